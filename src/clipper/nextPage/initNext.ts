@@ -115,7 +115,11 @@ function writeToFrame(component: NextPageComponent, page: number, text: string):
     };
     found.addEventListener('load', onLoad);
     frameDocument.open();
-    frameDocument.write(text);
+    try {
+      frameDocument.write(text);
+    } catch {
+      // A page may allow no markup that its own scripts haven't vouched for: it has no further pages then.
+    }
     frameDocument.close();
   };
   const timer = setInterval(look, framePoll);

@@ -34,6 +34,8 @@ function page(html: string, css = ''): Element {
   return document.body.firstElementChild as Element;
 }
 
+const dot = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=';
+
 const serialize = (
   element: Element | null,
   keepStyle = true,
@@ -82,6 +84,15 @@ test.each([
     'a picture still to come has its address',
     '<img src="http://b.test/w_8,h_6/a.jpg" data-lazy="true" data-src="b.jpg">',
     '<img src="http://b.test/w_8,h_6/a.jpg"></img>',
+  ],
+  [
+    'a picture that waits for the reader has the address that it will have',
+    `<img data-src="http://b.test/a.jpg"><img src="${dot}" data-original="http://b.test/b.jpg"><img src="${dot}"
+      data-srcset="http://b.test/c,w_3.jpg 300w, http://b.test/d.jpg 900w"><picture><source
+      data-srcset="http://b.test/e.jpg"><img alt="e"></picture><img data-src="javascript:x()"><img src="${dot}" data-src="/f.jpg">`,
+    `<img src="http://b.test/a.jpg"></img><img src="http://b.test/b.jpg"></img><img src="http://b.test/c,w_3.jpg"></img>` +
+      '<span><span></span><img src="http://b.test/e.jpg" alt="e"></img></span><img src="#"></img>' +
+      `<img src="${location.origin}/f.jpg"></img>`,
   ],
   [
     'videos are their picture',
@@ -223,7 +234,6 @@ const picture = (width: number) =>
       type: 'image/svg+xml',
     }),
   );
-const dot = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=';
 
 test('a picture has the address of what it shows and its size, and stays as it is', async () => {
   const [first, second] = [picture(600), picture(700)];

@@ -1,5 +1,5 @@
 import { addressRuns, parseAddress, sourceRuns } from '../../common/trust/addresses';
-import { getAttribute, linkAddress, windowOf } from '../page/dom';
+import { getAttribute, isElement, linkAddress, nodeName, parentNode, queryAll, windowOf } from '../page/dom';
 import { escapeAttr } from './escape';
 import { imageData } from './imageData';
 
@@ -17,8 +17,36 @@ function addressOfLink(element: Element): string {
   }
 }
 
+/** Where pages keep a picture's address until the reader comes near it. */
+const waitingAddresses = ['data-src', 'data-original', 'data-lazy-src', 'data-actualsrc'];
+const waitingSets = ['data-srcset', 'data-lazy-srcset'];
+
+/** The address of a picture that the page has yet to load; nothing for one that has an address of its own. */
+export function waitingAddress(element: Element): string | undefined {
+  const { currentSrc } = element as Partial<HTMLImageElement>;
+  const own = getAttribute(element, 'src')?.trim() ?? '';
+  // A placeholder is written into its address.
+  if ((own && !own.startsWith('data:')) || (currentSrc && !currentSrc.startsWith('data:'))) return;
+  const parent = parentNode(element);
+  const sources = isElement(parent) && nodeName(parent) === 'PICTURE' ? queryAll(parent, 'source') : [];
+  const find = (names: string[]) => {
+    for (const holder of [element, ...Array.from(sources)])
+      for (const name of names)
+        if (getAttribute(holder, name)?.trim()) return getAttribute(holder, name)?.trim();
+  };
+  // Of a set, the first that it names.
+  const address = find(waitingAddresses) ?? /^[^\s,]\S*[^\s,]/.exec(find(waitingSets) ?? '')?.[0];
+  try {
+    return address && new URL(address, element.baseURI).href;
+  } catch {
+    return;
+  }
+}
+
 /** The address of what an image shows: where its own source says nothing, that of the candidate in use. */
 export function pictureAddress(element: Element): string {
+  const waiting = waitingAddress(element);
+  if (waiting) return sourceRuns(waiting) ? '#' : waiting;
   const { src = '', currentSrc } = element as Partial<HTMLImageElement>;
   const own = getAttribute(element, 'src')?.trim() ? src : '';
   // Of a picture without an address, some views say that it shows the page itself.

@@ -1,5 +1,6 @@
 import { addressOf, createElement, getAttribute } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
+import { waitingAddress } from './attributeText';
 import type { StyleMap } from './cascade';
 import { escapeAttr } from './escape';
 import { styleAttribute } from './styleText';
@@ -63,7 +64,7 @@ export function addPicEmbeddedYoutubeVideo(element: Element): void {
  * would cost a layout. The sign of a picture that didn't load has the size of a sign, and gives none.
  */
 export function specifyImgDims(image: HTMLImageElement): string {
-  if (image.naturalWidth === 0) return '';
+  if (image.naturalWidth === 0 || waitingAddress(image)) return '';
   return (['width', 'height'] as const)
     .filter(side => getAttribute(image, side) === null && image[side] > 0)
     .map(side => ` ${side}="${image[side]}"`)
