@@ -162,6 +162,21 @@ test.each([
   expect(paste(editor(), { type: 'plain', value })).toBe(expected);
 });
 
+test.each(['-', '*', '+', '#', '1.', '2024.', '[x]', '- [ ]', '>'])('"%s" alone is text', value => {
+  const view = editor();
+  paste(view, { values: [{ type: 'text/plain', value }] });
+  expect(view.state.doc.textContent).toBe(value);
+});
+
+test('an empty element of a note swallows nothing that follows it', () => {
+  const view = editor();
+  paste(
+    view,
+    '<div><vq-todo checked="true"/>one</div><div><vq-media hash="a" type="text/plain"/></div><div>two</div>',
+  );
+  expect(view.state.doc.textContent).toBe('onetwo');
+});
+
 test('text that is to match its place arrives as it is', () => {
   const value = '# one *two* C:\\_me\\*.txt __init__.py';
   const view = editor();

@@ -28,7 +28,9 @@ const wrapper = '<div style="--vq-clipboard:true;--vq-pm-slice:1 1 [];">';
 
 const wrapped = (html: string) => (singleElement.test(html.trim()) ? `${wrapper}${html.trim()}</div>` : html);
 
-const isOwnClipboard = (value: string) => /data-vq-clipboard="true"|-vq-clipboard:\s*true;/.test(value);
+/** What the editing view itself copies has only the marker of a slice. */
+const isOwnClipboard = (value: string) =>
+  /data-vq-clipboard="true"|-vq-clipboard:\s*true;|data-pm-slice="\d+ \d+ /.test(value);
 
 /** Whether the marker came from a copy in this editor, and not with that wrapper. */
 export const wasCopiedHere = (html: string): boolean => isOwnClipboard(html.replace(wrapper, ''));

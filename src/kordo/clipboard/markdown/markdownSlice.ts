@@ -45,6 +45,9 @@ function renderMarkdown(text: string, view: EditorView, $context: ResolvedPos): 
     );
     if (isPlain) return null;
     const html = parser.renderer.render(tokens, parser.options, {}).replace(/\n(?=<[ou]l)/g, '');
+    // A lone "-" or "1." is meant as it stands: as a list it would be an empty one.
+    const shown = parseInert(html);
+    if (!shown.textContent?.trim() && !shown.querySelector('hr, img, pre')) return null;
     setTimeout(() => trackMarkdownInHtml(html));
     return tidyMarkdownHtml(html);
   } finally {

@@ -11,11 +11,13 @@ import { spreadBlockStyles } from './spreadBlockStyles';
 const voidTags = /^(?:area|base|br|col|command|embed|hr|img|input|keygen|link|meta|param|source|track|wbr)$/i;
 
 /** Notes are XML, the browser's parser reads HTML: there only void elements close themselves. */
-function openEmptyElements(markup: string): string {
+export function openEmptyElements(markup: string, names = /./): string {
   return markup.replace(
     /<([a-z][\w:.-]*)(?![\w:.-])((?:[^"'<>]|"[^"]*"|'[^']*')*?)\/>/gi,
     (tag, name, attributes) =>
-      voidTags.test(name) || /=[^\s"']*$/.test(attributes) ? tag : `<${name}${attributes}></${name}>`,
+      voidTags.test(name) || !names.test(name) || /=[^\s"']*$/.test(attributes)
+        ? tag
+        : `<${name}${attributes}></${name}>`,
   );
 }
 
