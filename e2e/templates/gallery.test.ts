@@ -220,9 +220,17 @@ test('one note comes of a template, whatever is tapped while it is being applied
   // The host has shown the note, and the user comes back for another.
   await page.evaluate(() => dispatchEvent(new Event('focus')));
   await page.getByText('Applying the template').waitFor({ state: 'detached' });
+  await page.evaluate('store.applyTemplate = () => new Promise(() => {})');
   await gallery.button('Use').tap();
   await gallery.button('Save as note').tap();
-  await expect.poll(() => gallery.told('applyTemplate')).toHaveLength(2);
+  await page.getByText('Applying the template').waitFor();
+  // A look at another app ends nothing that is still under way.
+  await page.evaluate(async () => {
+    dispatchEvent(new Event('focus'));
+    document.dispatchEvent(new Event('visibilitychange'));
+    await new Promise(resolve => setTimeout(resolve, 50));
+  });
+  expect(await page.getByText('Applying the template').isVisible()).toBe(true);
 });
 
 test('a catalogue that fails can be asked for again', async () => {

@@ -59,6 +59,8 @@ const templates = Array.from({ length: 7 }, (_, i) => ({
   state: 'PRODUCTION',
   templateType: 'NOTE',
   construction: '{}',
+  // The service may know badges that the page doesn't.
+  badge: 'constructor',
 }));
 const subseries = {
   seriesId: 2,

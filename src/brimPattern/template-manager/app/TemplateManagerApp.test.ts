@@ -66,10 +66,9 @@ test('the manager’s own dialog takes a title, and gives the selection back', a
     templateDescription: 'Camping',
     access: 'business',
   });
-  expect(named('analytics')[0]).toMatchObject({
-    category: 's_Templates',
-    action: 'success_template_converted',
-  });
+  await expect
+    .poll(() => named('analytics'))
+    .toMatchObject([{ category: 's_Templates', action: 'success_template_converted' }]);
   await page.getByRole('button', { name: 'Undo' }).click();
   await expect
     .poll(() => requests.find(({ method }) => method === 'DELETE')?.told)
@@ -116,7 +115,9 @@ test('inside the gallery the host renames, deletes and applies', async () => {
   host.resolveUpdateTemplate({ result: 'ok', values: { title: { value: 'Two' } } });
   await expect.element(page.getByText('Two', { exact: true })).toBeVisible();
   await expect.poll(() => requests.filter(({ method }) => method === 'PUT')).toHaveLength(1);
-  await page.getByRole('button', { name: 'Two' }).click();
+  // Its content takes a while, and the user tries again.
+  (page.getByRole('button', { name: 'Two' }).element() as HTMLElement).click();
+  TM.run('template-apply', { template: { guid: 'a' } });
   await expect
     .poll(() => named('applyTemplate'))
     .toMatchObject([{ content: '<vq-note>a?version=2</vq-note>', source: 'x' }]);
@@ -142,7 +143,7 @@ test.each([
   TM.run('template-remove', { guid: 'a' });
   await expect.poll(() => asked).toHaveLength(2);
   expect(asked.map(({ payload }) => payload.messageText)).toEqual(messages);
-  expect(named('analytics')).toHaveLength(messages[0].startsWith('Template') ? 2 : 0);
+  await expect.poll(() => named('analytics')).toHaveLength(messages[0].startsWith('Template') ? 2 : 0);
   TM.cleanup();
 });
 

@@ -6,6 +6,7 @@ import { NoteLives } from '../../../common/note/NoteLives';
 import { localStore } from '../../../common/storage/localStore';
 import { parseJson } from '../../../common/text/parseJson';
 import { debounce } from '../../../common/timing/debounce';
+import { inFlight } from '../../store/inFlight';
 import type { SetupConfig, TemplateUser } from '../../store/SetupConfig';
 import { serviceAddress } from '../store/serviceAddress';
 import { TemplateManagerStore } from '../store/TemplateManagerStore';
@@ -77,6 +78,7 @@ export class TemplateManagerApp implements MediatorApp {
   private settings: SetupConfig = {};
   /** Whose templates the store holds, and of which service. */
   private storeKey?: string;
+  private readonly applications = new Map<string, Promise<boolean>>();
   private lastFound: Promise<TemplateItem[]> | undefined;
   store?: TemplateManagerStore;
   user: TemplateUser = {};
@@ -317,6 +319,11 @@ export class TemplateManagerApp implements MediatorApp {
   /** Puts a template into the note, or hands it to the host where the page has none. */
   async applyTemplate(guid: unknown, fast = true): Promise<boolean> {
     if (typeof guid !== 'string') return false;
+    // Its content may take a while: who asks again meanwhile wants no second note.
+    return inFlight(this.applications, guid, () => this.applyOnce(guid, fast));
+  }
+
+  private async applyOnce(guid: string, fast: boolean): Promise<boolean> {
     const type = 'template-apply';
     const life = this.lives.current;
     const store = this.store!;
