@@ -51,7 +51,11 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
       threadPlaceholders: {},
       ui: {},
     } as CommentingState,
-    copyPaste: {} as { externalContent?: boolean },
+    copyPaste: {} as {
+      externalContent?: boolean;
+      /** What was last taken out of the note. */
+      taken?: { formOf(html: string): string | null; putBack(): boolean };
+    },
     crypt: {
       uniqueIdCounter: 0,
       incrementUniqueId(): number {

@@ -4,6 +4,7 @@ import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { RememberedSelection } from '../../base/range/RememberedSelection';
 import type { ClipboardPayload } from './copy';
+import { TakenContent } from './TakenContent';
 
 const noteLink = /(<a\b[^>]*?\shref=")\s*(corvanta:\/\/[^"]*?)\s*"/gi;
 
@@ -69,10 +70,25 @@ export class ClipboardListener extends BasePlugin {
   override handleCopy(event: ClipboardEvent): void {
     if (this.intercepts) this.copied?.keep();
     if (this.fills) this.fill(event, 'copy');
+    else this.remember();
   }
 
   override handleCut(event: ClipboardEvent): void {
     if (this.fills) this.fill(event, 'cut');
+    else {
+      const taken = this.remember();
+      taken.beginCut();
+      // Once the browser has cut it.
+      this.editor!.life.setTimeout(() => taken.endCut());
+    }
+  }
+
+  /** What the browser takes by itself. */
+  private remember(): TakenContent {
+    const editor = this.editor!;
+    const taken = new TakenContent(editor, editor.queryCommandValue('copy') as ClipboardPayload);
+    editor.context.copyPaste.taken = taken;
+    return taken;
   }
 
   private fill(event: ClipboardEvent, command: 'copy' | 'cut'): void {

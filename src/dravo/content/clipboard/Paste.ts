@@ -61,7 +61,15 @@ export class Paste extends BasePlugin {
     const editor = this.editor!;
     const { context } = editor;
     if (!editor.getRange()) editor.placeCursorAtEnd();
-    const options = normalizeOptions(given, context);
+    let options = normalizeOptions(given, context);
+    const html = !options.matchStyle && !options.fromDrag && getValueType(options, MIME.TEXT_HTML);
+    const own = html && context.copyPaste.taken?.formOf(html);
+    if (own && context.copyPaste.taken?.putBack()) {
+      scrollSelectionIntoView(editor);
+      return true;
+    }
+    // The browser has taken it, and written the page's looks into it.
+    if (own && context.copyPaste.externalContent) options = normalizeOptions(own, context);
     const range = editor.getRange();
     if (!options.pasteValue || !range) return false;
     const [cell] = selectedCells(editor);

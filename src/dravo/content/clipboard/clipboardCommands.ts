@@ -1,6 +1,7 @@
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { selectedCells } from '../../base/range/selected';
 import { type ClipboardPayload, type CopyOptions, copy, copyOutside } from './copy';
+import { TakenContent } from './TakenContent';
 
 export class Copy extends SingleCommand {
   override readonly activeOnUneditableFields = true;
@@ -31,8 +32,13 @@ export class Cut extends SingleCommand {
   }
 
   override queryCommandValue(): unknown {
-    const payload = this.editor!.queryCommandValue('copy');
-    this.editor!.execCommand('delete', 'selection', undefined, true);
+    const editor = this.editor!;
+    const payload = editor.queryCommandValue('copy') as ClipboardPayload;
+    const taken = new TakenContent(editor, payload);
+    taken.beginCut();
+    editor.execCommand('delete', 'selection', undefined, true);
+    taken.endCut();
+    editor.context.copyPaste.taken = taken;
     return payload;
   }
 }

@@ -11,6 +11,10 @@ vi.stubGlobal('VQ', { notifyAsync() {} });
 const settle = () => new Promise(resolve => setTimeout(resolve, 20));
 const collapse = () => document.getSelection()!.collapseToEnd();
 const press = (keys: string) => userEvent.keyboard(keys);
+const afterwards = (run: () => unknown) => {
+  collapse();
+  return run();
+};
 const paste = (more = {}) => editor.execCommand('paste', { type: 'plain', value: 'P', ...more }, null, true);
 
 function drop(): void {
@@ -43,10 +47,14 @@ test.each<[string, () => unknown, string]>([
 
 test.each<[string, () => unknown, string]>([
   ['the answer', () => paste(), 'one P threefour'],
-  ['the answer, the selection having gone', () => (collapse(), paste()), 'one P threefour'],
+  ['the answer, the selection having gone', () => afterwards(paste), 'one P threefour'],
   ['a drop instead', drop, 'one two threefourP'],
-  ['other text', () => (collapse(), editor.execCommand('inserttext', 'P')), 'one twoP threefour'],
-  ['a letter, then the answer', () => (collapse(), press('X').then(() => paste())), 'one twoXP threefour'],
+  ['other text', () => afterwards(() => editor.execCommand('inserttext', 'P')), 'one twoP threefour'],
+  [
+    'a letter, then the answer',
+    () => afterwards(() => press('X').then(() => paste())),
+    'one twoXP threefour',
+  ],
 ])('a paste that was asked for, and %s', async (_, go, expected) => {
   await start();
   await press('{Control>}v{/Control}');

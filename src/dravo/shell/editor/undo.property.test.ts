@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
+import { selectLetters } from '../../content/testing/selectLetters';
 import { savedContent, startEditor } from '../testing/startEditor';
 
 const content =
@@ -50,31 +51,10 @@ const step = fc.oneof(
   fc.record({ kind: fc.constant('run' as const), command: fc.constantFrom(...commands) }),
 );
 
-/** The place behind so many letters of the note. */
-function pointAt(field: HTMLElement, count: number): [Node, number] {
-  const walker = document.createTreeWalker(field, NodeFilter.SHOW_TEXT, node =>
-    node.parentElement!.closest('vq-adornments, cursor-proxy')
-      ? NodeFilter.FILTER_REJECT
-      : NodeFilter.FILTER_ACCEPT,
-  );
-  let rest = count;
-  let last: [Node, number] = [field, 0];
-  while (walker.nextNode()) {
-    const text = walker.currentNode as Text;
-    if (rest <= text.length) return [text, rest];
-    rest -= text.length;
-    last = [text, text.length];
-  }
-  return last;
-}
-
 async function take(editor: Editor, done: Step): Promise<void> {
   if (done.kind === 'key') await userEvent.keyboard(done.key);
   else if (done.kind === 'run') editor.execCommand(...done.command, undefined, true);
-  else {
-    const [from, to] = [done.from, done.from + done.length].map(count => pointAt(editor.field, count));
-    document.getSelection()!.setBaseAndExtent(...from, ...to);
-  }
+  else selectLetters(editor, done.from, done.from + done.length);
   await new Promise(resolve => setTimeout(resolve));
 }
 

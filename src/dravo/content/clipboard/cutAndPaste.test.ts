@@ -1,0 +1,87 @@
+import fc from 'fast-check';
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { Editor } from '../../base/editor/Editor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+import { selectLetters } from '../testing/selectLetters';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+vi.stubGlobal('VQ', { notifyAsync() {}, convertCorvantaLinkToPublicLink: (href: string) => href });
+
+const content =
+  '<div>ab <b>cd</b> <a href="https://a.example/">ef gh</a> ij</div><h2>kl</h2><div>mn</div>' +
+  '<ul><li><div>op</div></li><li><div>qr st</div></li></ul><ol><li><div>uv</div></li></ol><hr />' +
+  '<table><tr><td><div>wx</div></td><td><div>yz</div></td></tr></table><div><vq-todo checked="false"/>AB</div>' +
+  '<div style="-vq-codeblock:true;"><div>CD</div><div>EF</div></div><blockquote><div>GH</div></blockquote><div>IJ</div>';
+
+/** By the browser's own keys, as the host is asked for the clipboard's content then. */
+async function clipboardAfter(keys: string): Promise<object> {
+  await userEvent.keyboard(keys);
+  const read = new Promise<object>(resolve =>
+    document.addEventListener(
+      'paste',
+      ({ clipboardData }) =>
+        resolve({
+          values: ['text/html', 'text/plain'].map(type => ({ type, value: clipboardData!.getData(type) })),
+        }),
+      { once: true, capture: true },
+    ),
+  );
+  await userEvent.keyboard('{Control>}v{/Control}');
+  return read;
+}
+
+const letters = (markup: string) => markup.replace(/<[^>]*>|\s|\u00a0/g, '');
+const sorted = (markup: string) => [...letters(markup)].sort().join('');
+
+test.each([true, false])(
+  'what is cut comes back whole; intercepted: %s',
+  { timeout: 300_000 },
+  async intercept => {
+    await fc.assert(
+      fc.asyncProperty(
+        fc.nat(34),
+        fc.integer({ min: 1, max: 12 }),
+        fc.boolean(),
+        async (from, length, moves) => {
+          editor = await startEditor(`<vq-note>${content}</vq-note>`, { clipboard: { intercept } });
+          editor.field.focus();
+          selectLetters(editor, from, from + length);
+          const before = savedContent(editor);
+          const clipboard = await clipboardAfter('{Control>}x{/Control}');
+          const left = savedContent(editor);
+          if (moves) placeCaret(editor, from > 20 ? 'a' : 'J');
+          editor.execCommand('paste', clipboard, undefined, true);
+          const after = savedContent(editor);
+          editor.cleanup();
+          if (left === before) return;
+          if (!moves) expect(after).toBe(before);
+          else expect(sorted(after)).toBe(sorted(before));
+        },
+      ),
+      { numRuns: 60 },
+    );
+  },
+);
+
+test.each([
+  [
+    'words',
+    '<div>one <b>two</b></div><div>x</div>',
+    'one',
+    'x',
+    7,
+    '<div>one <b>two</b></div><div>xone <b>two</b></div>',
+  ],
+])('%s that the browser copies keep their own looks only', async (_, vqml, __, to, length, expected) => {
+  editor = await startEditor(`<vq-note>${vqml}</vq-note>`);
+  editor.field.focus();
+  selectLetters(editor, 0, length);
+  const clipboard = await clipboardAfter('{Control>}c{/Control}');
+  placeCaret(editor, to);
+  editor.execCommand('paste', clipboard, undefined, true);
+  expect(savedContent(editor).replace(/<span style="font-weight: bold;">(.*?)<\/span>/g, '<b>$1</b>')).toBe(
+    expected,
+  );
+});
