@@ -62,6 +62,15 @@ test('text that runs over blocks stays in its blocks', () => {
   expect(view.state.doc.childCount).toBe(2);
 });
 
+test.each(['a\nb', 'a b', 'other words'])(
+  'a title never takes the place of several lines or a picture: "%s"',
+  title => {
+    const view = openEditor(p('|a'), make('image', [], { hash: 'x' }), p('b|'));
+    create(view, { url: 'http://a', title });
+    expect(shape(view)).toBe('p(link(a)) image() p(link(b))');
+  },
+);
+
 test('no address that runs code becomes a link, and no picture becomes text', () => {
   const view = openEditor(p('|a|'));
   expect(canRun(view, createLinkCommand, 'createlink', 'javascript:alert(1)')).toBe(false);

@@ -76,7 +76,7 @@ function applyLink(tr: Transaction, from: number, to: number, text: string, titl
   const isComment = (type: unknown) => type === comment;
   const before = tr.steps.length;
   const current = from < to ? tr.doc.textBetween(from, to, '\n') : '';
-  if (newTitle && newTitle !== current) {
+  if (newTitle && newTitle !== current && !holdsLeaf(tr.doc, from, to)) {
     const marks = ($from.parentOffset ? ($from.nodeBefore?.marks ?? []) : []).filter(
       ({ type }) => !isComment(type),
     );
@@ -106,7 +106,10 @@ export function createOrUpdateLink(
   if (addressRuns(url)) return tr;
   const { link } = tr.doc.type.schema.marks;
   const before = tr.steps.length;
-  for (const { $from, $to } of tr.selection.ranges) {
+  const { ranges } = tr.selection;
+  // For several lines or cells a host sends back what it was told of all of them.
+  const isOneLine = ranges.length === 1 && ranges[0].$from.sameParent(ranges[0].$to);
+  for (const { $from, $to } of ranges) {
     const added = tr.mapping.slice(before);
     const from = added.map($from.pos, -1);
     const to = added.map($to.pos, 1);
@@ -114,7 +117,7 @@ export function createOrUpdateLink(
     const end = to > from ? to - 1 : to;
     const extent = markExtentAt(tr.doc.resolve(from), link) ?? markExtentAt(tr.doc.resolve(end), link);
     noticeLastLink(extent, view);
-    applyLink(tr, extent?.from ?? from, extent?.to ?? to, url, title);
+    applyLink(tr, extent?.from ?? from, extent?.to ?? to, url, isOneLine ? title : '');
   }
   return tr;
 }
