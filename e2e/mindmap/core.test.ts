@@ -145,14 +145,13 @@ test('a text that stays open keeps the keys after a press on its frame or on a f
   expect(outline(await saved())).toBe('Tea(Gre Black(Assam))');
 });
 
-test('a remark is written and formatted, and only Done or Cancel closes its editor', async () => {
+test('a remark is written and formatted, and a press beside it leaves its editor open', async () => {
   await open('mac');
   await command('navigateto', 'a');
   await command('editnoderemark');
   await page.keyboard.type('one');
   await page.keyboard.press('Control+Enter');
   await page.keyboard.type('two');
-  await page.keyboard.press('Escape');
   await page.click('#setAlignType');
   await page.click('[data-id="center"]');
   await page.click('#setColor');

@@ -77,7 +77,8 @@ export class TreeHandler {
     layout.dispatch('nodeClicked', { id, pos });
   }
 
-  private sendToolbarStatus({ depth, data }: LayoutNode, canEditRichText: boolean): void {
+  /** What the host's tools can do with the node. */
+  sendToolbarStatus({ depth, data }: LayoutNode, canEditRichText: boolean): void {
     const isRoot = depth === 0;
     this.layout.dispatch('toolbarStatus', {
       hidden: false,

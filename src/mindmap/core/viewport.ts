@@ -195,3 +195,12 @@ export function checkClickedNodeVisible(layout: TreeLayout): void {
     (box.bottom <= clientHeight || box.height > clientHeight);
   if (!isInside) window.scrollBy(box.left - clientWidth / 2, box.top - clientHeight / 2);
 }
+
+/** Moves the selected node out from under what covers the window's lower part. */
+export function showAbove(layout: TreeLayout, covered: number): void {
+  const view = layout.singleNode && layout.renderer.viewOf(layout.singleNode.data.id);
+  if (!view) return;
+  const { y, height } = screenRect(view, layout);
+  const hidden = y + height + 16 - (document.documentElement.clientHeight - covered);
+  if (hidden > 0) window.scrollBy(0, Math.min(hidden, y - 16));
+}

@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { deployment } from '../../../common/deployment';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { sanitizer } from '../../../common/trust/sanitizer';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -54,6 +55,7 @@ export function AIModal({
   const [requestId, setRequestId] = useState('');
   const field = useRef<HTMLTextAreaElement>(null);
   const answerArea = useRef<HTMLDivElement>(null);
+  const dialog = useRef<HTMLDivElement>(null);
   const isDesktop = isDesktopClient(platform);
   const dispatch = (event: string, info: object) => eventManager?.dispatch(event, info);
 
@@ -83,6 +85,13 @@ export function AIModal({
     }),
     [anchorEl],
   );
+
+  // The keys are the dialog's from the start, also while its field is shut: else they would go to the node.
+  useEffect(() => {
+    const target = isLocked ? dialog.current : field.current;
+    if (!isLocked || !dialog.current?.contains(document.activeElement))
+      target?.focus({ preventScroll: true });
+  }, [isLocked]);
 
   // React overlooks a value that was set from outside, as the host's paste does.
   useEffect(() => {
@@ -123,6 +132,14 @@ export function AIModal({
     openPage(site && `${site}/page/ai-report?${query}`);
   };
   const text = (key: string) => i18n.getString(`AI.modal.${key}`);
+  const close = () => {
+    track('close');
+    onClose?.();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    event.stopPropagation();
+    if (event.key === 'Escape' && !isInputMethodKey(event.nativeEvent)) close();
+  };
   const voteButton = (name: 'upvote' | 'downvote') => (
     <button
       type="button"
@@ -136,7 +153,8 @@ export function AIModal({
 
   return (
     <Modal id="AI-Modal" role="dialog" aria-label="澜屿AI" anchorEl={besideAnchor} draggable>
-      <div className={classes.dialog}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears the keys of what is in it. */}
+      <div ref={dialog} className={classes.dialog} tabIndex={-1} onKeyDown={onKeyDown}>
         <header className={classes.header}>
           <Icon icon={textIcons.ai} size={22} />
           <strong>澜屿AI</strong>
@@ -151,14 +169,7 @@ export function AIModal({
           >
             {text('tips')}
           </button>
-          <button
-            type="button"
-            aria-label={text('cancel')}
-            onClick={() => {
-              track('close');
-              onClose?.();
-            }}
-          >
+          <button type="button" aria-label={text('cancel')} onClick={close}>
             <Icon icon={commonIcons.close} size={18} />
           </button>
         </header>

@@ -1,8 +1,16 @@
-import { Children, cloneElement, type KeyboardEvent, useEffect, useMemo } from 'react';
+import { Children, cloneElement, type KeyboardEvent, useEffect, useLayoutEffect, useMemo } from 'react';
 import { flushSync } from 'react-dom';
 import { type Descendant, Path, Editor as Slates } from 'slate';
-import { IS_COMPOSING } from 'slate-dom';
-import { Editable, ReactEditor, type RenderElementProps, type RenderLeafProps, Slate } from 'slate-react';
+import { IS_ANDROID, IS_COMPOSING } from 'slate-dom';
+import {
+  Editable,
+  ReactEditor,
+  type RenderElementProps,
+  type RenderLeafProps,
+  type RenderPlaceholderProps,
+  Slate,
+  useSlateStatic,
+} from 'slate-react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { catchUpSelection } from './catchUpSelection';
@@ -81,6 +89,20 @@ function coverPlaceholder(editor: RichTextEditor, field: Element): void {
   if (placeholder) placeholder.style.visibility = editor.serializing().plain ? 'hidden' : '';
 }
 
+/** It may also come anew while a word is composed. */
+function Placeholder({ attributes, children }: RenderPlaceholderProps) {
+  const editor = useSlateStatic();
+  useLayoutEffect(() => {
+    if (ReactEditor.isMounted(editor)) coverPlaceholder(editor, ReactEditor.toDOMNode(editor, editor));
+  });
+  return (
+    <span {...attributes}>
+      {children}
+      {IS_ANDROID && <br />}
+    </span>
+  );
+}
+
 export interface EditingViewProps extends Omit<EditorProps, 'initialValue'> {
   initialValue: Descendant[];
   customEditor: RichTextEditor;
@@ -131,6 +153,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
         }}
         renderElement={Block}
         renderLeaf={Leaf}
+        renderPlaceholder={props => <Placeholder {...props} />}
         placeholder={props.placeholder ?? '新增主题'}
         spellCheck={false}
         autoFocus={platform === 'android' || platform === 'ios'}

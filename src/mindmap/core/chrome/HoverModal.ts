@@ -79,19 +79,15 @@ export function showRemarkModal(layout: TreeLayout, options: ModalOptions): void
       options.onClose?.(),
     ),
   );
-  if (!options.readOnly)
-    buttons.append(
-      element(
-        'div',
-        { id: `${id}-btnbox` },
-        iconButton(mindMapIcons.trash, i18n.getString('Node.remove'), { id: `${id}-delete` }, () =>
-          options.onCancel?.(),
-        ),
-        iconButton(mindMapIcons.pencil, i18n.getString('Node.edit'), { id: `${id}-edit` }, () =>
-          options.onOk?.(),
-        ),
-      ),
-    );
+  const remove = iconButton(mindMapIcons.trash, i18n.getString('Node.remove'), { id: `${id}-delete` }, () =>
+    options.onCancel?.(),
+  );
+  const edit = iconButton(mindMapIcons.pencil, i18n.getString('Node.edit'), { id: `${id}-edit` }, () =>
+    options.onOk?.(),
+  );
+  // On desktops in the order of the link's card.
+  const tools = layout.onPhone ? [remove, edit] : [edit, remove];
+  if (!options.readOnly) buttons.append(element('div', { id: `${id}-btnbox` }, ...tools));
   const parts = layout.onPhone ? [buttons, content] : [content, buttons];
   const modal = element(
     'div',

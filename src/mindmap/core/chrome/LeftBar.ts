@@ -52,6 +52,7 @@ export class LeftBar {
 
   private initialEventListeners(): void {
     this.element.addEventListener('click', event => event.stopPropagation());
+    this.element.addEventListener('keydown', event => this.walkBox(event));
     // The caret stays in a text that is being written.
     this.element.addEventListener('mousedown', event => event.preventDefault());
   }
@@ -150,16 +151,16 @@ export class LeftBar {
     const { handler, template, configs } = this.layout;
     const entries: Entry[] = [
       {
-        name: 'add-image',
-        icon: mindMapIcons.image,
-        i18nKey: 'Toolbar.insertImage',
-        run: () => handler.handleNodeInsertImage(),
-      },
-      {
         name: 'add-link',
         icon: mindMapIcons.link,
         i18nKey: 'Toolbar.insertLink',
         run: () => handler.handleNodeLinkWantToChange(),
+      },
+      {
+        name: 'add-image',
+        icon: mindMapIcons.image,
+        i18nKey: 'Toolbar.insertImage',
+        run: () => handler.handleNodeInsertImage(),
       },
       {
         name: 'add-remark',
@@ -263,18 +264,22 @@ export class LeftBar {
       icon,
       i18n.getString(i18nKey),
       { id: `${id}-${name}`, class: `toolbar__node-opeartion ${className}`, 'aria-expanded': box && 'false' },
-      () => {
+      event => {
         if (!box) {
           this.closeBoxes();
           this.handleLeftBarAnalytics(name);
           run?.();
-        } else this.toggleModal(name);
+        } else this.toggleModal(name, event.detail === 0);
       },
     );
     this.buttons.set(button, item);
     const tip = element('span', { class: 'iconTips', 'aria-hidden': 'true' }, button.title);
     button.removeAttribute('title');
-    return element('div', { class: 'toolbar__item' }, button, tip);
+    const place = element('div', { class: 'toolbar__item' }, button, tip);
+    // What has been pressed needs no explanation, and what it opens lies where the tip is.
+    button.addEventListener('click', () => place.classList.add('pressed'));
+    place.addEventListener('mouseleave', () => place.classList.remove('pressed'));
+    return place;
   }
 
   private handleLeftBarAnalytics(label: string): void {
@@ -286,8 +291,8 @@ export class LeftBar {
     });
   }
 
-  /** Opens the choices of an item beside it, or closes them. */
-  toggleModal(name: string): void {
+  /** Opens the choices of an item beside it, or closes them. Who has come by key goes on there by key. */
+  toggleModal(name: string, byKey = false): void {
     const button = document.getElementById(`${id}-${name}`);
     const isOpen = button?.getAttribute('aria-expanded') === 'true';
     this.closeBoxes();
@@ -298,6 +303,38 @@ export class LeftBar {
     const { bottom } = box.getBoundingClientRect();
     const overlap = bottom + 8 - document.documentElement.clientHeight;
     if (overlap > 0) box.style.marginTop = `${-overlap}px`;
+    if (byKey)
+      box.querySelector<HTMLElement>('[aria-pressed="true"], button')?.focus({ preventScroll: true });
+  }
+
+  /** In an open box the arrows walk the choices, by where they stand; Escape leads back to its item. */
+  private walkBox(event: KeyboardEvent): void {
+    const box = (event.target as Element).closest('.toolbar__node-child-box');
+    if (!box) return;
+    event.stopPropagation();
+    if (event.key === 'Escape') {
+      const item = box.previousElementSibling as HTMLElement;
+      this.closeBoxes();
+      item.focus();
+      return;
+    }
+    const towards = { ArrowUp: [0, -1], ArrowDown: [0, 1], ArrowLeft: [-1, 0], ArrowRight: [1, 0] }[
+      event.key
+    ];
+    if (!towards) return;
+    event.preventDefault();
+    const middle = (choice: Element) => {
+      const { left, top, width, height } = choice.getBoundingClientRect();
+      return [left + width / 2, top + height / 2];
+    };
+    const from = middle(event.target as Element);
+    const distance = (choice: Element) => {
+      const [x, y] = middle(choice).map((at, i) => at - from[i]);
+      const along = x * towards[0] + y * towards[1];
+      return along > 2 ? along + 3 * Math.abs(x * towards[1] + y * towards[0]) : Number.POSITIVE_INFINITY;
+    };
+    const [next] = [...box.querySelectorAll('button')].sort((a, b) => distance(a) - distance(b));
+    if (next && Number.isFinite(distance(next))) next.focus();
   }
 
   closeBoxes(): void {

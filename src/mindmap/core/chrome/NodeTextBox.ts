@@ -16,6 +16,7 @@ import type { LayoutNode } from '../layout/LayoutNode';
 import { getImageBoundingRect } from '../layout/measureNode';
 import { RECT_STYLE } from '../layoutConstants';
 import { textRecord } from '../nodeRecords';
+import { textStart } from '../render/updateNodeContent';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
@@ -159,6 +160,9 @@ export class NodeTextBox {
     const { x, y, width, height } = screenRect(view, layout);
     const border = RECT_STYLE.BORDER_WIDTH;
     const { fontSize, horizontalPadding } = levelStyle(theme, view.node.depth);
+    // The box covers the text alone, and the icon before it stays in sight.
+    const padding = view.node.data.icons?.length ? 4 : horizontalPadding;
+    const start = textStart(view.node, theme) - padding;
     const image = getImageBoundingRect(view.node.data.relatedImage).height;
     const below = image ? image + 10 : 0;
     const { clientWidth } = document.documentElement;
@@ -166,15 +170,15 @@ export class NodeTextBox {
     Object.assign(host.style, {
       display: 'block',
       top: `${y + window.scrollY + (border + below) * scale}px`,
-      minWidth: `${Math.min(Math.max(width / scale - 2 * border, 98), room)}px`,
+      minWidth: `${Math.min(Math.max(width / scale - 2 * border - start, 98), room)}px`,
       maxWidth: `${Math.min(widest, room)}px`,
       minHeight: `${height / scale - 2 * border - below}px`,
       fontSize,
-      paddingLeft: `${horizontalPadding}px`,
+      paddingLeft: `${padding}px`,
       paddingRight: `${horizontalPadding}px`,
       transform: `scale(${scale})`,
     });
-    const left = Math.min(x + border * scale, clientWidth - edge - host.offsetWidth * scale);
+    const left = Math.min(x + (border + start) * scale, clientWidth - edge - host.offsetWidth * scale);
     host.style.left = `${Math.max(edge, left) + window.scrollX}px`;
   }
 

@@ -6,6 +6,7 @@ import type { LayoutNode } from '../layout/LayoutNode';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
+import { showAbove, treeContainer } from '../viewport';
 import '../../base/ui/controls.css';
 import './cards.css';
 import { MindmapBottomBar } from './BottomBar';
@@ -217,12 +218,17 @@ export class TreeTemplate {
 
   toggleNodeIconSelector(isOpen: boolean): void {
     const selector = document.getElementById('mindmap__nodeIcon-selector');
-    if (!selector || (isOpen && !this.layout.canWrite)) return;
+    const { handler, canWrite, singleNode } = this.layout;
+    if (!selector || isOpen === this.isIconSelectorOpen() || (isOpen && !canWrite)) return;
     if (isOpen) {
-      this.layout.handler.handleNodeEditEnd();
+      handler.handleNodeEditEnd();
       this.layout.dispatch('toolbarStatus', { hidden: true });
     }
     selector.classList.toggle('show', isOpen);
+    // Room to bring the node that gets the icon above the sheet.
+    treeContainer().style.marginBottom = isOpen ? `${selector.offsetHeight}px` : '';
+    if (isOpen) showAbove(this.layout, selector.offsetHeight);
+    else if (singleNode && canWrite) handler.sendToolbarStatus(singleNode, false);
   }
 
   /** Few users write with the AI: what it takes is fetched when one does. */

@@ -1,5 +1,6 @@
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
 import { setAttributes } from '../../base/ui/svgElement';
+import type { LayoutNode } from '../layout/LayoutNode';
 import { getImageBoundingRect, isFilled, sizeOf } from '../layout/measureNode';
 import { anchorOf, boxWidth, dragSectionOf } from '../layout/nodeBox';
 import {
@@ -10,7 +11,7 @@ import {
   TREE_DIRECTION,
 } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
-import { levelStyle } from '../themes/TreeTheme';
+import { levelStyle, type TreeTheme } from '../themes/TreeTheme';
 import type { NodeView } from './NodeView';
 
 const cornerRadius = 8;
@@ -38,6 +39,12 @@ function getNodeBgColor({ node, id }: NodeView, { theme }: TreeLayout): string {
   return node.depth > 1 ? 'transparent' : levelStyle(theme, node.depth).backgroundColor;
 }
 
+/** How far from the box's left edge the letters begin: behind the icons, if there are some. */
+export const textStart = ({ data, depth }: LayoutNode, theme: TreeTheme): number =>
+  data.icons?.length
+    ? 46 + (data.icons.length - 1) * NODE_ICON.WIDTH
+    : levelStyle(theme, depth).horizontalPadding;
+
 /** The box with its text. Its looks stand on the element itself: an exported picture has no style sheet. */
 export function updateNodeContent(view: NodeView, layout: TreeLayout): void {
   const { node, container, text, group } = view;
@@ -57,7 +64,7 @@ export function updateNodeContent(view: NodeView, layout: TreeLayout): void {
   const image = getImageBoundingRect(data.relatedImage).height;
   const badges = Number(isFilled(data.relatedUrl)) + Number(isFilled(data.remark));
   const right = [style.horizontalPadding, 42, 70][badges];
-  const left = data.icons?.length ? 46 + (data.icons.length - 1) * NODE_ICON.WIDTH : style.horizontalPadding;
+  const left = textStart(node, theme);
   const frame = depth === 0 && theme.ROOT.nodeStrokeColor;
   const looks = `margin:${BORDER_WIDTH}px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${getNodeBgColor(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;
 

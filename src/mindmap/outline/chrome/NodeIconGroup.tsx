@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { createIconSelector } from '../../base/icons/iconSelector';
 import { editNodeIcon } from '../store/actions';
 import { appStore } from '../store/appStore';
@@ -15,7 +15,7 @@ function pick(icon: string): void {
 /** The icons that the node being written can carry. */
 export function NodeIconGroup() {
   const host = useRef<HTMLDivElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     host.current?.replaceChildren(createIconSelector(pick));
   }, []);
   return <div ref={host} className="outline__icon-group" />;

@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useSelector } from 'react-redux';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
@@ -102,6 +102,15 @@ const tools: readonly Tool[] = [
   },
 ];
 
+/** It stands beside its button, and moves up or down as far as it would hang out of the window. */
+function keepInWindow(popover: HTMLElement): void {
+  popover.style.marginTop = '';
+  const { top, bottom } = popover.getBoundingClientRect();
+  const below = bottom + 8 - window.innerHeight;
+  const shift = below > 0 ? -below : Math.max(8 - top, 0);
+  if (shift) popover.style.marginTop = `${shift}px`;
+}
+
 function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
   const isEnabled = useSelector((state: OutlineState) => {
     if (id === 'Undo') return canUndo(state);
@@ -120,6 +129,10 @@ function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
     document.addEventListener('click', leave, true);
     return () => document.removeEventListener('click', leave, true);
   }, [isOpen]);
+  const panel = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (isOpen && hasOpened) keepInWindow(panel.current!);
+  }, [isOpen, hasOpened]);
   const label = i18n.getString(tooltip);
   return (
     <div ref={item} className={`${TOOLBAR_ITEM_CLASSNAME} ${name}${isEnabled ? '' : ' disabled'}`}>
@@ -148,6 +161,7 @@ function ToolbarItem({ id, tooltip, name, icon, run, popover }: Tool) {
         // biome-ignore lint/a11y/noStaticElementInteractions: what is in it takes keys and clicks.
         // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
         <div
+          ref={panel}
           className={`outline__toolbar-popover${isOpen && isEnabled ? '' : ' hide'}`}
           onClick={() => setOpen(false)}
         >

@@ -52,8 +52,8 @@ function ItemLinkModal({ id, link, right }: ItemLinkModalProps) {
       <span className="outline__link-text" title={text}>
         {text}
       </span>
-      {button('Template.modal.edit', outlineIcons.edit_link, edit)}
-      {button('Template.modal.delete', outlineIcons.del_link, remove)}
+      {button('Template.modal.edit', mindMapIcons.pencil, edit)}
+      {button('Template.modal.delete', mindMapIcons.trash, remove)}
     </span>
   );
 }
