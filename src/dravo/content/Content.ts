@@ -178,7 +178,9 @@ export class Content extends BasePlugin {
 
   private read(target: ContentFormat): string {
     const text = this.editor!.getCleanContents(target);
-    return target === format.CLIENT_HTML ? `<div id="vq-note">${text}</div>` : text;
+    if (target !== format.CLIENT_HTML) return text;
+    // Its place is marked beside them.
+    return `<div id="vq-note">${text.replace(/<vq-cursor[^>]*><\/vq-cursor>/g, '')}</div>`;
   }
 
   private readPlain(): string {

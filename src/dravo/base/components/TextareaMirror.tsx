@@ -34,7 +34,12 @@ function lineRects(text: Node, from: number, to: number, origin: DOMRect): DOMRe
   range.setStart(text, from);
   range.setEnd(text, to);
   const lines: DOMRect[] = [];
-  for (const { left, top, width, height } of range.getClientRects()) {
+  const boxes = [...range.getClientRects()];
+  // Where a row begins, WebKit puts an empty box ahead, at the end of the row above.
+  const shown = boxes.some(({ width }) => width > 0)
+    ? boxes.slice(boxes.findIndex(({ width }) => width > 0))
+    : boxes;
+  for (const { left, top, width, height } of shown) {
     const rect = new DOMRect(left - origin.left, top - origin.top, width, height);
     const line = lines.at(-1);
     if (line && isSameLine(line, rect)) line.width = Math.max(line.width, rect.right - line.left);

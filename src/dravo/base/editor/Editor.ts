@@ -192,7 +192,10 @@ export class Editor extends EditorPlugins {
     super.unload();
     for (const plugin of [...this.allPluginsInOrder]) this.unregisterPlugin(plugin);
     this.multirange.clear();
-    // The next editor starts on the same element.
+    // The next editor starts on the same element, and WebKit would leave the focus there, and the caret outside its lines.
+    this.field.blur();
+    if (this.field.contains(this.getRange()?.commonAncestorContainer ?? null))
+      document.getSelection()?.removeAllRanges();
     this.field.replaceChildren();
     this.field.removeAttribute('contenteditable');
     this.field.classList.remove('editmode', 'viewmode');

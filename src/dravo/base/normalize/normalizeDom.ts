@@ -59,6 +59,12 @@ function moveLinkInside(element: HTMLElement): void {
     if (value !== null) link.setAttribute(name, value);
     element.removeAttribute(name);
   }
+  // A link has looks of its own where it is given none.
+  for (const name of ['color', 'text-decoration']) {
+    const value = element.style.getPropertyValue(name);
+    if (value) link.style.setProperty(name, value);
+    element.style.removeProperty(name);
+  }
   link.append(...element.childNodes);
   element.append(link);
 }

@@ -1,6 +1,6 @@
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { normalize } from '../../base/range/normalize';
+import { firstSelectedElement } from '../../base/range/firstSelectedElement';
 import { getSize, prepareSize } from '../../base/styles/fontSizes';
 import { formatSelection } from './formatSelection';
 
@@ -42,10 +42,8 @@ export class FontSize extends SingleCommand {
   }
 
   override queryCommandValue(): string {
-    const range = normalize(this.editor!.getRange());
-    if (!range) return '';
-    const { startContainer } = range;
-    const element = startContainer instanceof Element ? startContainer : startContainer.parentElement!;
+    const element = firstSelectedElement(this.editor!.getRange());
+    if (!element) return '';
     const chosen = this.editor!.caretFormat.chosen('fontsize');
     if (chosen) return String(measure(chosen, element));
     let scale = 1;

@@ -3,7 +3,7 @@ import { toRgbText } from '../../base/colours/invertColour';
 import { closest } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { normalize } from '../../base/range/normalize';
+import { firstSelectedElement } from '../../base/range/firstSelectedElement';
 import { getColor } from '../../base/styles/fontSizes';
 import { formatSelection } from './formatSelection';
 
@@ -27,13 +27,11 @@ export class ForeColor extends SingleCommand {
   }
 
   override queryCommandValue(): string {
-    const range = normalize(this.editor!.getRange());
-    if (!range) return '';
+    const element = firstSelectedElement(this.editor!.getRange());
+    if (!element) return '';
     const chosen = this.editor!.caretFormat.chosen('forecolor');
     const parsed = chosen && parseColour(chosen);
     if (parsed) return toRgbText(parsed);
-    const { startContainer } = range;
-    const element = startContainer instanceof Element ? startContainer : startContainer.parentElement!;
     const link = closest(element, 'a');
     const color = getColor(element);
     const isLinkColor = link?.parentElement && !link.style.color && getColor(link) === color;

@@ -62,19 +62,21 @@ export class NoteListener extends BasePlugin {
   }
 
   override handleKeyDown({ key, shiftKey }: KeyboardEvent): void {
-    this.isSelectingLines = shiftKey && key.startsWith('Arrow') && !this.isSelectingLines;
+    if (key.startsWith('Arrow')) this.isSelectingLines = shiftKey;
+  }
+
+  override handleMouseDown(): void {
+    this.isSelectingLines = false;
   }
 
   override handleNativeSelectionChange(): void {
     const editor = this.editor!;
     const range = editor.getRange();
-    const wasSelectingLines = this.isSelectingLines;
-    this.isSelectingLines = false;
     if (!range || !editor.field.contains(range.commonAncestorContainer)) return;
     const { startContainer, endContainer, collapsed } = range;
     if (!collapsed) {
       // Only a selection that leaves its node can be empty.
-      if (wasSelectingLines || startContainer === endContainer || !editor.multirange.isEmpty()) return;
+      if (this.isSelectingLines || startContainer === endContainer || !editor.multirange.isEmpty()) return;
       if (!crossesOneBoundary(range)) return;
       const start = range.cloneRange();
       start.collapse(true);

@@ -32,7 +32,11 @@ export class SelectedLinesListener extends BasePlugin {
     // WebKit deletes before it tells that a composition starts.
     if (inputType === 'deleteByComposition' && this.selected(spansLines)) {
       event.preventDefault();
-      this.makeRoom();
+      // Where the lines have to stay apart, the command knows what goes.
+      editor.undoRedo?.makeRoom(
+        () => deleteAcrossLines(editor.getRange()!) || editor.execCommand('delete', 'selection'),
+      );
+      editor.dispatchChange();
     }
     if (!event.cancelable || /Drag|Drop|Composition/.test(inputType)) return false;
     if (inputType.startsWith('insert')) this.makeRoom();
