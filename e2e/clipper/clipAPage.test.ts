@@ -20,13 +20,14 @@ let page: Page;
 const listen = (server: Server) => new Promise<void>(resolve => server.listen(0, 'localhost', resolve));
 const addressOf = (server: Server) => `http://localhost:${(server.address() as AddressInfo).port}/`;
 
-/** A page that also tries to read the notes of the app that clips it. */
+/** A page with a table of its own kind, that also tries to read the notes of the app that clips it. */
 const article = () => `<!doctype html><title>How tides work - Harbour Paper</title>
   <body><ul>${'<li><a href="/x">Ferry times</a></li>'.repeat(20)}</ul>
   <div id="story"><h1>How tides work</h1><p>${sentence.repeat(6)}</p><img src="sea.png" width="300" height="200">
   <h2>Three things</h2><ol><li>The moon <img src="sea.png" width="50" height="40"></li><li>The<b> sun</b></li></ol><p>${sentence.repeat(6)}</p>
   <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table><p><a href="magnet:?xt=tides">Tables</a> <a href="javascript:void 0">Print</a></p><p id="stolen">Nothing.</p></div>
   <script>
+    function Map() {}
     try { stolen.textContent = 'Stolen: ' + parent.document.title } catch {}
     fetch('${host.address}api/notes').then(r => r.text()).then(t => { stolen.textContent = 'Stolen: ' + t }).catch(() => {})
   </script>`;
