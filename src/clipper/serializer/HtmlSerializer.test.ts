@@ -356,6 +356,20 @@ test('the host fetches what an import names, and the page is as it was', async (
   expect(document.head.innerHTML).toBe(before);
 });
 
+test.each([
+  ['refuses to fetch', false, 400],
+  ['never answers', undefined, 10_700],
+])('a host that %s holds up no clip for longer than it must', async (_, sent, longest) => {
+  const root = page('<div><p>x</p></div>', '@import url("data:text/css,p{color:red}");');
+  await expect.poll(() => (styles[0].sheet!.cssRules[0] as CSSImportRule).styleSheet).toBeTruthy();
+  clipperWindow.Browser!.sendToExtension = () => sent;
+  vi.useFakeTimers();
+  const done = vi.fn();
+  serializer.serialize(root, null, true, done);
+  vi.advanceTimersByTime(longest);
+  expect(done.mock.lastCall?.[0]).toContain('<p style="color:red;">x</p>');
+});
+
 test('pictures of other origins, moving ones and unloaded ones keep their address', () => {
   const image = new Image();
   for (const address of ['http://b.test/a.png', `${location.origin}/a.gif?x`, `${location.origin}/a.png`]) {
