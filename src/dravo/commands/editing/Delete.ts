@@ -82,7 +82,8 @@ export class Delete extends SingleCommand {
     if (!range) return false;
     const node = forward ? range.endContainer : range.startContainer;
     const offset = forward ? range.endOffset : range.startOffset;
-    return deletionRules.some(rule => rule({ editor, range, node, offset, forward }));
+    const deletion = { editor, range, node, offset, forward };
+    return editor.caretFormat.keep(() => deletionRules.some(rule => rule(deletion)));
   }
 
   /** A word goes with the blank after it. */
