@@ -18,12 +18,17 @@ export const linesOf = (editor: EditorPage): Promise<string[]> =>
     state.doc.textBetween(0, state.doc.content.size, '\n').split('\n'),
   );
 
+/** The editing framework asks the browser, not the host, whether a keyboard is one of a phone. */
+const phone =
+  'Mozilla/5.0 (Linux; Android 14; Pixel 8; wv) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36';
+
 /** Pages of the editor that share their notes through the host app's relay. */
 export function sharedRooms() {
   const { notes, rooms, url, forTest } = roomService();
 
   async function openPage(userID: string, client = 'web') {
-    const editor = await forTest(browser => EditorPage.open(browser, client));
+    const options = client === 'android' ? { userAgent: phone } : {};
+    const editor = await forTest(browser => EditorPage.open(browser, client, options));
     await editor.initialize({
       realtime: { url: url() },
       env: { userDeviceID: `device ${userID}` },

@@ -10,6 +10,8 @@ import {
   isShiftHeld,
   metaOf,
   parseFromClipboard,
+  takeInDelayedText,
+  takeInTypedText,
   unobserved,
 } from './frameworkInternals';
 
@@ -29,6 +31,12 @@ test('the view still has what the editor reaches for', async () => {
   unobserved(view, () => view.dom.firstElementChild!.setAttribute('title', 'kept'));
   await Promise.resolve();
   expect(view.dom.firstElementChild!.getAttribute('title')).toBe('kept');
+
+  view.dom.firstElementChild!.append('b');
+  takeInDelayedText(view);
+  expect(view.state.doc.textContent).toBe('a');
+  takeInTypedText(view);
+  expect(view.state.doc.textContent).toBe('ab');
 
   expect(metaOf(view.state.tr.setMeta('a', 1))).toEqual({ a: 1 });
   expect(classOfDecoration(Decoration.inline(0, 1, { class: 'a' }))).toBe('a');

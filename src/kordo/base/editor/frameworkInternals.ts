@@ -23,7 +23,7 @@ interface ViewInternals {
     lastIOSEnter: number;
     mouseDown: { done(): void; mightDrag: { pos: number } | null } | null;
   };
-  domObserver: { start(): void; stop(): void; flush(): void };
+  domObserver: { start(): void; stop(): void; forceFlush(always?: boolean): void };
   /** The framework keeps its own, smaller record in the same place. */
   dragging: DragRecord | null;
 }
@@ -51,8 +51,16 @@ export function unobserved(view: EditorView, change: () => void): void {
   domObserver.start();
 }
 
-/** What was typed into the page a moment ago is in the document at once. */
-export const takeInTypedText = (view: EditorView): void => inside<ViewInternals>(view).domObserver.flush();
+/**
+ * What was typed into the page a moment ago is in the document at once. Whoever reads the note for the host, or
+ * changes it for somebody else, calls this first.
+ */
+export const takeInTypedText = (view: EditorView): void =>
+  inside<ViewInternals>(view).domObserver.forceFlush(true);
+
+/** The same for a Backspace on Android alone, after which the framework waits before it reads the page. */
+export const takeInDelayedText = (view: EditorView): void =>
+  inside<ViewInternals>(view).domObserver.forceFlush();
 
 export const dragOf = (view: EditorView): DragRecord | null => inside<ViewInternals>(view).dragging;
 

@@ -7,6 +7,7 @@ import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { followChange } from '../../base/document/keptRanges';
+import { takeInDelayedText } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -20,6 +21,7 @@ import { mountPortalRoot } from '../portal/mountPortalRoot';
 import { featureBoxes, features } from './features';
 import { bindMobileCustomBlur, initMobileTapEvent } from './mobileTouch';
 import { NoteView } from './NoteView';
+import { rebase } from './rebase';
 
 /** What the view needs of the editor that it belongs to. */
 interface ViewOwner {
@@ -100,7 +102,11 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
     attributes: () => ({ style: noteStyle() }),
     handleDOMEvents: { focus: onFocus, blur: onBlur },
-    dispatchTransaction(this: EditorView, tr: Transaction) {
+    dispatchTransaction(this: EditorView, made: Transaction) {
+      const { state } = this;
+      // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
+      takeInDelayedText(this);
+      const tr = this.state === state ? made : rebase(made, this.state);
       this.updateState(this.state.apply(tr));
       followChange(this, tr);
       endWaitingForResource(this, tr);

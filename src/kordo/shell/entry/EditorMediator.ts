@@ -4,6 +4,7 @@ import { errorText } from '../../../common/log/errorText';
 import { parseJson } from '../../../common/text/parseJson';
 import { analytics } from '../../base/analytics/analyticsTracker';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
+import { takeInTypedText } from '../../base/editor/frameworkInternals';
 import type { PageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { filterLogObject } from '../../base/host/redaction';
@@ -63,6 +64,7 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
   notify = (name: string, info?: object): boolean => HostNotifier.send(name, info);
 
   setup(argument: SetupOption | string): true {
+    this.takeIn();
     startLoadTimer();
     console.time('time analysis - setup耗时');
     try {
@@ -80,6 +82,7 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
 
   cleanup(): true {
     this.log.info('VQ.cleanup()');
+    this.takeIn();
     KordoEditor.getInstance()?.cleanup();
     return true;
   }
@@ -108,6 +111,7 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
   /** Hands a call to the background app that takes the name, else to the editor. */
   private route(method: Answer, name: string, value?: unknown, extra?: unknown): unknown {
     this.logCall(method, name, value, extra);
+    this.takeIn();
     const app = this.registry.get(this.routes.interceptExecCommands.get(name) ?? 'kordo');
     const answer = method === 'queryCommandState' && !app?.queryCommandState ? 'queryCommandValue' : method;
     const result = app?.[answer]?.(name, toObject(value), toObject(extra));
@@ -116,6 +120,12 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
       return `VQ.${method} '${name}' returning: ${shown}${breaks}`;
     });
     return result;
+  }
+
+  /** Every call finds the note as the page shows it. */
+  private takeIn(): void {
+    const view = KordoEditor.getInstance()?.view;
+    if (view) takeInTypedText(view);
   }
 
   run(name: string, ...args: unknown[]): boolean {

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import type { EditorPage } from './editorPage.ts';
+import { linesOf, sharedRooms } from './sharedRooms.ts';
+
+const { share } = sharedRooms();
+
+const pause = (time: number) => new Promise(resolve => setTimeout(resolve, time));
+
+const caretAtEnd = ({ page }: EditorPage, line: number) =>
+  page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { doc, tr, selection } = view.state;
+    const end = doc.children.slice(0, ${line} + 1).reduce((size, { nodeSize }) => size + nodeSize, -1);
+    view.focus();
+    view.dispatch(tr.setSelection(selection.constructor.near(doc.resolve(end))));
+  }`);
+
+/** What the host would save now, and what the page shows at that moment. */
+const saved = ({ page }: EditorPage): Promise<{ saved: string; shown: string }> =>
+  page.evaluate(`(() => {
+    const textIn = lines => [...lines].map(line => line.textContent).join('|').replace(/\\s/g, ' ');
+    const shown = textIn(document.querySelectorAll('#vq-note > *'));
+    const { value } = JSON.parse(VQ.queryCommandValue('content'));
+    return { shown, saved: textIn(new DOMParser().parseFromString(value, 'text/html').querySelectorAll('p')) };
+  })()`);
+
+/** As keyboards of phones do it: keys have no names, the page changes by itself, and words are composed. */
+async function phoneKeyboard({ page }: EditorPage) {
+  const session = await page.context().newCDPSession(page);
+  const key = { windowsVirtualKeyCode: 229, key: 'Unidentified' };
+  return {
+    async backspace() {
+      const commands = ['deleteBackward'];
+      await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands });
+      await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+    },
+    async word(word: string) {
+      for (let end = 1; end <= word.length; end++) {
+        await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+        const text = word.slice(0, end);
+        await session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+      }
+      await session.send('Input.insertText', { text: word });
+    },
+  };
+}
+
+test.each([1, 2, 3])(
+  'a phone writes beside somebody else, and the host saves at any moment: row %i',
+  async seed => {
+    let state = seed;
+    const below = (limit: number) => {
+      state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+      return Math.floor((state / 2 ** 32) * limit);
+    };
+    const { pages, settled } = await share('<p>first line</p><p>second line</p>', 'android', 'web');
+    const [phone, other] = pages;
+    const keyboard = await phoneKeyboard(phone);
+    await caretAtEnd(phone, 0);
+    await caretAtEnd(other, 1);
+    let expected = 'first line';
+    const letters = 'abcdefghijklmnopqrstuvwxyz';
+    let isWriting = true;
+    const saves: { saved: string; shown: string }[] = [];
+    const others = (async () => {
+      for (const letter of letters) {
+        await other.page.keyboard.type(letter);
+        await pause(20 + below(60));
+      }
+    })();
+    const host = (async () => {
+      while (isWriting) {
+        saves.push(await saved(phone));
+        await pause(below(40));
+      }
+    })();
+    for (let step = 0; step < 16; step++) {
+      if (below(2)) {
+        const word = ` w${step}`;
+        await keyboard.word(word);
+        expected += word;
+      } else {
+        for (let count = Math.min(1 + below(6), expected.length - 1); count > 0; count--) {
+          await keyboard.backspace();
+          expected = expected.slice(0, -1);
+          await pause(below(50));
+        }
+      }
+    }
+    isWriting = false;
+    await Promise.all([others, host]);
+    await settled();
+    const whole = [expected, `second line${letters}`];
+    for (const page of pages) expect(await linesOf(page)).toEqual(whole);
+    expect((await saved(phone)).shown).toBe(whole.join('|'));
+    for (const save of saves) expect(save.saved).toBe(save.shown);
+  },
+);
