@@ -101,7 +101,8 @@ class CodeBlocksOfNote {
     if (!selection.empty && !(selection instanceof NodeSelection) && !inside) {
       const { from, to } = selection;
       this.view.state.doc.nodesBetween(from, to, (node, pos) => {
-        const block = isCodeblock(node) && pos >= from && pos + node.nodeSize <= to && viewAt(pos);
+        // One in whose last line the selection ends goes with it whole.
+        const block = isCodeblock(node) && pos >= from && pos + node.nodeSize - 1 <= to && viewAt(pos);
         if (block) covered.add(block);
         return !node.isTextblock;
       });

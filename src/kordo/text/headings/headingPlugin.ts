@@ -84,9 +84,10 @@ export const headingPlugin = () =>
         if (!heading || candidate === null || view.state.doc.resolve(candidate).depth === 0) return;
         return sectionOf(view, heading) ? { target: null } : undefined;
       },
-      handleDropEvent(view, event, slice, _dragging, $pos) {
+      handleDropEvent(view, event, slice, _dragging, $pos, original) {
         const $target = view.state.doc.resolve(dropPointAt(view, event, $pos.pos, slice));
-        const answer = dropFolded(view, slice, $target.depth);
+        // What was made to fit the place may be no heading any more.
+        const answer = dropFolded(view, original, $target.depth);
         if (answer === true) return true;
         const behind = dropPointAfterFoldedSection($target);
         return answer || behind ? { ...answer, ...behind } : undefined;
