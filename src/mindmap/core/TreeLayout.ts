@@ -13,6 +13,7 @@ import type { DropPlace } from './input/dragListener';
 import { globalListener } from './input/globalListener';
 import { Taps } from './input/Taps';
 import { constructNodesAndLinks, setNodeThemeColors } from './layout/constructNodesAndLinks';
+import { keepPlaces } from './layout/keepPlaces';
 import { findNode, type LayoutLink, type LayoutNode, type PositionMap } from './layout/LayoutNode';
 import { resetNodeSize } from './layout/measureNode';
 import { bothSides, handleInitData, sortSides, splitSides, storeSides } from './layout/sides';
@@ -214,6 +215,7 @@ export class TreeLayout {
     if (this.treeDirection === TREE_DIRECTION.BOTH) sortSides(this.data);
     resetNodeSize(this.data, this.theme, isFirstRender);
     const placed = constructNodesAndLinks(this.data, this.treeDirection, node => this.shownChildren(node));
+    if (repositionType === 'update') keepPlaces(this.allPositionMap, placed.positions);
     if (this.theme.colors) setNodeThemeColors(placed.root, this.theme.colors);
     Object.assign(this, {
       root: placed.root,

@@ -17,6 +17,6 @@ export function showSelection(layout: TreeLayout): void {
 export function showEditing(layout: TreeLayout): void {
   const { template, editingNode } = layout;
   template.textBox.removeTextarea();
-  layout.treeContainer.classList.toggle('editing', Boolean(editingNode));
+  layout.renderer.markSelected();
   if (editingNode) template.textBox.generateTextarea(editingNode);
 }

@@ -17,6 +17,8 @@ export class NodeView {
   style?: string;
   /** Where the group stands in the drawing. */
   place?: { x: number; y: number };
+  /** All that its parts were drawn from: as long as that is the same, they are too. */
+  drawnFrom: readonly unknown[] = [];
 
   constructor(public node: LayoutNode) {
     const isPlaceholder = this.id === DRAG_PLACEHOLDER_ID;

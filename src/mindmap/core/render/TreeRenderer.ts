@@ -1,7 +1,9 @@
 import { hexToRgb } from '../../base/richText/rgbToHex';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { createBadgeGestures } from '../input/badgeGestures';
 import { createImageGestures } from '../input/imageGestures';
 import { createNodeGestures, toggleNode } from '../input/nodeGestures';
+import { sizeOf } from '../layout/measureNode';
 import type { RenderType } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { colourControls, uncolourControls } from '../themes/colourControls';
@@ -12,7 +14,29 @@ import { createTaskQueue, type RenderTask, TASK_PRIORITY, TASK_TYPE } from './re
 import { updateNodeChildrenToggleIcon } from './updateNodeChildrenToggleIcon';
 import { updateNodeContent, updateNodeDragSection, updateNodeGroup } from './updateNodeContent';
 import { type ImageGestures, updateNodeImage } from './updateNodeImage';
-import { updateNodePath } from './updateNodePath';
+import { type DrawnPath, updateNodePath } from './updateNodePath';
+
+/** Folded ones too. */
+function countDescendants(node: MindMapNode, counts: Map<MindMapNode, number>): number {
+  let count = 0;
+  for (const list of [node.children, node._children])
+    for (const child of list ?? []) count += 1 + countDescendants(child, counts);
+  counts.set(node, count);
+  return count;
+}
+
+function sourcesOf({ node }: NodeView, layout: TreeLayout, descendants: number | undefined): unknown[] {
+  const { data, depth } = node;
+  const { html, name, icons, relatedUrl, relatedImage, remark, children, _children } = data;
+  const { theme, treeDirection, allPositionMap, resourceBaseUrlList, platform } = layout;
+  // The root folds by sides, and an image without address is asked for each time.
+  const isAlwaysNew = depth === 0 || (relatedImage && platform === 'zentova');
+  return [
+    ...[html, name, icons, relatedUrl, relatedImage, remark, sizeOf(data), depth, descendants],
+    ...[Boolean(children?.length), Boolean(_children?.length), allPositionMap.get(data.id)?.direction],
+    ...[theme, treeDirection, resourceBaseUrlList, isAlwaysNew && {}],
+  ];
+}
 
 /**
  * Draws what the layout has placed: once the event that changed it is over, so that a burst of changes
@@ -21,7 +45,10 @@ import { updateNodePath } from './updateNodePath';
 export class TreeRenderer {
   readonly taskQueue = createTaskQueue();
   private readonly views = new Map<string, NodeView>();
-  private readonly paths = new Map<string, SVGPathElement>();
+  private readonly paths = new Map<string, DrawnPath>();
+  /** The views that don't show their node as it is, each with what they are to be drawn from. */
+  private stale = new Map<NodeView, readonly unknown[]>();
+  private marked: ReadonlySet<string> = new Set();
   private isWaiting = false;
   private badges?: BadgeGestures;
   private images?: ImageGestures;
@@ -42,7 +69,7 @@ export class TreeRenderer {
     this.listenToNode ??= createNodeGestures(layout, this.badges);
     const { badges, images } = this;
     const forEach = (draw: (view: NodeView) => void) => () => {
-      for (const view of this.views.values()) draw(view);
+      for (const view of this.stale.keys()) draw(view);
     };
     const tasks: RenderTask[] = [
       { type: TASK_TYPE.SET_NODE, priority: FISRT, needToDo: () => this.setNode() },
@@ -102,7 +129,15 @@ export class TreeRenderer {
           layout.search.setNodeContentTextWidth();
         },
       },
-      { type: TASK_TYPE.AFTER_RENDER, priority: TASK_PRIORITY.IDLE, needToDo: drawn },
+      {
+        type: TASK_TYPE.AFTER_RENDER,
+        priority: TASK_PRIORITY.IDLE,
+        needToDo: () => {
+          for (const [view, sources] of this.stale) view.drawnFrom = sources;
+          this.stale.clear();
+          drawn();
+        },
+      },
     ];
     for (const task of tasks) taskQueue.enqueue(task);
     this.wait();
@@ -150,6 +185,13 @@ export class TreeRenderer {
       views.get(id)?.group.remove();
       views.delete(id);
     }
+    const counts = new Map<MindMapNode, number>();
+    countDescendants(layout.data, counts);
+    this.stale.clear();
+    for (const view of views.values()) {
+      const sources = sourcesOf(view, layout, counts.get(view.node.data));
+      if (sources.some((source, i) => source !== view.drawnFrom[i])) this.stale.set(view, sources);
+    }
   }
 
   /** Places the nodes and the canvas at once. The selected node, or else the root, stays where the user sees it. */
@@ -166,9 +208,14 @@ export class TreeRenderer {
   }
 
   markSelected(): void {
-    const { clickedNode } = this.layout;
+    const { clickedNode, editingNode } = this.layout;
     const selected = new Set([clickedNode ?? []].flat().map(({ data }) => data.id));
-    for (const [id, { group }] of this.views) group.classList.toggle('node--active', selected.has(id));
+    for (const id of new Set([...this.marked, ...selected])) {
+      const group = this.views.get(id)?.group;
+      group?.classList.toggle('node--active', selected.has(id));
+      group?.classList.toggle('node--edited', id === editingNode?.data.id);
+    }
+    this.marked = selected;
   }
 
   changeContainerBackgroundColor(): void {

@@ -26,6 +26,7 @@ export const getNodeDirection = (layout: TreeLayout, { id }: { id: string }): st
 
 export function updateNodeGroup(view: NodeView, layout: TreeLayout): void {
   const { x, y } = anchorOf(view.node, layout.allPositionMap);
+  if (view.place?.x === x && view.place.y === y) return;
   view.place = { x, y };
   setAttributes(view.group, { transform: `translate(${x},${y})` });
 }

@@ -26,8 +26,15 @@ function pathOf({ source, target }: LayoutLink, layout: TreeLayout): string | un
   return generatePathByType(layout.pathType, { source: start, target: end, direction });
 }
 
-/** The lines lie below every node. They are drawn anew in their order; each is kept as long as its child. */
-export function updateNodePath(layout: TreeLayout, known: Map<string, SVGPathElement>): void {
+/** A line as it was last drawn: in a large map, asking the page for each takes longer than working it out. */
+export interface DrawnPath {
+  element: SVGPathElement;
+  d?: string;
+  stroke?: string;
+}
+
+/** The lines lie below every node. Each is kept as long as its child. */
+export function updateNodePath(layout: TreeLayout, known: Map<string, DrawnPath>): void {
   const { links, theme, groupContainer } = layout;
   const gone = new Set(known.keys());
   for (const link of links) {
@@ -35,14 +42,18 @@ export function updateNodePath(layout: TreeLayout, known: Map<string, SVGPathEle
     gone.delete(id);
     let path = known.get(id);
     if (!path) {
-      path = svgElement('path', { class: 'mindmap__link', fill: 'none', 'stroke-width': 2 });
+      path = { element: svgElement('path', { class: 'mindmap__link', fill: 'none', 'stroke-width': 2 }) };
       known.set(id, path);
-      groupContainer.prepend(path);
+      groupContainer.prepend(path.element);
     }
-    setAttributes(path, { d: pathOf(link, layout) ?? '', stroke: link.target.color ?? theme.PATH.color });
+    const d = pathOf(link, layout) ?? '';
+    const stroke = link.target.color ?? theme.PATH.color;
+    if (path.d === d && path.stroke === stroke) continue;
+    Object.assign(path, { d, stroke });
+    setAttributes(path.element, { d, stroke });
   }
   for (const id of gone) {
-    known.get(id)?.remove();
+    known.get(id)?.element.remove();
     known.delete(id);
   }
 }
