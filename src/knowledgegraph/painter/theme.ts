@@ -98,7 +98,7 @@ export function selectTheme(name: ThemeName): GraphTheme {
   tagStyle.fill = currentTheme.tag;
   // A rim in the background's colour: links that run behind a title don't strike it through.
   for (const style of [titleStyle, tagStyle])
-    style.stroke = { color: currentTheme.backgroundColor, width: 3, join: 'round' };
+    style.stroke = { color: currentTheme.backgroundColor, width: 6, join: 'round' };
   paintTextures(currentTheme);
   return currentTheme;
 }
