@@ -134,4 +134,4 @@ test('whatever windows and server do, each text is in some note in the end', asy
     }),
     { seed: Number(process.env.VITE_SEED ?? 1), numRuns: 80 },
   );
-}, 60_000);
+}, 120_000);

@@ -166,8 +166,8 @@ export function ProgramFrame(props: ProgramFrameProps) {
       save,
       close,
       rename(title) {
-        void saver.save({ title });
         if (isOpen.current) program.showTitle?.(host, title);
+        void saver.save({ title });
       },
       setDarkmode(isDark) {
         if (!isOpen.current || !program.setDarkmode) return false;

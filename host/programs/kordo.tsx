@@ -1,6 +1,6 @@
 import type { CommandName } from '../../src/kordo/base/commands/commandNames';
 import type { KordoNotifications } from '../../src/kordo/base/host/KordoNotifications';
-import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/selectMenu';
+import type { StyleState } from '../../src/kordo/base/store/slices/toolbar/styleState';
 import type { KordoOperations } from '../../src/kordo/shell/entry/KordoOperations';
 import { aiConfig } from './aiScenarios';
 import { type Box, showCurrentMatch } from './currentMatch';
@@ -242,7 +242,10 @@ export const kordo: HostProgram<KordoOperations, StyleState> = {
     return count;
   },
   setDarkmode: (host, isDark) => host.VQ.execCommand('darkmode', isDark),
-  showTitle: (host, title) => host.VQ.execCommand('title', title),
+  showTitle(host, title) {
+    // One that is being written stays: the app hears of it in a moment.
+    if (host.VQ.queryCommandValue('title') === host.note?.title) host.VQ.execCommand('title', title);
+  },
   actions: [
     { name: 'Edit together in a second window', run: share },
     { name: 'Word document', run: exportWord },

@@ -72,7 +72,7 @@ export interface HostProgram<Operations = unknown, ToolbarState = unknown> {
   find?(host: HostContext<Operations>, text: string, index: number): number | Promise<number>;
   /** Changes the colours of the open page; without it the page is loaded anew. */
   setDarkmode?(host: HostContext<Operations>, isDark: boolean): void;
-  /** Shows the title that the app has given the open note. */
+  /** Shows the title that the app gives the open note, which still has its old one. */
   showTitle?(host: HostContext<Operations>, title: string): void;
   /** What else the app offers for the open page. */
   actions?: { name: string; run(host: HostContext<Operations>): void }[];
