@@ -5,6 +5,7 @@ import { commentCommands } from './comments/commentCommands';
 import { commentPlugin } from './comments/commentPlugin';
 import { canCommentSelection, getSelectedThreadIds, selectNodeForComment } from './comments/commentSelection';
 import { canCreateThread } from './comments/threadRecords';
+import './binding/versions.css';
 import './presence/blockFrames.css';
 
 Object.assign(commentHooks, {

@@ -4,6 +4,7 @@ import type { CommandModule } from '../base/commands/commandModule';
 import { eventBus } from '../base/config/eventBus';
 import { featureSwitch } from '../base/config/featureSwitch';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { showsVersion } from '../base/editor/sharedMetas';
 import { focusChildNode } from '../base/page/domNodes';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
@@ -24,7 +25,7 @@ function historyCommand({ event, depth, run, shared, sharedHas }: Direction): Co
       const isShared = !!editorStore.getState().noteInformation.realtime;
       const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
       if (!dispatch) return isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
-      if (!featureSwitch.enabled) return false;
+      if (!featureSwitch.enabled || showsVersion(state)) return false;
       const codeBlock = codeBlockAround(state.selection.$anchor);
       if (codeBlock !== undefined) {
         eventBus.trigger(event, codeBlock);

@@ -1,4 +1,5 @@
-import type { Transaction } from 'prosemirror-state';
+import type { Node } from 'prosemirror-model';
+import { EditorState, type Transaction } from 'prosemirror-state';
 import { pluginKeys } from './pluginKeys';
 
 /** What features tell the binding of a real-time note on a transaction, and what it tells them. */
@@ -20,6 +21,19 @@ export const endsContentLoading = (tr: Transaction): boolean =>
 export const markForcedRender = (tr: Transaction): Transaction => tr.setMeta(forceRender, true);
 
 export const isForcedRender = (tr: Transaction): boolean => tr.getMeta(forceRender) === true;
+
+/** An older version of a real-time note is on show. It can't be written in, and isn't the note. */
+export function showsVersion(state: EditorState): boolean {
+  const { snapshot, prevSnapshot } = pluginKeys.ySync.getState(state) ?? {};
+  return Boolean(snapshot || prevSnapshot);
+}
+
+/** What the host saves, counts and compares: the note as it is, whatever version of it is on show. */
+export function savedState(state: EditorState): EditorState {
+  const binding: { noteNow(): Node } | undefined =
+    showsVersion(state) && pluginKeys.ySync.getState(state).binding;
+  return binding ? EditorState.create({ doc: binding.noteNow() }) : state;
+}
 
 /** The transaction shows what stands in the shared document already: it is no change by this user. */
 export function showsShared(tr: Transaction): boolean {

@@ -20,7 +20,7 @@ import {
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { markForcedRender } from '../../base/editor/sharedMetas';
+import { markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
 import { Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
@@ -78,6 +78,9 @@ const notToHistory = 'notToHistory';
 
 type Change = 'rendered' | 'written';
 
+/** Another version on show is nothing that the host would have to save. */
+const asNoChange = (tr: Transaction) => tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
+
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {
   readonly doc: Doc;
@@ -101,6 +104,8 @@ export class CollabBinding {
   private waiting?: SharedTransaction;
   /** The nodes of the elements that have changed since the last render. */
   private previous: NonNullable<RenderOptions['previous']> = new Map();
+  /** What the note looked like here before a version was shown. */
+  private beforeVersion?: RenderOptions['previous'];
   private _domSelectionInView: boolean | null = null;
   private readonly useFallback: boolean;
 
@@ -134,6 +139,7 @@ export class CollabBinding {
   private readonly keepSelection = (): void => {
     // In an empty note there is no text yet that the caret could stay with.
     if (this.busy || this.isBehind || !this.syncedDoc || !this.type.length) return;
+    if (showsVersion(this.view.state)) return;
     this.beforeTransactionSelection ??= keepSelection(this, this.view.state);
   };
 
@@ -205,8 +211,25 @@ export class CollabBinding {
     });
   }
 
+  /** What changes the editor's document now comes from the shared one. */
+  get isRendering(): boolean {
+    return this.busy === 'rendered';
+  }
+
   private get pluginState() {
     return pluginKeys.ySync.getState(this.view.state);
+  }
+
+  /** The note as it is, while an older version of it shows. */
+  noteNow(): Node {
+    return renderDoc(this.type, this.options({ mapping: new Mapping(), previous: this.beforeVersion }));
+  }
+
+  /** The note has changed below the version that is on show, or was drawn over it. */
+  showVersionAgain(): void {
+    if (!showsVersion(this.view.state)) return;
+    const { snapshot, prevSnapshot } = this.pluginState;
+    this.renderSnapshot(snapshot ?? null, prevSnapshot ?? undefined);
   }
 
   private options(more?: Partial<RenderOptions>): RenderOptions {
@@ -236,10 +259,13 @@ export class CollabBinding {
   }
 
   unrenderSnapshot(): void {
+    const previous = this.beforeVersion;
+    this.beforeVersion = undefined;
     this.mapping.clear();
     this.render(() => {
-      this.show(renderDoc(this.type, this.options()), { firstRender: false, forceRender: false }, tr =>
-        tr.setMeta(pluginKeys.ySync, { snapshot: null, prevSnapshot: null }),
+      const doc = renderDoc(this.type, this.options({ previous }));
+      this.show(doc, { firstRender: false, forceRender: false }, tr =>
+        asNoChange(tr).setMeta(pluginKeys.ySync, { snapshot: null, prevSnapshot: null }),
       );
     });
   }
@@ -255,6 +281,7 @@ export class CollabBinding {
         tr => markForcedRender(tr).setMeta(pluginKeys.ySync, { deferredRendering: false }),
       );
     });
+    this.showVersionAgain();
   }
 
   _renderSnapshot(
@@ -263,6 +290,7 @@ export class CollabBinding {
     { colors, colorMapping, permanentUserData }: VersionColors,
   ): void {
     const snapshot = shown ?? snapshotOf(this.doc);
+    this.beforeVersion ??= new Map(this.mapping);
     this.mapping.clear();
     this.render(() => {
       this.doc.transact(transaction => {
@@ -279,7 +307,7 @@ export class CollabBinding {
           ({ _item }) => !_item?.deleted || isVisible(_item, snapshot) || isVisible(_item, prevSnapshot),
         );
         const doc = renderDoc(this.type, this.options({ versions, mapping: new Mapping() }), children);
-        this.show(doc, { firstRender: false, forceRender: false }, () => {}, false);
+        this.show(doc, { firstRender: false, forceRender: false }, asNoChange, false);
       }, pluginKeys.ySync);
     });
   }
@@ -300,9 +328,8 @@ export class CollabBinding {
     if (transaction === this.waiting) return;
     const shown = (transaction.origin === mendingOrigin && this.waiting) || transaction;
     this.waiting = undefined;
-    const { snapshot, prevSnapshot } = this.pluginState ?? {};
-    if (snapshot || prevSnapshot) {
-      this.renderSnapshot(snapshot ?? null, prevSnapshot ?? undefined);
+    if (showsVersion(this.view.state)) {
+      this.showVersionAgain();
       return;
     }
     if (!events.length) return;
@@ -397,6 +424,7 @@ export class CollabBinding {
   /** Writes the editor's document into the shared one. */
   _editorChanged(doc: Node, forceSyncPNode = false, addToHistory = true): void {
     if (this.isBehind) return;
+    this.beforeVersion = undefined;
     const { view, mapping, type } = this;
     const changed: Node[] = [];
     let isWritten = false;

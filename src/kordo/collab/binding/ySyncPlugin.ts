@@ -2,9 +2,11 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type Doc, emptySnapshot, type Snapshot, type XmlFragment } from 'yjs';
+import type { Untie } from '../../../common/note/NoteLife';
 import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { endsContentLoading, showsShared } from '../../base/editor/sharedMetas';
+import { endsContentLoading, showsShared, showsVersion } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
@@ -89,8 +91,14 @@ export function ySyncPlugin(
 
   return new Plugin<YSyncState>({
     key: pluginKeys.ySync,
-    props: { editable: () => !binding?.isBehind },
-    filterTransaction: tr => !tr.docChanged || !binding?.isBehind || showsShared(tr),
+    props: {
+      editable: state => !binding?.isBehind && !showsVersion(state),
+    },
+    filterTransaction: (tr, state) =>
+      !tr.docChanged ||
+      (!binding?.isBehind && !showsVersion(state)) ||
+      showsShared(tr) ||
+      !!binding?.isRendering,
     state: {
       init: () => ({
         type: fragment,
@@ -144,14 +152,21 @@ export function ySyncPlugin(
       const start = setTimeout(() => {
         own._forceRerender(hasWritten && own.syncedDoc === view.state.doc ? view.state.doc : undefined);
         view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { binding: own }));
+        own.showVersionAgain();
       });
+      let unlock: Untie | undefined;
       return {
         update(_view, prevState) {
           const before = stateOf(prevState) as YSyncState | undefined;
           const state = stateOf(view.state);
+          if (showsVersion(view.state)) unlock ??= noteLives.current.access.lock();
+          else if (unlock) {
+            unlock();
+            unlock = undefined;
+          }
           if (before?.deferredRendering !== state.deferredRendering && state.deferredRendering === false)
             HostNotifier.send('rteContentLoaded');
-          if (state.deferredRendering || state.snapshot || state.prevSnapshot) return;
+          if (state.deferredRendering || showsVersion(view.state)) return;
           const { doc } = view.state;
           if (doc === own.syncedDoc && !state.forceSyncPNode) return;
           if (!hasWritten && isBlank(doc)) return;
@@ -163,6 +178,7 @@ export function ySyncPlugin(
         },
         destroy() {
           clearTimeout(start);
+          unlock?.();
           own.destroy();
           if (binding === own) binding = undefined;
         },

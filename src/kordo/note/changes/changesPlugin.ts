@@ -5,9 +5,13 @@ import { isForcedRender, showsShared } from '../../base/editor/sharedMetas';
 import { ChangeTracker } from './ChangeTracker';
 import { type ChangeSource, changeNotice, tellChangesOf } from './changeNotice';
 
+/** What plugins add to a change belongs to it. */
+const rootOf = (tr: Transaction): Transaction => tr.getMeta('appendedTransaction') ?? tr;
+
+const isIgnored = (tr: Transaction) => Boolean(tr.getMeta(pluginKeys.changes)?.ignoreChanged);
+
 function sourceOf(tr: Transaction): ChangeSource {
-  // What plugins add to such a drawing belongs to it.
-  if (isForcedRender(tr.getMeta('appendedTransaction') ?? tr)) return 'fromInitYDoc';
+  if (isForcedRender(rootOf(tr))) return 'fromInitYDoc';
   return showsShared(tr) ? 'fromSyncYDoc' : 'fromLocalUser';
 }
 
@@ -22,7 +26,7 @@ export function changesPlugin(): Plugin<ChangeTracker> {
     state: {
       init: (_config, { doc }) => new ChangeTracker(doc, platform.getClient()),
       apply(tr, tracker) {
-        if (tr.docChanged && !tr.getMeta(pluginKeys.changes)?.ignoreChanged) changeNotice.note(sourceOf(tr));
+        if (tr.docChanged && !isIgnored(tr) && !isIgnored(rootOf(tr))) changeNotice.note(sourceOf(tr));
         return tracker;
       },
     },

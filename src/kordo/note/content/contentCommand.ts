@@ -38,7 +38,9 @@ export const contentCommand: CommandModule<
     if (platform.getIsWin() || platform.getIsIos()) {
       pluginKeys.changes.getState(state)?.reset?.(state.doc);
     }
-    const vqml = markupOf(saveSelection ? docWithSelectionMarkers(state, view) : state.doc);
+    // What is selected in an older version isn't in the note.
+    const marksSelection = saveSelection && state === view.state;
+    const vqml = markupOf(marksSelection ? docWithSelectionMarkers(state, view) : state.doc);
     const docs = encodedDocs();
     if (platform.getIsWin() && resetChangesState) {
       ChangeState.getInstance().setPrevString({

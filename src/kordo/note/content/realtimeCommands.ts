@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { sharedDocuments } from '../../base/editor/sharedDocuments';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
@@ -13,13 +14,15 @@ function versions() {
 
 /** A real-time note as it was, with what has changed since a version before. */
 export const rteVersionCommand: CommandModule<{ snapshot: string; prevSnapshot?: string }> = {
-  execCommand({ value, state: { tr }, dispatch }) {
+  execCommand({ value, dispatch, view }) {
     if (!dispatch) return true;
     if (!value || !editorStore.getState().noteInformation.realtime) return false;
     const { decode, empty } = versions();
     const snapshot = decode(base64ToBytes(value.snapshot));
     const prevSnapshot = value.prevSnapshot ? decode(base64ToBytes(value.prevSnapshot)) : empty;
-    dispatch(tr.setMeta(pluginKeys.ySync, { snapshot, prevSnapshot }));
+    // What is being written goes into the note, as long as that takes it.
+    noteLives.current.edits.close();
+    dispatch(view.state.tr.setMeta(pluginKeys.ySync, { snapshot, prevSnapshot }));
     return true;
   },
   queryCommandValue() {

@@ -12,6 +12,7 @@ import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
+import { savedState } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
 import { usedFontIds } from '../../base/looks/fonts';
@@ -317,7 +318,8 @@ export class KordoEditor implements EditorInstance {
     if (name === 'content' && !this.note.isShown) throw new Error('no note is open');
     if (readsNote.has(name)) noteLives.current.edits.write();
     const { view } = this;
-    return this.commands.queryValue.get(name)?.(name, argument, view.state, view.dispatch, view) ?? false;
+    const state = readsNote.has(name) ? savedState(view.state) : view.state;
+    return this.commands.queryValue.get(name)?.(name, argument, state, view.dispatch, view) ?? false;
   }
 
   queryCommandState(fullName: string, argument?: unknown): boolean {

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import type { EditorPage } from './editorPage.ts';
+import { linesOf, sharedRooms } from './sharedRooms.ts';
+
+const { share } = sharedRooms();
+
+const write = async ({ page }: EditorPage, line: string, text: string) => {
+  await page.locator('#vq-note').getByText(line).first().click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(text);
+};
+
+test('an older version is read, and the note stays what it is', async () => {
+  const { pages, settled } = await share('<p>first line</p><p>second line</p>', 'web', 'web');
+  const [reader, writer] = pages;
+  const snapshot = await reader.call('queryCommandValue', 'rteversion');
+  await write(reader, 'first line', ' and more');
+  await settled();
+  const now = await reader.content();
+  expect(now).toContain('first line and more');
+  // So long a change waits to be told.
+  await reader.page.waitForTimeout(300);
+  const told = (await reader.notifications('contentChanged')).length;
+
+  await reader.call('execCommand', 'rteversion', JSON.stringify({ snapshot }));
+  await expect.poll(() => linesOf(reader)).toEqual(['first line', 'second line']);
+  await write(reader, 'first line', 'lost');
+  await reader.call('execCommand', 'undo');
+  await reader.call('execCommand', 'insertText', 'lost');
+  await reader.page.waitForTimeout(300);
+  expect(await linesOf(reader)).toEqual(['first line', 'second line']);
+  expect(await reader.content()).toBe(now);
+  expect(await reader.notifications('contentChanged')).toHaveLength(told);
+
+  await write(writer, 'second line', ' of somebody else');
+  await settled();
+  expect(await linesOf(writer)).toEqual(['first line and more', 'second line of somebody else']);
+  expect(await reader.content()).toBe(await writer.content());
+  expect(await linesOf(reader)).toEqual(['first line', 'second line']);
+
+  const prevSnapshot = snapshot;
+  const latest = await reader.call('queryCommandValue', 'rteversion');
+  await reader.call('execCommand', 'rteversion', JSON.stringify({ snapshot: latest, prevSnapshot }));
+  const added = reader.page.locator('ychange');
+  await expect.poll(() => added.allTextContents()).toEqual([' and more', ' of somebody else']);
+  expect(await added.first().evaluate(element => getComputedStyle(element).backgroundColor)).not.toBe(
+    'rgba(0, 0, 0, 0)',
+  );
+});
