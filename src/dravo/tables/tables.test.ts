@@ -187,6 +187,18 @@ test.each([
   expect(isActive()).toBe(false);
 });
 
+test('what the page draws around a table is no step to undo', async () => {
+  const table = await open('ab', 'cd');
+  const [first, ...others] = cellsForNode(table);
+  editor!.dispatchBeforeChange();
+  setActive(table, first);
+  create(table, editor!.multirange, first, others[0]);
+  await expect.poll(() => isActive(table)).toBe(true);
+  editor!.dispatchChange();
+  expect(table.querySelector('.handle')).not.toBeNull();
+  expect(editor!.execCommand('undo')).toBe(false);
+});
+
 test('a key replaces the active one of several selected cells', async () => {
   const table = await open('ab', 'cd');
   const cells = cellsForNode(table);

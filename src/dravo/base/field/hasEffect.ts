@@ -1,3 +1,6 @@
+import { matches } from '../dom/nodeKinds';
+import { closest } from '../dom/walkNodes';
+
 /** More changes than these are no slip; to look through them all would take longer than they did. */
 const many = 500;
 
@@ -23,8 +26,18 @@ function markupOf(nodes: readonly Node[]): string {
   return holder.innerHTML.replace(/([^>]|<\/\w+>)<br>$/, '$1');
 }
 
-/** What the page draws over selected tables and cells. */
-const drawnClasses = /\b(?:selected|wselected|multirange|selecting|active)\b/g;
+/** What the page draws over selected tables, cells and pictures. */
+const drawnClasses = /\b(?:vq-media-(?:selected|missing)|selected|wselected|multirange|selecting|active)\b/g;
+
+/** A table's handles come when the pointer does, and what holds the caret while cells are selected. */
+function isDrawn({ target, attributeName, addedNodes, removedNodes }: MutationRecord): boolean {
+  const nodes = [...addedNodes, ...removedNodes];
+  return (
+    attributeName === 'data-lazy' ||
+    closest(target, 'vq-adornments, cursor-proxy') !== null ||
+    (nodes.length > 0 && nodes.every(node => matches(node, 'cursor-proxy')))
+  );
+}
 
 const currentValue = (target: Node, attribute: string | null) =>
   attribute === null ? (target as CharacterData).data : (target as Element).getAttribute(attribute);
@@ -43,6 +56,7 @@ export function hasEffect(records: readonly MutationRecord[]): boolean {
   const values: [Node, string | null, string | null][] = [];
   const added = new Set<Node>();
   for (const record of records) {
+    if (isDrawn(record)) continue;
     const { type, target, attributeName, oldValue } = record;
     if (type === 'childList') {
       lists.set(target, lists.get(target) ?? []);
