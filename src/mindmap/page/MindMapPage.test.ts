@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteLives } from '../base/noteLives';
 import type { MindMapRoot } from '../base/tree/treeRecord';
 import { generateVqmlWithData } from '../base/tree/treeStorage';
 import { MindMapPage } from './MindMapPage';
@@ -116,6 +117,30 @@ test('a change is reported once', async () => {
   expect(JSON.parse(page.queryCommandValue('stats')!).firstLine).toBe('root');
 });
 
+test.each([
+  ['content', JSON.stringify({ content: vqml({ name: 'from the host' }) })],
+  ['rte.content', { content: vqml({ name: 'from the host' }) }],
+  ['darkmode', 'true'],
+  ['content.active', false],
+  ['setResourcesBaseUrlList', [{ hash: 'h', baseUrl: 'b' }]],
+])('what the host itself sends by "%s" is no change to save', async (command, value) => {
+  const page = await open();
+  page.execCommand(command, value);
+  expect(page.queryCommandState('rte.changes')).toBe(false);
+  expect(names()).not.toContain('contentChanged');
+});
+
+test('a search or a snapshot locks the note, for what the host asks and sends too', async () => {
+  const page = await open();
+  const stats = () => JSON.parse(page.queryCommandValue('stats')!);
+  expect(stats()).toMatchObject({ isEditable: true, isReadyOnly: false });
+  const unlock = noteLives.current.access.lock();
+  page.execCommand('rte.content', { content: vqml({ name: 'ignored' }) });
+  expect([stats().isEditable, stats().isReadyOnly, FakeCore.last.data.name]).toEqual([false, true, 'root']);
+  unlock();
+  expect(stats().isEditable).toBe(true);
+});
+
 test('an image from the host goes to the node that asked, at most 300 wide', async () => {
   const page = await open();
   FakeCore.last.bus.dispatch('insertImage', 'a');
@@ -193,6 +218,8 @@ test('the other view gets the tree as it is now, and is followed', async () => {
   const page = await open();
   const before = FakeCore.last;
   before.bus.dispatch('changeMode', 'mindmap');
+  // A switch is told a turn later.
+  await new Promise(resolve => setTimeout(resolve, 20));
   expect(names()).not.toContain('modeChanged');
   before.data = { id: '1', name: 'changed' };
   before.bus.dispatch('changeMode', 'outline');
