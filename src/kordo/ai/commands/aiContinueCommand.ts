@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { AIWriter } from '../gateway/AIWriter';
 import '../gateway/viewAIHelper';
@@ -16,13 +17,23 @@ const scrollToBottom = () => {
 /** The host draws the assistant: it hears how the answer fares. */
 function tellHost(writer: AIWriter): void {
   for (const event of ['writing', 'writeComplete', 'writeError']) writer.remove(event);
+  // An answer that is still being typed ends with the leave to write.
+  const untie = noteLives.current.edits.open({
+    close() {
+      const { requestId } = writer;
+      writer.stop(false, false);
+      HostNotifier.send('aiStatusChange', { status: 'stop', requestId });
+    },
+  });
   writer.on('writing', () => {
     if (writer.isFollowed) scrollToBottom();
   });
   writer.on('writeComplete', () => {
+    untie();
     HostNotifier.send('aiStatusChange', { status: 'complete', requestId: writer.requestId });
   });
   writer.on('writeError', ({ message, code }: { message: string; code: number }) => {
+    untie();
     const { requestId } = writer;
     writer.stop(false, false);
     HostNotifier.send('aiStatusChange', { status: 'error', requestId });

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import classes from './menu.module.css';
 import type { AIMenuItem } from './menuEntries';
 import { chosenEntry, moveSelection, nothingSelected } from './menuSelection';
@@ -46,7 +47,7 @@ function OpenMenu({
   }, [anchorEl]);
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!menuList.length || event.isComposing) return;
+    if (!menuList.length || isInputMethodKey(event)) return;
     if (usedKeys.includes(event.key)) {
       event.preventDefault();
       event.stopPropagation();

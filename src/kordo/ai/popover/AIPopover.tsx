@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -123,7 +124,8 @@ function OpenPopover({ view }: { view: EditorView }) {
   });
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing || editorStore.getState().aiPopover.showAlert) return;
+      if (event.key !== 'Escape' || isInputMethodKey(event) || editorStore.getState().aiPopover.showAlert)
+        return;
       event.preventDefault();
       event.stopPropagation();
       leave();

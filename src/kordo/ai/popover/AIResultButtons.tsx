@@ -5,6 +5,7 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { provideSymbol } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
 import { WriteMode } from '../../base/config/WriteMode';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
 import type { AIResultBlock } from '../answer/answerTypes';
@@ -102,8 +103,12 @@ function ResultButtons({
       report('click_new');
     },
   };
+  const canTake = useCanWrite();
+  const takes = [AIResultAction.Replace, AIResultAction.Insert, AIResultAction.Save];
   const run = (action: AIResultAction) => {
     closeMenu();
+    // The answer stays until it can be taken.
+    if (!canTake && takes.includes(action)) return;
     actions[action]();
   };
 
@@ -162,6 +167,7 @@ function ResultButtons({
           <button
             type="button"
             className={`${classes.primary} ${classes.splitStart}`}
+            disabled={!canTake}
             onClick={() => run(AIResultAction.Replace)}
           >
             {kordoL10n.t('ai replace')}
@@ -169,6 +175,7 @@ function ResultButtons({
           <button
             type="button"
             className={`${classes.primary} ${classes.splitEnd}`}
+            disabled={!canTake}
             aria-label={kordoL10n.t('ai more')}
             aria-haspopup="menu"
             onClick={toggle(replaceMenu())}
@@ -177,7 +184,12 @@ function ResultButtons({
           </button>
         </span>
       ) : (
-        <button type="button" className={classes.primary} onClick={() => run(AIResultAction.Save)}>
+        <button
+          type="button"
+          className={classes.primary}
+          disabled={!canTake}
+          onClick={() => run(AIResultAction.Save)}
+        >
           {kordoL10n.t('Save')}
         </button>
       )}

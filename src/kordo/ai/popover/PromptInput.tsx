@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -65,7 +66,7 @@ export function PromptInput({ session, menuKeys, ref }: PromptInputProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Enter also ends a composition.
-    if (event.nativeEvent.isComposing || event.keyCode === 229) return;
+    if (isInputMethodKey(event.nativeEvent)) return;
     if (event.key === 'Backspace' && !input && scenarioName) session.chooseScenario(null);
     else if (!input && menuKeys.current?.press(event.nativeEvent)) event.preventDefault();
     else if (event.key === 'Enter' && !event.shiftKey) {

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useState } from 'react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
@@ -45,7 +46,7 @@ function Dialog() {
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Escape and Enter also end a composition.
-    if (event.nativeEvent.isComposing) return;
+    if (isInputMethodKey(event.nativeEvent)) return;
     if (event.key === 'Escape') closeSearch();
     else if (event.key === 'Enter' && (event.target as Element).matches('[name=search]'))
       step(event.shiftKey ? -1 : 1);

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { closeContact } from '../../../base/store/actions';
@@ -97,7 +98,7 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
         aria-label={t('select or add contact')}
         onChange={event => setSearchTerm(event.target.value)}
         onKeyDown={event => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) add();
+          if (event.key === 'Enter' && !isInputMethodKey(event.nativeEvent)) add();
         }}
       />
       {searchTerm.trim() && !known && (

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -73,7 +74,7 @@ export function ItemInput({ value, maxItems, darkmodeEnabled = false, onChange }
           onChange={event => setText(event.target.value)}
           onKeyDown={event => {
             // Enter also ends a word that an input method composes.
-            if (event.key === 'Enter' && !event.nativeEvent.isComposing) add();
+            if (event.key === 'Enter' && !isInputMethodKey(event.nativeEvent)) add();
           }}
         />
       )}

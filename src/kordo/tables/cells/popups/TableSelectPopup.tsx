@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { closeSelect } from '../../../base/store/actions';
@@ -91,7 +92,7 @@ export function OptionForm(props: OptionFormProps) {
           aria-label={t('search or add')}
           onChange={event => setText(event.target.value)}
           onKeyDown={event => {
-            if (event.key === 'Enter' && !event.nativeEvent.isComposing) create();
+            if (event.key === 'Enter' && !isInputMethodKey(event.nativeEvent)) create();
           }}
         />
       )}

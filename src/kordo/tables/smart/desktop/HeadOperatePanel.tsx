@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
@@ -109,7 +110,7 @@ export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Pro
               change({ ...head, text: value.slice(0, longestTitle) });
             }}
             onKeyDown={event => {
-              if (event.key === 'Enter' && !event.nativeEvent.isComposing) save();
+              if (event.key === 'Enter' && !isInputMethodKey(event.nativeEvent)) save();
             }}
           />
           {isTextOverflow && (
