@@ -7,6 +7,7 @@ import { SingleCommand } from '../base/plugins/SingleCommand';
 import { nodesIn } from '../base/range/nodesIn';
 import { normalize, truncateTrailingOpenTag } from '../base/range/normalize';
 import { placeCaretAfter } from '../base/range/rangePoints';
+import { keepingSelection } from '../base/range/saveCursor';
 import { itemAllowedInRange } from '../base/structure/structureRules';
 import { removeTodo } from './removeTodo';
 import { createTodo, isTodo, toggle } from './todo';
@@ -74,9 +75,11 @@ export class InsertTodo extends SingleCommand {
 
   private changeLines(range: Range): void {
     const present = nodesIn(range).filter(isTodo);
-    for (const checkbox of present) removeTodo(checkbox);
-    if (present.length) return;
-    const { endContainer, endOffset } = range;
+    if (present.length) {
+      keepingSelection(range, () => present.forEach(removeTodo));
+      return;
+    }
+    const { startContainer, startOffset, endContainer, endOffset } = normalize(range);
     const selected = truncateTrailingOpenTag(range);
     const around = closest(selected.commonAncestorContainer, 'div, li');
     const lines = [around, ...nodesIn(selected)].filter(
@@ -84,6 +87,8 @@ export class InsertTodo extends SingleCommand {
         matches(line, 'div, li') && [...line.childNodes].every(isInlineNode) && hasContent(line),
     );
     for (const line of lines) addTodo(line);
-    if (lines.length) this.editor!.select(lines[0], 0, endContainer, endOffset);
+    // With the first box, so that the command finds it again.
+    if (lines[0]?.contains(startContainer)) this.editor!.select(lines[0], 0, endContainer, endOffset);
+    else this.editor!.select(startContainer, startOffset, endContainer, endOffset);
   }
 }
