@@ -91,3 +91,30 @@ test.each([
   expect(Object.fromEntries(counts)).toEqual(expected);
   if (what !== 'link') expect(await host.sent('actionDenied')).toEqual([{ readOnly: true, version: '1.0' }]);
 });
+
+test('the line that one reads stays where it is through a zoom and a resized window', async () => {
+  const words = 'some words of a line that is long enough to be broken '.repeat(4);
+  await open(
+    Array.from({ length: 600 }, (_, i) => lines(`${i} ${words.slice(0, 20 + ((i * 37) % 190))}`)).join(''),
+  );
+  const { page } = host;
+  const topOf = (text: string) =>
+    page.evaluate(wanted => {
+      const line = [...document.querySelectorAll('vq-note > div')].find(({ textContent }) =>
+        textContent!.startsWith(wanted),
+      );
+      return line!.getBoundingClientRect().top;
+    }, text);
+  await page.evaluate(() => document.querySelectorAll('vq-note > div')[360].scrollIntoView());
+  await host.settle();
+  await page.waitForTimeout(100);
+  const [line, before] = ['360 ', await topOf('360 ')];
+  for (const zoom of ['+', '+', '-']) {
+    await host.exec('zoomscale', zoom);
+    expect(Math.abs((await topOf(line)) - before), zoom).toBeLessThan(8);
+  }
+  for (const width of [500, 1000]) {
+    await page.setViewportSize({ width, height: 800 });
+    await expect.poll(async () => Math.abs((await topOf(line)) - before)).toBeLessThan(30);
+  }
+});

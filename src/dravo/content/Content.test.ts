@@ -216,3 +216,24 @@ test('an empty line that the caret was saved in stays, and a request without con
   expect(editor.execCommand('content', { type: 'html' })).toBe(false);
   expect(savedContent(editor)).toBe(content);
 });
+
+test.each([
+  [undefined, false],
+  [{ type: 'html' }, false],
+  [{ type: 'plain' }, false],
+  [{ saveSelection: true }, false],
+  [{ resetChangesState: false }, true],
+  [{ type: 'html', saveSelection: true, resetChangesState: false }, true],
+])(
+  'a host that asks with %j for a changed note is told afterwards that it has changes: %s',
+  async (query, changed) => {
+    editor = await startEditor('<vq-note><div>ab</div></vq-note>');
+    expect(editor.queryCommandValue('changes')).toBe(false);
+    placeCaret(editor, 'ab');
+    editor.execCommand('inserttext', 'x');
+    const { value } = editor.queryCommandValue('content', query) as { value: string };
+    expect(value).toContain('abx');
+    expect(value).not.toContain('vq-cursor');
+    expect(editor.queryCommandValue('changes')).toBe(changed);
+  },
+);

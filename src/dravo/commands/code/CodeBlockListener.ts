@@ -1,19 +1,27 @@
-import { isDiv, isList } from '../../base/dom/nodeKinds';
+import { isBlockNode } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { keepingSelection } from '../../base/range/saveCursor';
 
-/** Commands may leave text directly in a code block: it gets its line back. */
+/** Commands and deletions may leave text directly in a code block or a quote: it gets its line back. */
 export class CodeBlockListener extends BasePlugin {
   constructor() {
     super('dravo.listeners.CodeBlockListener');
   }
 
   override handleAfterExecCommand(): void {
+    this.giveLine();
+  }
+
+  override handleInput(): void {
+    if (!this.editor!.context.isComposing) this.giveLine();
+  }
+
+  private giveLine(): void {
     const range = this.editor!.getRange();
-    const block = closest(range?.startContainer, '.vq-code');
+    const block = closest(range?.startContainer, '.vq-code, blockquote:not(.vq-crypt)');
     const first = block?.firstChild;
-    if (!first || isDiv(first) || isList(first)) return;
+    if (!first || isBlockNode(first)) return;
     keepingSelection(range!, () => {
       const line = document.createElement('div');
       line.append(...block.childNodes);

@@ -1,12 +1,37 @@
+import type { Untie } from '../../../common/note/NoteLife';
+import type { Editor } from '../../base/editor/Editor';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
+import { ReadingPlace } from '../../base/range/ReadingPlace';
+import { caretBox, scrollSelectionIntoView } from '../../base/range/scrollSelectionIntoView';
 
-/** Keeps the caret where the keyboard doesn't cover it. */
+/** Keeps the caret where the keyboard doesn't cover it, and the line that is read where it is. */
 export class SmartScrollListener extends BasePlugin {
+  override readonly activeOnUneditableFields = true;
   private timer?: ReturnType<typeof setTimeout>;
+  private place?: ReadingPlace;
+  private cancelNote?: Untie;
+  private width = window.innerWidth;
 
   constructor() {
     super('dravo.listeners.SmartScrollListener');
+  }
+
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    this.place = new ReadingPlace(editor.field);
+  }
+
+  private notePlaceSoon(): void {
+    this.cancelNote?.();
+    this.cancelNote = this.editor?.life.requestFrame(() => this.place?.note());
+  }
+
+  override handleScroll(): void {
+    this.notePlaceSoon();
+  }
+
+  override handleDelayedChange(): void {
+    this.notePlaceSoon();
   }
 
   private scrollSoon(): void {
@@ -26,6 +51,13 @@ export class SmartScrollListener extends BasePlugin {
 
   override handleWindowResize(): void {
     this.log.fine('handleWindowResize');
-    scrollSelectionIntoView(this.editor!);
+    const isNewWidth = window.innerWidth !== this.width;
+    this.width = window.innerWidth;
+    if (isNewWidth) this.place?.restore();
+    const range = this.editor!.getRange();
+    const top = (range && caretBox(range)?.top) ?? 0;
+    const isNear = top > -window.innerHeight && top < 2 * window.innerHeight;
+    // A keyboard that comes up leaves the width alone, and may cover the caret. Else one reads where that isn't.
+    if (!isNewWidth || isNear) scrollSelectionIntoView(this.editor!);
   }
 }

@@ -1,6 +1,7 @@
 import { analyticsHelper, zoomCategory } from '../../base/analytics/analytics';
 import { EventType } from '../../base/field/eventTypes';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { ReadingPlace } from '../../base/range/ReadingPlace';
 import { showZoomPopover } from '../../base/store/actions';
 import { dispatch } from '../../base/store/pageStore';
 
@@ -32,7 +33,10 @@ export class ZoomScale extends SingleCommand {
     if (!(zoom > 0 && zoom < 10)) return false;
     analyticsHelper('accelerator', 'command+-', zoomCategory());
     dispatch(showZoomPopover({ zoom }));
+    const place = new ReadingPlace(field);
+    place.note();
     field.style.setProperty('zoom', String(zoom));
+    place.restore();
     this.editor!.dispatchEvent(EventType.ZOOM_CHANGED);
     // What follows the note as the page scrolls takes its new place.
     document.documentElement.scrollTop += 1;

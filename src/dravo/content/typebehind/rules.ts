@@ -145,7 +145,7 @@ const phone: TypebehindRule = {
   regex: compileTypebehindRegex(PHONE_NUMBER),
   contextReplaceable: isOutsideCode,
   insertReplacement(matched, [number]) {
-    const link = linkTo(matched, `tel:${number}`, number);
+    const link = linkTo(matched, `tel:${number.replaceAll('\u00a0', ' ')}`, number);
     link.className = 'vq-phone';
     return link;
   },

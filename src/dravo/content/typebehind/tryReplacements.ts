@@ -1,9 +1,9 @@
 import { isPrecededByInlineContent } from '../../base/dom/emptiness';
-import { isTextNode } from '../../base/dom/nodeKinds';
+import { isTextNode, matches } from '../../base/dom/nodeKinds';
 import { blockAncestor, closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { EditorLogger } from '../../base/log/editorLog';
-import { fromInfo, placeCaretAfter } from '../../base/range/rangePoints';
+import { fromInfo, placeCaretAfter, selectFromInfo } from '../../base/range/rangePoints';
 import { prelinkPatternFrag, type TypebehindRule } from './TypebehindRule';
 
 const log = new EditorLogger('dravo.util.typebehind');
@@ -15,6 +15,17 @@ export function inPartialTypebehind({ endContainer, endOffset }: Range): boolean
   return isTextNode(endContainer) && partialLink.test(endContainer.data.slice(0, endOffset).slice(-2000));
 }
 
+/** A number that was taken for a whole one at its last blank goes on: it is looked at anew. */
+function reopenPhoneLink(text: Text, caret: Range): void {
+  const link = text.previousSibling;
+  if (!matches(link, 'a.vq-phone') || !/^[\s\u00a0().-]?[\d().-]+$/.test(text.data.slice(0, caret.endOffset)))
+    return;
+  const number = link.textContent ?? '';
+  text.insertData(0, number);
+  link.remove();
+  selectFromInfo({ container: text, offset: caret.endOffset });
+}
+
 /** Applies the first rule that what was typed before the caret calls for. True: the key is used up. */
 export function tryReplacements(
   event: KeyboardEvent,
@@ -24,6 +35,7 @@ export function tryReplacements(
   const range = editor.getRange();
   const text = range?.endContainer;
   if (!range?.collapsed || !isTextNode(text) || closest(text, 'a')) return false;
+  reopenPhoneLink(text, range);
   const typed = text.data.slice(0, range.endOffset);
   // A word of that length was pasted, or a cat sat down.
   const token = typed.slice(-2000);

@@ -41,7 +41,8 @@ test.each([
 ])('deleting %s', async (_, before, caret, keys, after) => {
   await start(before, caret, 'before');
   await userEvent.keyboard(keys);
-  expect(savedContent(editor)).toBe(after);
+  // A moment later a line follows a list that ends the note.
+  expect(savedContent(editor).replace(/(<\/ul>)<div><br \/><\/div>$/, '$1')).toBe(after);
   while (editor.execCommand('undo'));
   expect(savedContent(editor)).toBe(before);
 });
@@ -244,4 +245,22 @@ test('text is dragged to another place, and what comes from elsewhere is cleaned
   drop(editor.field.children[1], '<b onclick="x()">!</b>');
   expect(editor.field.textContent).toBe('one twothree!');
   expect(editor.field.querySelector('[onclick]')).toBeNull();
+});
+
+test.each([
+  ['code', '<div style="-vq-codeblock:true;"><div>a</div></div>', '.vq-code'],
+  ['a quote', '<blockquote><div>a</div></blockquote>', 'blockquote'],
+])('%s whose only letter was deleted stays one', async (_, content, block) => {
+  await start(content, 'a');
+  await userEvent.keyboard('{Backspace}{Enter}x{Enter}y');
+  const [only, ...others] = editor.field.querySelectorAll(block);
+  expect(others).toEqual([]);
+  expect([...only.children].map(({ textContent }) => textContent)).toEqual(['', 'x', 'y']);
+});
+
+test('a phone number is one link, however many blanks it has', async () => {
+  await start('<div>c</div>', 'c', 'after', { rte: { typebehind: { phone: true } } });
+  await userEvent.keyboard(' +1 555 123 4567 ');
+  const links = [...editor.field.querySelectorAll('a')].map(({ textContent }) => textContent);
+  expect(links.join().replaceAll('\u00a0', ' ')).toBe('+1 555 123 4567');
 });
