@@ -1,0 +1,83 @@
+import fc from 'fast-check';
+import { afterEach, expect, test } from 'vitest';
+import { closest, textsIn } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
+import { savedContent, startEditor } from '../../shell/testing/startEditor';
+
+let editor: Editor;
+afterEach(() => editor?.cleanup());
+
+/** "?" stands for a letter of its own. */
+const blocks = [
+  '<div>?? ??</div>',
+  '<div>?<b>? ?</b> ?</div>',
+  '<div><a href="https://e.org/">??</a> ?</div>',
+  '<h2>??</h2>',
+  '<ul><li><div>??</div></li><li><div>? ?</div></li></ul>',
+  '<ol><li><div>?</div></li><ul><li><div>??</div></li></ul></ol>',
+  '<div style="-vq-codeblock: true;"><div>??</div><div>?</div></div>',
+  '<blockquote><div>??</div><div>?</div></blockquote>',
+  '<table><tr><td><div>??</div></td><td><div>?</div></td></tr></table>',
+  '<hr />',
+  '<div><br /></div>',
+  '<div><vq-todo />??</div>',
+];
+
+const texts = () => textsIn(editor.field).filter(({ data }) => data.trim());
+/** With the blanks that a reader sees. */
+const shown = () =>
+  // biome-ignore lint/performance/useDomNodeTextContent: a blank that doesn't show counts as lost.
+  editor.field.innerText.replace(/[\n\t\u200b]/g, '').replaceAll('\u00a0', ' ');
+
+test.each(['delete', 'Backspace', 'letter'])(
+  'after %s over a random selection all other text is there, in its order, and a letter goes where that was',
+  async how => {
+    editor = await startEditor();
+    await fc.assert(
+      fc.asyncProperty(
+        fc.array(fc.constantFrom(...blocks), { minLength: 1, maxLength: 5 }),
+        fc.nat(60),
+        fc.nat(10),
+        async (chosen, from, length) => {
+          let count = 0;
+          const content = chosen.join('').replaceAll('?', () => String.fromCodePoint(0x4e00 + count++));
+          editor.execCommand('content', { type: 'vqml', content: `<vq-note>${content}</vq-note>` });
+          const all = shown();
+          fc.pre(all.length > 0);
+          const letters = all.replaceAll(' ', '');
+          const start = all.indexOf(letters[from % letters.length]);
+          const end = all.indexOf(letters[Math.min((from % letters.length) + length, letters.length - 1)]);
+          const point = (at: number): [Text, number] => {
+            const text = texts().find(({ data }) => data.includes(all[at]))!;
+            return [text, text.data.indexOf(all[at])];
+          };
+          const [[first, offset], [last, at]] = [point(start), point(end)];
+          // Cells are selected as wholes.
+          const cells = [first, last].map(text => closest(text, 'td'));
+          fc.pre(cells[0] === cells[1]);
+          editor.field.focus();
+          document.getSelection()!.setBaseAndExtent(first, offset, last, at + 1);
+          const original = savedContent(editor);
+          if (how === 'delete') editor.execCommand('delete', 'selection', undefined, true);
+          else if (how === 'Backspace') {
+            const init = { key: how, keyCode: 8, bubbles: true, cancelable: true };
+            if (editor.field.dispatchEvent(new KeyboardEvent('keydown', init))) {
+              const input = { inputType: 'deleteContentBackward', bubbles: true, cancelable: true };
+              if (editor.field.dispatchEvent(new InputEvent('beforeinput', input)))
+                document.execCommand('delete');
+            }
+          } else {
+            const input = { inputType: 'insertText', data: 'X', bubbles: true, cancelable: true };
+            editor.field.dispatchEvent(new InputEvent('beforeinput', input));
+          }
+          if (how !== 'letter') expect(shown()).toBe(all.slice(0, start) + all.slice(end + 1));
+          document.execCommand('insertText', false, 'X');
+          expect(shown()).toBe(`${all.slice(0, start)}X${all.slice(end + 1)}`);
+          while (editor.execCommand('undo'));
+          expect(savedContent(editor)).toBe(original);
+        },
+      ),
+      { numRuns: 60 },
+    );
+  },
+);
