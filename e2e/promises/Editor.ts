@@ -34,6 +34,8 @@ export abstract class Editor {
         const { VQ, told } = window as unknown as HostWindow;
         told.length = 0;
         VQ.setup(payload);
+        // On the way, the note before has told its last change.
+        told.splice(0, told.length, ...told.filter(name => name !== 'contentChanged'));
         return VQ.queryCommandValue('content') as string;
       },
       this.payload(note, markup),
