@@ -27,14 +27,15 @@ function markupOf(nodes: readonly Node[]): string {
 }
 
 /** What the page draws over selected tables, cells and pictures. */
-const drawnClasses = /\b(?:vq-media-(?:selected|missing)|selected|wselected|multirange|selecting|active)\b/g;
+const drawnClasses =
+  /\b(?:vq-media-(?:selected|missing)|[xy]line-visible|selected|wselected|multirange|selecting|active)\b/g;
 
 /** A table's handles come when the pointer does, and what holds the caret while cells are selected. */
 function isDrawn({ target, attributeName, addedNodes, removedNodes }: MutationRecord): boolean {
   const nodes = [...addedNodes, ...removedNodes];
   return (
     attributeName === 'data-lazy' ||
-    closest(target, 'vq-adornments, cursor-proxy') !== null ||
+    closest(target, 'vq-adornments, .vq-cell-btn, cursor-proxy') !== null ||
     (nodes.length > 0 && nodes.every(node => matches(node, 'cursor-proxy')))
   );
 }
