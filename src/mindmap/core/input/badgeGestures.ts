@@ -77,8 +77,8 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
     frame(view, badge, 'node--remarked-hover');
   };
 
-  return {
-    linkOver(view, badge) {
+  const over: BadgeGestures['over'] = {
+    relatedUrl(view, badge) {
       const { relatedUrl, id } = view.node.data;
       if (!canHover() || !relatedUrl) return;
       template.removeRemarkModal();
@@ -101,7 +101,15 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
       frame(view, badge, 'node--linked-hover');
     },
 
-    linkClick(view, badge) {
+    remark(view, badge) {
+      if (!canHover()) return;
+      template.removeModal();
+      showRemark(view, badge, leaving(view, 100));
+    },
+  };
+
+  const click: BadgeGestures['click'] = {
+    relatedUrl(view, badge) {
       const { id, relatedUrl } = view.node.data;
       if (!relatedUrl) return;
       if (layout.onPhone) {
@@ -117,13 +125,7 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
       if (linkOf(view.node.data)) layout.dispatch('linkClicked', { data: { id, relatedUrl } });
     },
 
-    remarkOver(view, badge) {
-      if (!canHover()) return;
-      template.removeModal();
-      showRemark(view, badge, leaving(view, 100));
-    },
-
-    remarkClick(view, badge, event) {
+    remark(view, badge, event) {
       if (!layout.onPhone) return;
       if (layout.canWrite) handler.handleNodeClick(view.node, event, true, true);
       layout.dispatch('toolbarStatus', { hidden: true });
@@ -135,7 +137,11 @@ export function createBadgeGestures(layout: TreeLayout): BadgeGestures {
         },
       });
     },
+  };
 
+  return {
+    over,
+    click,
     badgeOut: removeFrame,
 
     nodeOut(view, event) {

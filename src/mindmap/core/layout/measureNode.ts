@@ -1,6 +1,7 @@
 import { displayMarkup } from '../../base/richText/displayMarkup';
 import type { MindMapNode, RelatedImage } from '../../base/tree/treeRecord';
-import { NODE_ICON, RECT_STYLE, REMARK_ICON, spacingOfNonSiblingNodes, URL_ICON } from '../layoutConstants';
+import { badgesWidth, isFilled } from '../badges';
+import { NODE_ICON, RECT_STYLE, spacingOfNonSiblingNodes } from '../layoutConstants';
 import { levelStyle, type TreeTheme } from '../themes/TreeTheme';
 import type { LayoutNode } from './LayoutNode';
 
@@ -8,9 +9,6 @@ export interface Size {
   width: number;
   height: number;
 }
-
-export const isFilled = (record: object | undefined | null): boolean =>
-  Boolean(record && Object.keys(record).length > 0);
 
 /** For an image that says nothing of its size; the outline shows the same. */
 const defaultImageSize = 72;
@@ -50,14 +48,13 @@ const minimumHeights = [48, 44, 38];
 
 /** The node's box around its text, with the gap that follows it. */
 function calculateNodeWidthAndHeight(text: Size, node: Measured): Size {
-  const { relatedUrl, remark, icons, relatedImage } = node.data;
+  const { icons, relatedImage } = node.data;
   const spacing = spacingOfNonSiblingNodes(node);
   const image = getImageBoundingRect(relatedImage);
   let width =
     text.width +
     spacing +
-    (isFilled(relatedUrl) ? URL_ICON.WIDTH : 0) +
-    (isFilled(remark) ? REMARK_ICON.WIDTH : 0) +
+    badgesWidth(node.data) +
     (icons?.length ? icons.length * NODE_ICON.WIDTH + NODE_ICON.PADDING : 0);
   let { height } = text;
   if (image.width) {
@@ -89,7 +86,7 @@ function sourcesOf({ data, depth }: Measured, theme: TreeTheme): unknown[] {
   const image = getImageBoundingRect(data.relatedImage);
   return [
     ...[data.html, data.name, Math.min(depth, 2), fontSize, horizontalPadding, image.width, image.height],
-    ...[isFilled(data.relatedUrl), isFilled(data.remark), data.icons?.length ?? 0],
+    ...[badgesWidth(data), data.icons?.length ?? 0],
   ];
 }
 

@@ -1,5 +1,6 @@
 import { hexToRgb } from '../../base/richText/rgbToHex';
 import type { MindMapNode } from '../../base/tree/treeRecord';
+import { badges as nodeBadges } from '../badges';
 import { createBadgeGestures } from '../input/badgeGestures';
 import { createImageGestures } from '../input/imageGestures';
 import { createNodeGestures, toggleNode } from '../input/nodeGestures';
@@ -9,7 +10,7 @@ import type { TreeLayout } from '../TreeLayout';
 import { colourControls, uncolourControls } from '../themes/colourControls';
 import { onCanvas, repositionTheTree } from '../viewport';
 import { NodeView } from './NodeView';
-import { type BadgeGestures, updateNodeIcon, updateNodeLink, updateNodeRemark } from './nodeBadges';
+import { type BadgeGestures, updateNodeBadge, updateNodeIcon } from './nodeBadges';
 import { createTaskQueue, type RenderTask, TASK_PRIORITY, TASK_TYPE } from './renderTasks';
 import { updateNodeChildrenToggleIcon } from './updateNodeChildrenToggleIcon';
 import { updateNodeContent, updateNodeDragSection, updateNodeGroup } from './updateNodeContent';
@@ -106,20 +107,15 @@ export class TreeRenderer {
         priority: FOURTH,
         needToDo: forEach(view => updateNodeIcon(view, layout, badges)),
       },
-      {
-        type: TASK_TYPE.UPDATE_NODE_LINK,
+      ...nodeBadges.map(badge => ({
+        type: badge.task,
         priority: FOURTH,
-        needToDo: forEach(view => updateNodeLink(view, layout, badges)),
-      },
+        needToDo: forEach(view => updateNodeBadge(view, layout, badges, badge)),
+      })),
       {
         type: TASK_TYPE.UPDATE_NODE_IMAGE,
         priority: FOURTH,
         needToDo: forEach(view => updateNodeImage(view, layout, images)),
-      },
-      {
-        type: TASK_TYPE.UPDATE_NODE_REMARK,
-        priority: FOURTH,
-        needToDo: forEach(view => updateNodeRemark(view, layout, badges)),
       },
       {
         type: TASK_TYPE.REPOSITION,

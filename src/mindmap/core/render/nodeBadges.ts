@@ -1,8 +1,9 @@
 import { nodeIcons } from '../../base/icons/nodeIcons';
 import { setAttributes, svgAddress, svgElement } from '../../base/ui/svgElement';
-import { getImageBoundingRect, isFilled, sizeOf } from '../layout/measureNode';
+import { type Badge, badgesWidth, isFilled } from '../badges';
+import { getImageBoundingRect, sizeOf } from '../layout/measureNode';
 import { boxWidth } from '../layout/nodeBox';
-import { NODE_DRAG_DETECTION_SECTION, NODE_ICON, REMARK_ICON, URL_ICON } from '../layoutConstants';
+import { NODE_DRAG_DETECTION_SECTION, NODE_ICON } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
 import type { NodeView } from './NodeView';
@@ -10,10 +11,8 @@ import { isVertical } from './updateNodeContent';
 
 /** What a hover, a click or a leaving pointer on a badge does. */
 export interface BadgeGestures {
-  linkOver(view: NodeView, badge: SVGElement): void;
-  linkClick(view: NodeView, badge: SVGElement, event: Event): void;
-  remarkOver(view: NodeView, badge: SVGElement): void;
-  remarkClick(view: NodeView, badge: SVGElement, event: Event): void;
+  over: Record<Badge['field'], (view: NodeView, badge: SVGElement) => void>;
+  click: Record<Badge['field'], (view: NodeView, badge: SVGElement, event: Event) => void>;
   badgeOut(): void;
   nodeOut(view: NodeView, event: MouseEvent): void;
   iconClick(view: NodeView, icon: string, badge: SVGElement, event: Event): void;
@@ -24,7 +23,6 @@ const size = 20;
 /** Stays free at the box's right end. */
 const inset = 10;
 
-/** From the right end of the box: the remark's badge, then the link's. */
 function badgePlace(view: NodeView, layout: TreeLayout, offset: number) {
   const { data } = view.node;
   const realH = sizeOf(data).height;
@@ -37,55 +35,30 @@ function badgePlace(view: NodeView, layout: TreeLayout, offset: number) {
     : { x: width - offset - inset, y: -size / 2 + below };
 }
 
-function makeBadge(
-  className: string,
-  over: (badge: SVGElement) => void,
-  out: () => void,
-  click: (badge: SVGElement, event: Event) => void,
-): SVGImageElement {
-  const badge = svgElement('image', { class: className, width: size, height: size });
-  badge.addEventListener('mouseenter', () => over(badge));
-  badge.addEventListener('mouseleave', out);
-  badge.addEventListener('click', event => {
-    event.stopPropagation();
-    click(badge, event);
-  });
-  return badge;
-}
-
-export function updateNodeLink(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
-  const { relatedUrl, remark } = view.node.data;
-  const make = () =>
-    makeBadge(
-      'node__link-icon',
-      badge => gestures.linkOver(view, badge),
-      gestures.badgeOut,
-      (badge, event) => gestures.linkClick(view, badge, event),
-    );
-  const badge = view.part('link', isFilled(relatedUrl) ? make : undefined);
-  if (!badge) return;
-  const { nodeIcon } = levelStyle(layout.theme, view.node.depth);
-  const offset = URL_ICON.WIDTH + (isFilled(remark) ? REMARK_ICON.WIDTH : 0);
-  setAttributes(badge, {
-    ...badgePlace(view, layout, offset),
-    href: svgAddress(relatedUrl?.type === 'link' ? nodeIcon.link : nodeIcon.note),
-  });
-}
-
-export function updateNodeRemark(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {
-  const make = () =>
-    makeBadge(
-      'node__remark-icon',
-      badge => gestures.remarkOver(view, badge),
-      gestures.badgeOut,
-      (badge, event) => gestures.remarkClick(view, badge, event),
-    );
-  const badge = view.part('remark', isFilled(view.node.data.remark) ? make : undefined);
-  if (!badge) return;
-  setAttributes(badge, {
-    ...badgePlace(view, layout, REMARK_ICON.WIDTH),
-    href: svgAddress(levelStyle(layout.theme, view.node.depth).nodeIcon.remark),
-  });
+export function updateNodeBadge(
+  view: NodeView,
+  layout: TreeLayout,
+  gestures: BadgeGestures,
+  badge: Badge,
+): void {
+  const { data, depth } = view.node;
+  const { field, className } = badge;
+  const make = () => {
+    const made = svgElement('image', { class: className, width: size, height: size });
+    made.addEventListener('mouseenter', () => gestures.over[field](view, made));
+    made.addEventListener('mouseleave', gestures.badgeOut);
+    made.addEventListener('click', event => {
+      event.stopPropagation();
+      gestures.click[field](view, made, event);
+    });
+    return made;
+  };
+  const drawn = view.part(field, isFilled(data[field]) ? make : undefined);
+  if (drawn)
+    setAttributes(drawn, {
+      ...badgePlace(view, layout, badgesWidth(data, badge)),
+      href: svgAddress(badge.picture(levelStyle(layout.theme, depth), data)),
+    });
 }
 
 export function updateNodeIcon(view: NodeView, layout: TreeLayout, gestures: BadgeGestures): void {

@@ -1,7 +1,8 @@
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
 import { setAttributes } from '../../base/ui/svgElement';
+import { badgesWidth } from '../badges';
 import type { LayoutNode } from '../layout/LayoutNode';
-import { getImageBoundingRect, isFilled, sizeOf } from '../layout/measureNode';
+import { getImageBoundingRect, sizeOf } from '../layout/measureNode';
 import { anchorOf, boxWidth, dragSectionOf } from '../layout/nodeBox';
 import {
   DEFAULT_OPACITY,
@@ -63,8 +64,8 @@ export function updateNodeContent(view: NodeView, layout: TreeLayout): void {
 
   const style = levelStyle(theme, depth);
   const image = getImageBoundingRect(data.relatedImage).height;
-  const badges = Number(isFilled(data.relatedUrl)) + Number(isFilled(data.remark));
-  const right = [style.horizontalPadding, 42, 70][badges];
+  const badges = badgesWidth(data);
+  const right = badges ? 12 + Math.max(badges, 30) : style.horizontalPadding;
   const left = textStart(node, theme);
   const frame = depth === 0 && theme.ROOT.nodeStrokeColor;
   const looks = `margin:${BORDER_WIDTH}px;box-sizing:border-box;width:${size.width}px;height:${size.height}px;border-radius:${cornerRadius}px;padding:${image ? image + 20 : 10}px ${right}px 10px ${left}px;color:${style.fontColor};font-size:${style.fontSize};background:${getNodeBgColor(view, layout)};line-height:1.4;white-space:pre-wrap;overflow-wrap:anywhere;align-content:unsafe center;${frame ? `box-shadow:inset 0 0 0 2px ${frame};` : ''}`;

@@ -1,6 +1,7 @@
 import type { RelatedImage } from '../../base/tree/treeRecord';
 import { setAttributes, svgAddress, svgElement } from '../../base/ui/svgElement';
-import { getImageBoundingRect, isFilled, sizeOf } from '../layout/measureNode';
+import { isFilled } from '../badges';
+import { getImageBoundingRect, sizeOf } from '../layout/measureNode';
 import { boxWidth } from '../layout/nodeBox';
 import type { TreeLayout } from '../TreeLayout';
 import type { NodeView } from './NodeView';
