@@ -79,6 +79,27 @@ test('an export that may not read an image says so, and succeeds with a base add
   }
 });
 
+test('on a phone an image that is wider than its row keeps its proportions', async () => {
+  const wide = root(
+    node('a', { children: [node('b', { relatedImage: { hash: 'h', width: 380, height: 190 } })] }),
+  );
+  const outline = await OutlinePage.open(browser, wide, 'android', resources);
+  const { width, height } = (await outline.row('b', '.node__img-container').boundingBox())!;
+  expect(width).toBeLessThan(370);
+  expect(height / width).toBeCloseTo(0.5, 1);
+});
+
+test('a long outline is exported in full size, or not at all', async () => {
+  const outline = await OutlinePage.open(browser, root(...rows(900)));
+  const { success, result } = await exported(outline);
+  const width = await outline.page.evaluate(async address => {
+    const image = Object.assign(new Image(), { src: address });
+    await image.decode();
+    return image.width;
+  }, String(result));
+  expect([success, width > 600]).toEqual([true, true]);
+});
+
 test('every outline has a picture, with what is being typed', async () => {
   const outline = await OutlinePage.open(browser, root(node('a', { name: 'a\v\ud83d' })));
   const picture = async () => JSON.parse((await outline.query('mindmapmodule'))!).base64;

@@ -181,6 +181,45 @@ test('the arrow keys follow the sides of the map', async () => {
   expect(selected()).toBe('b');
 });
 
+test('the arrow keys reach the sibling of a node that got a parent on the left', async () => {
+  const data = tree({ treeDirection: 'both' });
+  data.children![2].direction = 'left';
+  await open(data);
+  await select('c');
+  core!.execCommand('addparentnode');
+  core!.execCommand('cancelediting');
+  await select('c');
+  core!.execCommand('addsiblingnode');
+  core!.execCommand('cancelediting');
+  await vi.waitFor(() => expect(selected()).toBe('New Node'));
+  await userEvent.keyboard('{ArrowUp}');
+  expect(selected()).toBe('c');
+  await userEvent.keyboard('{ArrowDown}');
+  expect(selected()).toBe('New Node');
+});
+
+test('an image that says nothing of its size is shown', async () => {
+  await open(tree({ children: [node('a', '1', { relatedImage: { hash: 'h', url: 'about:blank' } })] }));
+  const { width, height } = document.querySelector('.node__image-container')!.getBoundingClientRect();
+  expect([width, height]).toEqual([72, 72]);
+});
+
+test('two slow fingers zoom as far as fast ones', async () => {
+  const { layout } = await open(tree(), { platform: 'android' });
+  const touch = (type: string, distance: number) => {
+    const touches = [0, distance].map(
+      (clientX, identifier) => new Touch({ identifier, target: document.body, clientX, clientY: 50 }),
+    );
+    document.body.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+  };
+  touch('touchstart', 200);
+  for (let distance = 201; distance <= 260; distance++) {
+    touch('touchmove', distance);
+    await new Promise(requestAnimationFrame);
+  }
+  expect(layout!.scale).toBeGreaterThan(1.1);
+});
+
 test('a node dragged beside another becomes its child, and undo brings it back', async () => {
   await open();
   // The real pointer rests beside the map.
