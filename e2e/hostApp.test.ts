@@ -98,6 +98,15 @@ test('two tabs that write in one note both keep their text', async () => {
   await three.getByRole('alert').getByText('Mine (copy 2)').waitFor();
 });
 
+test('a title that is being written is whole, though its note becomes a copy meanwhile', async () => {
+  const [one, two] = [await openTab(), await openTab()];
+  await write(one, 'ONE');
+  await expect.poll(stored).toContain('ONE');
+  await two.frameLocator('iframe').getByPlaceholder('Title').press('End');
+  await two.keyboard.type(' of the bees and the flowers', { delay: 80 });
+  await expect.poll(allText).toContain('Mine of the bees and the flowers');
+});
+
 test('with the server stopped the app says so, keeps the note open, and saves once it is back', async () => {
   const tab = await openTab();
   app.stop();
