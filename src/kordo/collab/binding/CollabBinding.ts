@@ -16,6 +16,7 @@ import {
   UndoManager,
   type XmlFragment,
   XmlText,
+  YTextEvent,
 } from 'yjs';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
@@ -31,6 +32,7 @@ import { TypedWords } from '../moves/TypedWords';
 import { adoptShown } from './adoptShown';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
+import { lostThreads } from './lostThreads';
 import {
   type DisplacedPosition,
   relativeSelection,
@@ -39,8 +41,8 @@ import {
 } from './relativePositionMapping';
 import { childrenOf, isVisible, type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
-import { hiddenAttributes } from './sharedMarks';
-import { Mapping } from './sharedTypes';
+import { hiddenAttributes, sharedComments } from './sharedMarks';
+import { isGroupOfText, Mapping } from './sharedTypes';
 import { writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {
@@ -53,6 +55,8 @@ declare module 'prosemirror-view' {
       binding: CollabBinding,
       flags: { firstRender: boolean; forceRender: boolean },
     ): boolean | undefined;
+    /** Whether a thread of this name is there, and not deleted. */
+    knowsThread?(this: P, thread: string): boolean;
     /** Blocks were written anew into the shared document. */
     onDocUpdateToYFragmentDone?(
       this: P,
@@ -312,7 +316,30 @@ export class CollabBinding {
     });
   }
 
+  /** Gives letters back the threads that somebody overwrote who hadn't seen them. */
+  private threadsToGiveBack(events: readonly unknown[]): () => void {
+    const { view, mapping } = this;
+    const isKnown = (thread: string) => !!view.someProp('knowsThread', knows => knows(thread));
+    const lost = events.flatMap(event => {
+      const before = event instanceof YTextEvent && mapping.get(event.target);
+      if (!before || !isGroupOfText(before)) return [];
+      return lostThreads(event, before, isKnown).map(letters => ({ text: event.target, ...letters }));
+    });
+    return () => {
+      if (!lost.length || !view.editable) return;
+      this.doc.transact(() => {
+        for (const { text, at, length, threads } of lost) text.format(at, length, sharedComments(threads));
+      }, notToHistory);
+    };
+  }
+
   _typeChanged = (events: readonly unknown[], transaction: SharedTransaction): void => {
+    const giveBackThreads = transaction.local ? undefined : this.threadsToGiveBack(events);
+    this.followType(events, transaction);
+    giveBackThreads?.();
+  };
+
+  private followType(events: readonly unknown[], transaction: SharedTransaction): void {
     iterateDeletedStructs(transaction, transaction.deleteSet, struct => {
       if (!(struct instanceof Item && struct.content instanceof ContentType)) return;
       this.mapping.delete(struct.content.type);
@@ -335,7 +362,7 @@ export class CollabBinding {
     if (!events.length) return;
     if (this.isBehind) this._forceRerender();
     else this.render(() => this.showChange(shown, !!shown.origin?.deferredRender));
-  };
+  }
 
   private showChange(transaction: SharedTransaction, isDeferred: boolean): void {
     const { mapping, type, previous } = this;

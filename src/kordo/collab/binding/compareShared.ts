@@ -42,6 +42,9 @@ export function sameTextRuns(text: XmlText, nodes: readonly Node[]): boolean {
     const { marks, text: written } = nodes[i];
     const names = new Set(marks.map(({ type }) => type.name));
     if (insert !== written || Object.keys(attributes).length !== names.size) return false;
+    // One of two threads on the same letters may have gone.
+    const threads = marks.filter(({ type }) => type.name === 'comment');
+    if (commentIdsIn(attributes).length !== threads.length) return false;
     return marks.every(({ type, attrs }) =>
       type.spec.excludes === ''
         ? type.name === 'comment' && commentIdsIn(attributes).includes(attrs.id)

@@ -3,7 +3,7 @@ import type { Attrs } from '../../base/schema/specTypes';
 import { cleanMarkAttrs } from './cleanShared';
 
 /** A text's comment marks travel as one attribute, which other clients of the service write too. */
-const commentAttribute = 'tt';
+export const commentsAttribute = 'tt';
 const commentSign = 'comment|';
 /** Until the comments say what has become of the thread. */
 const unknownThread = 2;
@@ -11,7 +11,7 @@ const unknownThread = 2;
 export type Attributes = Attrs;
 
 export const commentIdsIn = (attributes: Attributes): string[] => {
-  const title: unknown = attributes[commentAttribute]?.title;
+  const title: unknown = attributes[commentsAttribute]?.title;
   if (typeof title !== 'string' || !title.includes(commentSign)) return [];
   return title
     .split('&')
@@ -19,17 +19,24 @@ export const commentIdsIn = (attributes: Attributes): string[] => {
     .filter(Boolean);
 };
 
+/** What other clients know a comment by. */
+export const sharedComments = (threads: readonly string[]): Attributes => ({
+  [commentsAttribute]: {
+    title: threads.map(id => `${commentSign}${id}`).join('&'),
+    color: 'inherit',
+    style: 'border: 0;',
+  },
+});
+
 /** The formatting attributes of a text node's run. */
 export function marksToSharedAttrs(marks: readonly Mark[]): Attributes {
   const attributes: Attributes = {};
   const threads: string[] = [];
   for (const { type, attrs } of marks) {
-    if (type.name === 'comment') threads.push(`${commentSign}${attrs.id}`);
+    if (type.name === 'comment') threads.push(attrs.id);
     else if (type.name !== 'ychange') attributes[type.name] = attrs;
   }
-  if (threads.length)
-    attributes[commentAttribute] = { title: threads.join('&'), color: 'inherit', style: 'border: 0;' };
-  return attributes;
+  return threads.length ? { ...attributes, ...sharedComments(threads) } : attributes;
 }
 
 /** The mark of a shared formatting attribute; nothing when this schema has no such mark. */
@@ -65,7 +72,7 @@ export function marksFromShared(
   const ids = commentIdsIn(attributes);
   const marks = ids.map(id => schema.marks.comment.create({ id, status: threads?.get(id) ?? unknownThread }));
   for (const [name, value] of Object.entries(attributes)) {
-    if (name === commentAttribute && ids.length) continue;
+    if (name === commentsAttribute && ids.length) continue;
     const mark = markOf(schema, name, value);
     if (mark) marks.push(mark);
   }
@@ -76,7 +83,7 @@ export function marksFromShared(
 /** What a run says that the editor doesn't show: that is other clients', and stays as it is. */
 export function hiddenAttributes(schema: Schema, attributes: Attributes): Attributes | undefined {
   const hidden = Object.entries(attributes).filter(
-    ([name, value]) => name !== commentAttribute && !markOf(schema, name, value),
+    ([name, value]) => name !== commentsAttribute && !markOf(schema, name, value),
   );
   return hidden.length ? Object.fromEntries(hidden) : undefined;
 }

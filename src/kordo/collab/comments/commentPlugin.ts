@@ -121,6 +121,10 @@ export function commentPlugin(): Plugin<{ selectionComments: string[] }> {
         commentManager.setDisplayComment(computeDisplayedThreads(view, tr, binding));
         return false;
       },
+      knowsThread(id) {
+        const thread = isRealtime() ? delegatorOfNote()?.getThread(id) : undefined;
+        return !!thread && thread.status !== ThreadStatus.DELETE;
+      },
       onCommentYDocUpdate(view, _update, _noteGuid, origin) {
         if (view) followComments(view, origin as CommentChangeOrigin);
         return false;

@@ -1,0 +1,49 @@
+import { Plugin } from 'prosemirror-state';
+import { afterEach, expect, test } from 'vitest';
+import { p } from '../../base/testing/noteView';
+import { addCommentMark } from '../comments/commentAnchors';
+import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
+
+const deleted = new Set<string>();
+afterEach(() => {
+  deleted.clear();
+  closeAll();
+});
+
+const comments = () => new Plugin({ props: { knowsThread: id => !deleted.has(id) } });
+
+const comment = ({ view }: Client, id: string, from: number, to: number) =>
+  view.dispatch(addCommentMark(view.state.tr, from, to, { id, status: 0 }));
+
+const commented = ({ view }: Client) =>
+  view.state.doc
+    .firstChild!.children.map(({ text, marks }) => `${text}:${marks.map(({ attrs }) => attrs.id).sort()}`)
+    .join(' ');
+
+test.each([
+  ['the same word', [1, 5], [1, 5], 'word:a,b s:'],
+  ['words that overlap', [1, 4], [3, 6], 'wo:a r:a,b ds:b'],
+  ['a word and one of its letters', [1, 5], [2, 3], 'w:a o:a,b rd:a s:'],
+])('two who comment on %s at once both keep their thread', async (_what, first, second, expected) => {
+  const [a, b, c] = [
+    openShared([p('words')], [comments()]),
+    openShared([], [comments()]),
+    openShared([], [comments()]),
+  ];
+  await started();
+  synchronize(a, b, c);
+  comment(a, 'a', first[0], first[1]);
+  comment(b, 'b', second[0], second[1]);
+  for (let round = 0; round < 4; round++) synchronize(a, b, c);
+  expect([a, b, c].map(commented)).toEqual([expected, expected, expected]);
+  for (const client of [a, b, c]) client.outbox.length = 0;
+  synchronize(a, b, c);
+  expect([a, b, c].flatMap(({ outbox }) => outbox)).toEqual([]);
+
+  deleted.add('a');
+  const { schema, tr } = a.view.state;
+  for (const status of [0, 2]) tr.removeMark(1, 6, schema.marks.comment.create({ id: 'a', status }));
+  a.view.dispatch(tr);
+  synchronize(a, b, c);
+  expect(commented(b)).not.toMatch(/a/);
+});
