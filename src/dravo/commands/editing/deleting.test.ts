@@ -5,6 +5,7 @@ import { placeCaret, savedContent, startEditor } from '../../shell/testing/start
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
+vi.stubGlobal('VQ', { notifyAsync() {} });
 
 const open = async (content: string, caret: string, side: 'before' | 'after' = 'before', payload = {}) => {
   editor = await startEditor(`<vq-note>${content}</vq-note>`, payload);
