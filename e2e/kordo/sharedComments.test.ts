@@ -43,3 +43,49 @@ test('two people comment on one word, one of them on a train', async () => {
     expect(await isInNote(editor, threads[1])).toBe(true);
   }
 });
+
+test('a reply that is being written stays, whatever becomes of its thread', async () => {
+  const { pages, room } = await share('<p>one word here</p><p>two</p>', 'web', 'web');
+  const [a, b] = pages;
+  const thread = await comment(a, 'word', 'Why?');
+  await expect.poll(() => isInNote(b, thread)).toBe(true);
+  const reply = a.page.getByPlaceholder('Reply…');
+  await reply.click();
+  await a.page.keyboard.type('half a ');
+  await b.call('execCommand', 'resolveThread', JSON.stringify({ threadId: thread }));
+  // So long the bar takes to follow.
+  await a.page.waitForTimeout(700);
+  await a.page.keyboard.type('rep');
+  room.note.getXmlFragment('prosemirror').delete(0);
+  await expect.poll(() => isInNote(a, thread)).toBe(false);
+  await a.page.waitForTimeout(700);
+  await a.page.keyboard.type('ly');
+  expect(await reply.inputValue()).toBe('half a reply');
+  // The key that accepts a word, as Safari tells of it.
+  await reply.dispatchEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true });
+  expect(await reply.inputValue()).toBe('half a reply');
+  await a.page.keyboard.press('Enter');
+  await expect.poll(() => reply.count()).toBe(0);
+  const heard = async () => {
+    const [found] = JSON.parse(
+      await b.call('queryCommandValue', 'getThread', JSON.stringify({ threads: [thread] })),
+    );
+    return found.comments.map(({ text }: any) => text);
+  };
+  await expect.poll(heard).toEqual(['Why?', 'half a reply']);
+});
+
+test('in a narrow window a press on the text takes the comments away', async () => {
+  const { pages } = await share(`<p>one word here ${'and more '.repeat(40)}</p>`, 'web');
+  const [{ page }] = pages;
+  const bar = page.getByRole('complementary', { name: 'Comments' });
+  await comment(pages[0], 'word', 'Why?');
+  await bar.waitFor();
+  await page.getByText('here').click({ position: { x: 300, y: 5 } });
+  expect(await bar.count()).toBe(1);
+  await page.setViewportSize({ width: 600, height: 800 });
+  await page.getByText('here').click({ position: { x: 200, y: 30 } });
+  await expect.poll(() => bar.count()).toBe(0);
+  await page.locator('.vq-comment-text').click();
+  await bar.waitFor();
+});

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -11,6 +11,7 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import type { ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
+import { isAnswered, useDraftKeys } from './drafts';
 import { quoteLabel } from './quoteLabel';
 import { sendComment } from './sendComment';
 import { ThreadCard } from './ThreadCard';
@@ -23,8 +24,37 @@ function close(): void {
   getEditorInstance()?.view.focus();
 }
 
+/** Somebody may resolve a thread, or delete its words, under the hands of one who is answering it. */
+function useShownThreads(): ThreadInfo[] {
+  const open: ThreadInfo[] = useStoreValue(state => state.commentNavBar.comments.unresolved) ?? [];
+  useDraftKeys();
+  const [shown, setShown] = useState(open);
+  const isOpen = ({ guid }: ThreadInfo) => open.some(thread => thread.guid === guid);
+  const now = [...open];
+  for (const [i, thread] of shown.entries())
+    if (!isOpen(thread) && isAnswered(thread)) now.splice(i, 0, thread);
+  if (now.length !== shown.length || now.some((thread, i) => thread !== shown[i])) setShown(now);
+  return now;
+}
+
+/** Where the note keeps no room for the bar, a press on the text takes it away. */
+function useWayOut(bar: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const note = getEditorInstance()?.view.dom;
+    const onPress = () => {
+      if (!note || !bar.current) return;
+      const end = note.getBoundingClientRect().right - Number.parseFloat(getComputedStyle(note).paddingRight);
+      if (end > bar.current.getBoundingClientRect().left) dispatchToStore(foldCommentNavBar());
+    };
+    note?.addEventListener('pointerdown', onPress);
+    return () => note?.removeEventListener('pointerdown', onPress);
+  }, [bar]);
+}
+
 function Bar() {
-  const threads: ThreadInfo[] = useStoreValue(state => state.commentNavBar.comments.unresolved) ?? [];
+  const threads = useShownThreads();
+  const bar = useRef<HTMLElement>(null);
+  useWayOut(bar);
   const active = useStoreValue(state => state.commentNavBar.activeThreadIds) ?? [];
   const selection = useStoreValue(state =>
     state.noteInformation.editable ? state.commentNavBar.ySelection : null,
@@ -48,6 +78,7 @@ function Bar() {
 
   return (
     <aside
+      ref={bar}
       className={classes.bar}
       style={{ top, width: navBarWidth }}
       aria-label={kordoL10n.t('Comment title')}

@@ -1,9 +1,10 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import classes from './commentBar.module.css';
-import { type Draft, drafts, mentionedIn } from './drafts';
+import { type Draft, drafts, keepDraft, mentionedIn } from './drafts';
 
 interface CommentEditorProps {
   /** Under which name what isn't sent yet is kept. */
@@ -42,8 +43,7 @@ export function CommentEditor(props: CommentEditorProps) {
   const offered = contacts.filter(isMeant).slice(0, 6);
 
   const keep = (changed: Draft) => {
-    if (changed.text) drafts.set(draftKey, changed);
-    else drafts.delete(draftKey);
+    keepDraft(draftKey, changed);
     setDraft(changed);
     setRefusal(undefined);
     setName(undefined);
@@ -75,7 +75,7 @@ export function CommentEditor(props: CommentEditorProps) {
       onCancel();
     });
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
+    if (isInputMethodKey(event.nativeEvent)) return;
     const { key } = event;
     const isOffering = offered.length > 0;
     if (isOffering && (key === 'ArrowDown' || key === 'ArrowUp'))

@@ -1,7 +1,14 @@
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { QuoteIsGone } from '../comments/commentAnchors';
-import { countComments, countThreads, threadCommentLimit, threadLimit } from '../comments/threadRecords';
+import { ThreadStatus } from '../comments/commentStatus';
+import {
+  countComments,
+  countThreads,
+  delegatorOfNote,
+  threadCommentLimit,
+  threadLimit,
+} from '../comments/threadRecords';
 
 type Sending = 'addThread' | 'replyThread' | 'editComment';
 
@@ -17,6 +24,11 @@ export function sendComment(
   value: { threadId?: string; [field: string]: unknown },
 ): string | undefined {
   try {
+    if (
+      name !== 'addThread' &&
+      delegatorOfNote()?.getThread(value.threadId ?? '')?.status === ThreadStatus.DELETE
+    )
+      return kordoL10n.t('Comment noOriginText');
     if (!getEditorInstance()?.execCommand(name, value)) return kordoL10n.t(refusal(name, value.threadId));
   } catch (error) {
     return kordoL10n.t(error instanceof QuoteIsGone ? 'Comment noOriginText' : 'Comment refused');
