@@ -98,7 +98,8 @@ function placeOf(block: Element, root: Element): string {
       Number.parseFloat(borderLeftWidth)
     );
   };
-  const indent = Math.round(left(block) - left(holder));
+  // Borders differ by a hairline.
+  const indent = 5 * Math.round((left(block) - left(holder)) / 5);
   if (indent && !around.some(isCode)) place.push(`indented ${indent}`);
   return place.join(' < ');
 }
@@ -155,7 +156,7 @@ export function whatShows(markup: string): string[] {
         if (child.localName === 'hr') endLine();
         if (!pieces.length) block = holder;
         const what = ['hash', 'type', 'checked', 'width', 'hint']
-          .map(name => child.getAttribute(name))
+          .map(name => child.getAttribute(name)?.replace(/px$/, ''))
           .filter(Boolean);
         pieces.push({
           text: `<${[child.localName, ...what, child.textContent].join(' ').trim()}>`,
