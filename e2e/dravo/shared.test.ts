@@ -94,6 +94,13 @@ test('undo takes back only one’s own work, and the caret and a composition sta
   while ((await a.host.exec('redo')) === true);
   expect(await settled(writers)).toEqual(['first', 'mine THEIRS', 'last']);
 
+  await a.typeAfter('first', 'xy');
+  for (const key of ['Shift+ArrowLeft', 'Shift+ArrowLeft', 'z']) await a.page.keyboard.press(key);
+  expect(await settled(writers)).toContain('firstz');
+  await a.host.exec('undo');
+  expect(await settled(writers), 'what was written over').toContain('firstxy');
+  await a.host.exec('undo');
+
   await b.select('last', 'after');
   await types('la', '\n')(a);
   await runs('first', 'insertunorderedlist')(a);
@@ -458,4 +465,32 @@ test('a selection that is told to end beyond its text, as in WebKit, does not st
   );
   await writers[0].typeAfter('two', ' three');
   expect(await settled(writers)).toEqual(['one two three']);
+});
+
+test('what is cut in a shared note comes back whole, unless others have written', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(
+    `${lines('one')}${items('two', 'three')}${table(['four', 'five'])}${lines('six')}`,
+  );
+  const [a, b] = writers;
+  const before = await settled(writers);
+  const cut = async () => {
+    await a.select('two');
+    for (const key of ['Home', 'Shift+ArrowDown', 'Shift+End']) await a.page.keyboard.press(key);
+    const { html, plain } = JSON.parse(String(await a.host.call('queryCommandValue', 'cut')));
+    const values = [
+      { type: 'text/html', value: html },
+      { type: 'text/plain', value: plain },
+    ];
+    return () => a.host.exec('paste', { values });
+  };
+  await (await cut())();
+  expect(await settled(writers)).toEqual(before);
+  const paste = await cut();
+  await settled(writers);
+  await b.typeAfter('one', '!');
+  await settled(writers);
+  await paste();
+  expect((await settled(writers)).join()).toMatch(/^one!.*two.*three.*four.*five.*six$/);
 });
