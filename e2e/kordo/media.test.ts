@@ -47,3 +47,42 @@ test.each(['android', 'web'])(
     expect(await editor.content()).toContain('Before');
   },
 );
+
+test.each(['Enter', 'a press elsewhere', 'a save', 'the end of the note'])(
+  "a picture's address stays while it is written, and is in the note after %s",
+  async end => {
+    const editor = await EditorPage.open(browser, 'mac');
+    const { page } = editor;
+    await editor.initialize();
+    const hash = 'ab'.repeat(16);
+    await editor.setup(
+      `<vq-note><div>Before</div><vq-media hash="${hash}" type="image/svg+xml"/></vq-note>`,
+      { resources: [{ hash, url: drawing, mime: 'image/svg+xml', state: 'loaded', metaexist: true }] },
+    );
+    await page.locator('#vq-note img').hover();
+    await page.getByRole('button', { name: 'Link' }).first().hover();
+    const field = page.locator('.image-link-menu input');
+    await field.click();
+    await page.keyboard.type('a.example');
+    await page.mouse.move(5, 700, { steps: 3 });
+    await page.waitForTimeout(600);
+    await page.keyboard.type('/b');
+    let saved = '';
+    if (end === 'Enter') await page.keyboard.press('Enter');
+    else if (end === 'a press elsewhere') await page.getByText('Before').click();
+    else if (end === 'the end of the note') {
+      await page.evaluate(() => {
+        const host = window as any;
+        const { handlePageEvent } = host.noteEditor;
+        host.noteEditor.handlePageEvent = (name: string, info: string) => {
+          handlePageEvent(name, info);
+          if (name === 'contentChanged') host.last = host.VQ.queryCommandValue('content');
+        };
+      });
+      await editor.call('cleanup');
+      saved = await page.evaluate(() => (window as any).last);
+    }
+    saved ||= await editor.content();
+    expect(decodeURIComponent(saved)).toContain('a.example/b');
+  },
+);

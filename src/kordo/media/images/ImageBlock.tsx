@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { useOpenEdit } from '../../../common/note/useNote';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -65,7 +66,10 @@ function useLinkMenu(block: NodeViewProps) {
   const stay = () => clearTimeout(hiding.current);
   const hideSoon = () => {
     stay();
-    hiding.current = setTimeout(() => setPosition(undefined), 400);
+    // While somebody writes an address it stays, wherever the pointer goes.
+    hiding.current = setTimeout(() => {
+      if (!document.activeElement?.closest('.image-link-menu')) setPosition(undefined);
+    }, 400);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: the callbacks look the picture up when they run.
   useEffect(() => {
@@ -87,6 +91,7 @@ function useLinkMenu(block: NodeViewProps) {
     };
   }, [position, link, reference]);
   useEffect(() => () => clearTimeout(hiding.current), []);
+  useOpenEdit(position && noteLives, { close: () => setPosition(undefined) });
   const show = ({ currentTarget }: SyntheticEvent) => {
     stay();
     const box = (currentTarget.closest('div, span') ?? currentTarget).getBoundingClientRect();

@@ -1,9 +1,21 @@
 import { useState } from 'react';
+import { useOpenEdit } from '../../../common/note/useNote';
+import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { useStoreValue } from '../../base/store/useStoreValue';
 
-function LinkField({ link, onChange }: { link: string; onChange: (link: string) => void }) {
+interface LinkFieldProps {
+  link: string;
+  onChange: (link: string) => void;
+  onLeave: () => void;
+}
+
+function LinkField({ link, onChange, onLeave }: LinkFieldProps) {
   const [value, setValue] = useState(link);
+  const apply = () => {
+    if (value !== link) onChange(value);
+  };
+  useOpenEdit(noteLives, { write: apply, close: onLeave });
   return (
     <form
       onSubmit={event => {
@@ -18,6 +30,10 @@ function LinkField({ link, onChange }: { link: string; onChange: (link: string) 
         placeholder="https://"
         aria-label={kordoL10n.t('Link')}
         onChange={event => setValue(event.target.value)}
+        onBlur={() => {
+          apply();
+          onLeave();
+        }}
       />
       <button type="submit">{kordoL10n.t('Ok')}</button>
     </form>
@@ -39,7 +55,12 @@ export function ImageLinkMenu() {
       onMouseEnter={onMouseEnter}
       onMouseLeave={onMouseLeave}
     >
-      <LinkField key={`${reference}${link}`} link={link} onChange={changed => onLinkChange?.(changed)} />
+      <LinkField
+        key={`${reference}${link}`}
+        link={link}
+        onChange={changed => onLinkChange?.(changed)}
+        onLeave={() => onMouseLeave?.()}
+      />
     </div>
   );
 }

@@ -60,6 +60,8 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
   const { images, env } = editorConfig.getConfig();
   const isResource = node.type.name === 'image';
   const isMap = isMindMap(marks);
+  // A picture of the web keeps nothing but its address and size.
+  const hasExtras = isResource && !isMap;
   const { align = 'left' } = imageExtras(marks);
   const actions = resourceMenuActions(block);
   const pos = getPos();
@@ -72,12 +74,12 @@ export function imageMenu(block: Block, linkItem: HoverMenuItem): HoverMenuItem[
     action: () => handleAlignChanged(block, id),
   });
   const items: [shown: unknown, item: HoverMenuItem][] = [
-    [!isMap, linkItem],
-    [!isMap, { id: 'divider1', type: 'divider' }],
-    [!isMap, alignment('left', 'SelectMenu.LeftAlign', hoverMenuIcons.justifyLeft)],
-    [!isMap, alignment('center', 'SelectMenu.CenterAlign', hoverMenuIcons.justifyMiddle)],
-    [!isMap, alignment('right', 'SelectMenu.RightAlign', hoverMenuIcons.justifyRight)],
-    [!isMap, { id: 'divider2', type: 'divider' }],
+    [hasExtras, linkItem],
+    [hasExtras, { id: 'divider1', type: 'divider' }],
+    [hasExtras, alignment('left', 'SelectMenu.LeftAlign', hoverMenuIcons.justifyLeft)],
+    [hasExtras, alignment('center', 'SelectMenu.CenterAlign', hoverMenuIcons.justifyMiddle)],
+    [hasExtras, alignment('right', 'SelectMenu.RightAlign', hoverMenuIcons.justifyRight)],
+    [hasExtras, { id: 'divider2', type: 'divider' }],
     [
       isMap && !env.isSabrotel,
       { id: 'edit', tip: t('ImagePopover.Edit'), icon: commonIcons.pencil, action: () => editMindMap(block) },
