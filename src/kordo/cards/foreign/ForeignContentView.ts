@@ -1,12 +1,14 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import type { Decoration, EditorView, NodeView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
+import type { Untie } from '../../../common/note/NoteLife';
 import { matchesIn, plainTermMatcher } from '../../../common/search/searchTermMatcher';
 import { addressRuns } from '../../../common/trust/addresses';
 import { cleanBoxedMarkup } from '../../../common/trust/sanitizer';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon, iconElement } from '../../../common/ui/icons/iconSprite';
 import { clearPastedFormatting } from '../../base/document/resetBlockFormatting';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { isImageFile } from '../../base/resources/fileTypes';
@@ -103,6 +105,7 @@ export class ForeignContentView implements NodeView {
   private shown: DocNode['attrs'] = {};
   private term: string | RegExp | null = null;
   private popover: string | undefined;
+  private untie?: Untie;
   private destroyed = false;
 
   constructor(
@@ -141,6 +144,7 @@ export class ForeignContentView implements NodeView {
     if (!this.view.editable) return;
     this.dom.classList.add('selected');
     this.popover = dispatchToStore(createPopoverMenu({ targetElement: this.dom, items: this.items() }));
+    this.untie = noteLives.current.edits.open({ close: () => this.closePopover() });
   }
 
   deselectNode(): void {
@@ -159,6 +163,7 @@ export class ForeignContentView implements NodeView {
   }
 
   private closePopover(): void {
+    this.untie?.();
     if (this.popover) dispatchToStore(cleanupPopoverMenu(this.popover));
     this.popover = undefined;
   }

@@ -1,10 +1,11 @@
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { NodeSelection } from 'prosemirror-state';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { showVideoPopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { insertCardAtSelection } from '../insertCard';
 import { playerAddress } from './embedAddresses';
 
 const iframeOf = (markup: string) => parseInert(markup).querySelector('iframe');
@@ -26,7 +27,7 @@ const sourceOf = (value: unknown) =>
   typeof value === 'string' ? value : (value as { source?: string } | undefined)?.source;
 
 export const onlineVideoCommand: CommandModule<string | { source?: string; videoType?: string }> = {
-  execCommand({ value, state: { tr, schema, selection }, dispatch, view }) {
+  execCommand({ value, state: { tr, schema }, dispatch, view }) {
     if (!dispatch) return true;
     const source = sourceOf(value);
     if (!source) {
@@ -37,11 +38,8 @@ export const onlineVideoCommand: CommandModule<string | { source?: string; video
       ?.replace(/^\/\//, 'https://')
       .replace(/^file:\/\//, 'https://');
     if (!href || !/^https?:\/\//i.test(href)) return false;
-    tr.replaceSelectionWith(schema.nodes.onlinevideo.create({ href }));
-    const after = tr.mapping.map(selection.to);
-    tr.insert(after, schema.nodes.p.create());
-    tr.setSelection(TextSelection.near(tr.doc.resolve(after + 1))).scrollIntoView();
-    dispatch(tr);
+    insertCardAtSelection(tr, schema.nodes.onlinevideo.create({ href }));
+    dispatch(tr.scrollIntoView());
     view.focus();
     if (platform.getIsMobile()) analyticsHelper('video_insert_block_online_suc', 'note_editor_block');
     return true;
