@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { windowTop } from '../base/geometry/windowTop';
 import type { CalloutColor } from './calloutColors';
 import classes from './calloutMenu.module.css';
 
@@ -19,7 +20,10 @@ export function ColorSelectPopup({ show = true, className = '', children }: Colo
     }
     const { top, left, right } = element.current!.getBoundingClientRect();
     const { clientWidth } = document.documentElement;
-    setPlace({ below: top < 30, shift: Math.max(0, -left) + Math.min(0, clientWidth - right) });
+    setPlace({
+      below: top < Math.max(30, windowTop()),
+      shift: Math.max(0, -left) + Math.min(0, clientWidth - right),
+    });
   }, [show]);
   if (!show) return null;
   const { below = false, shift = 0 } = place ?? {};

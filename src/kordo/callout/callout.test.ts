@@ -6,11 +6,13 @@ import { userEvent } from 'vitest/browser';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { block, openNote, p, shape } from '../base/testing/noteView';
+import { standingNote } from '../base/testing/standingNote';
 import { calloutFeature } from './calloutFeature';
 
 beforeEach(() => {
   editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
   platform.init('web');
+  standingNote();
 });
 
 const color = 'colorFDF291';

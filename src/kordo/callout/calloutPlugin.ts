@@ -3,6 +3,7 @@ import { type EditorState, NodeSelection, Plugin, PluginKey, TextSelection } fro
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { boxProps } from '../base/blocks/boxProps';
 import { platform } from '../base/config/platform';
+import { canWrite } from '../base/editor/noteLives';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
 import { showContextMenu } from '../base/store/actions';
@@ -88,7 +89,7 @@ export function calloutPlugin() {
       ...boxProps('callout', CalloutView),
       decorations(state) {
         const active = calloutKey.getState(state)?.activeCallout;
-        if (!active) return null;
+        if (!active || !canWrite()) return null;
         const { pos, nodeSize } = active;
         return DecorationSet.create(state.doc, [Decoration.node(pos, pos + nodeSize, { class: 'active' })]);
       },

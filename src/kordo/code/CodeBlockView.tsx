@@ -72,6 +72,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.container.append(this.toolbar, this.plain!.dom);
     this.dom.append(this.layer, this.container);
     this.layer.addEventListener('click', this.onLayerClick);
+    this.plain!.dom.addEventListener('click', this.onPlainClick);
     handledBlocks.set(this.dom, this);
     nodeViewInstances.add(this, getPos);
     eventBus.on('codeLooksChange', this.themePlainCode);
@@ -369,6 +370,18 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.code?.readOnly(!editable);
     this.draw();
   }
+
+  /** Who clicks into the code before its editor has come can write at once. */
+  private readonly onPlainClick = ({ clientX, clientY }: MouseEvent) => {
+    const { plain, view } = this;
+    const pos = this.getPos();
+    // A drag has selected something to copy.
+    if (!plain || pos === undefined || !this.editable || !getSelection()?.isCollapsed) return;
+    const caret = pos + 1 + plain.offsetAt(clientX, clientY);
+    this.focus();
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, caret)));
+    this.followSelection();
+  };
 
   private readonly onLayerClick = ({ clientX, clientY, target }: MouseEvent) => {
     const { code, view } = this;

@@ -1,3 +1,5 @@
+import { rangeFromPoint } from '../base/geometry/domGeometry';
+
 /** Of long code only the pieces on screen are laid out. */
 const linesInPiece = 200;
 
@@ -60,6 +62,15 @@ export class PlainCode {
       rest -= length;
     }
     return { node: text, offset: Math.min(rest, text.textContent?.length ?? 0) };
+  }
+
+  /** The offset under a point of the window; the code's end below it. */
+  offsetAt(x: number, y: number): number {
+    const { length } = this.shown ?? '';
+    const range = rangeFromPoint(x, y);
+    if (!range || !this.dom.contains(range.startContainer)) return length;
+    const inText = range.startContainer instanceof Text ? range.startOffset : 0;
+    return Math.min(this.posAtDOM(range.startContainer) + inText, length);
   }
 
   /** The offset at which a text of the page starts. */

@@ -169,10 +169,23 @@ function refreshAfterEnter($caret: ResolvedPos, view: EditorView | undefined): v
   refreshMarkerGroupClasses();
 }
 
+/** What is deleted leaves its two sides on lines of their own, as Enter wants them: the caret goes to the second. */
+const enterAcrossMarkerGroups: Command = (state, dispatch, view) =>
+  deleteAcrossMarkerGroups(
+    state,
+    dispatch &&
+      (tr => {
+        const next = Selection.findFrom(tr.doc.resolve(tr.selection.$from.after()), 1, true);
+        dispatch(next ? tr.setSelection(next) : tr);
+      }),
+    view,
+  );
+
 /** An empty line of a passage lets the writer go on: to its other part, or out of it. */
 export const markerEnter: Command = (state, dispatch, view) => {
   const $caret = caretOf(state);
-  if (!$caret?.depth) return false;
+  if (!$caret) return enterAcrossMarkerGroups(state, dispatch, view);
+  if (!$caret.depth) return false;
   const { parent, pos } = $caret;
   const payload = markerPayload(parent);
   if (!payload || parent.childCount > 0) {

@@ -1,5 +1,4 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
@@ -12,9 +11,10 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { copyByPlatform } from '../../base/page/browsers';
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
+import type { BlockPlace } from '../../base/views/blockActions';
 import { setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockChanges';
 import type { EmbeddedCodeEditor } from '../editor/createEmbeddedCodeEditor';
-import { getToolbarMenuConfig, report } from './getToolbarMenuConfig';
+import { copyWhole, getToolbarMenuConfig, report } from './getToolbarMenuConfig';
 import { LanguagePicker } from './LanguagePicker';
 import { TitleEditor } from './TitleEditor';
 import { ToolMenuItem } from './ToolMenuItem';
@@ -30,12 +30,9 @@ interface CodeBlockToolboxProps {
 }
 
 /** The selected code, or all of the block when nothing is selected. */
-function copyCode({ editor }: EmbeddedCodeEditor, view: EditorView, pos: number): void {
-  if (editor.state.selection.main.empty) {
-    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-    view.focus();
-  }
-  copyByPlatform();
+function copyCode({ editor }: EmbeddedCodeEditor, place: BlockPlace): void {
+  if (editor.state.selection.main.empty) copyWhole(place);
+  else copyByPlatform();
 }
 
 /** The bar along the top of a code block. */
@@ -74,8 +71,8 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
     setCodeblockCollapse({ ...target, opened: isFolded ? FoldState.Open : FoldState.Close });
     report(isFolded ? 'click_unfold_block' : 'click_fold_block');
   });
-  const copy = here(({ pos }) => {
-    copyCode(cm, view, pos);
+  const copy = here(() => {
+    copyCode(cm, { view, getPos });
     setCopied(true);
     onceOnWindow(
       ({ target }) => {
@@ -161,7 +158,7 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
                 hot={hotCodeLanguages}
                 disabled={!editable}
                 onChoose={chooseLanguage}
-                onChosenByKey={() => cm.editor.focus()}
+                onLeaveByKey={() => cm.editor.focus()}
                 onOpenChange={setOpen}
               />
             </>

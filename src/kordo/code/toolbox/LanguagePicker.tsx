@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { TextField } from '../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -25,13 +26,13 @@ interface LanguagePickerProps {
   disabled: boolean;
   onChoose: (language: string) => void;
   /** The keyboard goes on in the code. */
-  onChosenByKey: () => void;
+  onLeaveByKey: () => void;
   onOpenChange: (isOpen: boolean) => void;
 }
 
-type PanelProps = Pick<LanguagePickerProps, 'lang' | 'options' | 'hot' | 'onChoose' | 'onChosenByKey'>;
+type PanelProps = Pick<LanguagePickerProps, 'lang' | 'options' | 'hot' | 'onChoose' | 'onLeaveByKey'>;
 
-function LanguagePanel({ lang, options, hot, onChoose, onChosenByKey }: PanelProps) {
+function LanguagePanel({ lang, options, hot, onChoose, onLeaveByKey }: PanelProps) {
   const [text, setText] = useState('');
   const [focused, setFocused] = useState(0);
   const focusedRow = useRef<HTMLButtonElement>(null);
@@ -42,16 +43,10 @@ function LanguagePanel({ lang, options, hot, onChoose, onChosenByKey }: PanelPro
   }, [focused, text]);
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (!results.length || event.nativeEvent.isComposing) return;
     const moved = { ArrowDown: focused + 1, ArrowUp: focused - 1 }[event.key];
-    if (moved !== undefined) {
-      event.preventDefault();
-      setFocused(Math.max(0, Math.min(moved, results.length - 1)));
-    }
-    if (event.key !== 'Enter') return;
+    if (moved === undefined || !results.length) return;
     event.preventDefault();
-    onChoose(results[focused]);
-    onChosenByKey();
+    setFocused(Math.max(0, Math.min(moved, results.length - 1)));
   };
   const row = (name: string, isFocused = false) => (
     <button
@@ -72,17 +67,21 @@ function LanguagePanel({ lang, options, hot, onChoose, onChosenByKey }: PanelPro
     <>
       <div className={classes.langFilter}>
         <Icon icon={commonIcons.search} size={16} />
-        <input
-          // biome-ignore lint/a11y/noAutofocus: the panel opens for a search.
+        <TextField
           autoFocus
           value={text}
           placeholder={kordoL10n.t('Code Language Search')}
           aria-label={kordoL10n.t('Code Language Search')}
-          onChange={event => {
-            setText(event.target.value);
+          onChange={next => {
+            setText(next);
             setFocused(0);
           }}
           onKeyDown={onKeyDown}
+          onEnter={() => {
+            if (!results.length) return;
+            onChoose(results[focused]);
+            onLeaveByKey();
+          }}
         />
       </div>
       <div className={classes.languages}>
@@ -138,6 +137,7 @@ export function LanguagePicker({ disabled, onOpenChange, onChoose, ...panel }: L
           placement="top-start"
           className={classes.languageSelectPanel}
           onClose={() => show(false)}
+          onLeaveByKey={panel.onLeaveByKey}
         >
           <LanguagePanel
             {...panel}

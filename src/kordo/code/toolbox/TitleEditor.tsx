@@ -1,6 +1,8 @@
 import { useRef, useState } from 'react';
+import { TextField } from '../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
+import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -45,49 +47,60 @@ export function TitleEditor({
   const [isEditing, setEditing] = useState(false);
   const [draft, setDraft] = useState('');
   const lastTap = useRef(0);
+  const isComposing = useRef(false);
+  /** What the note has. */
+  const written = useRef('');
   const shown = title ?? kordoL10n.t('Code Title Placeholder');
   const edit = () => {
     if (!editable) return;
     setDraft(shown);
+    written.current = shown;
+    isComposing.current = false;
     setEditing(true);
   };
 
   if (isEditing) {
+    const close = () => {
+      setEditing(false);
+      onDone();
+    };
+    // Half a syllable of an input method isn't to be cut, but belongs into a save.
+    const write = (text: string) => {
+      const next = limitTitle(text);
+      if (next !== written.current) onChange(next);
+      written.current = next;
+    };
     return (
-      <input
-        // biome-ignore lint/a11y/noAutofocus: it was asked for.
+      <TextField
         autoFocus
         className={`cm-title ${classes.input}`}
         value={draft}
         placeholder={kordoL10n.t('Code Title Placeholder')}
         aria-label={kordoL10n.t('Input CodeBlock Name')}
+        edit={{ lives: noteLives, write, close }}
         onFocus={event => {
           pageCommands()?.execCommand('virtualselection', false);
           event.target.select();
         }}
-        onChange={event => {
-          // Half a syllable of an input method isn't to be cut.
-          const isComposing = (event.nativeEvent as InputEvent).isComposing;
-          const next = isComposing ? event.target.value : limitTitle(event.target.value);
-          setDraft(next);
-          if (!isComposing) onChange(next);
+        onChange={text => {
+          setDraft(isComposing.current ? text : limitTitle(text));
+          if (!isComposing.current) write(text);
         }}
-        onCompositionEnd={event => {
-          const next = limitTitle(event.currentTarget.value);
-          setDraft(next);
-          onChange(next);
+        onCompositionStart={() => {
+          isComposing.current = true;
+        }}
+        onCompositionEnd={({ currentTarget: { value } }) => {
+          isComposing.current = false;
+          setDraft(limitTitle(value));
+          write(value);
         }}
         onKeyDown={event => {
           if (event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey))
             HostNotifier.send('copy', {});
-          if (!['Enter', 'Escape'].includes(event.key) || event.nativeEvent.isComposing) return;
-          event.preventDefault();
-          onLeaveByKey();
         }}
-        onBlur={() => {
-          setEditing(false);
-          onDone();
-        }}
+        onEnter={onLeaveByKey}
+        onEscape={onLeaveByKey}
+        onBlur={close}
       />
     );
   }

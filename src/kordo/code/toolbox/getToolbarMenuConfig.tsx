@@ -52,13 +52,11 @@ function askHost(node: Node, pos: number): void {
   });
 }
 
-function copyWhole(place: BlockPlace): void {
-  const { view } = place;
+export function copyWhole(place: BlockPlace): void {
   copyBlock(place, () => {
-    view.focus();
+    place.view.focus();
     copyByPlatform();
   });
-  onceOnWindow(() => selectLastClickedPoint(view), ['mousedown', 'contextmenu']);
 }
 
 const row = (icon: IconSymbol | undefined, text: string) => (
@@ -87,7 +85,10 @@ function blockMenu(view: EditorView, node: Node, getPos: () => number | undefine
     {
       key: 'copy',
       component: row(commonIcons.copy, kordoL10n.t('Codeblock Copy')),
-      action: then(() => copyWhole({ view, getPos })),
+      action: then(() => {
+        copyWhole({ view, getPos });
+        onceOnWindow(() => selectLastClickedPoint(view), ['mousedown', 'contextmenu']);
+      }),
     },
     {
       key: 'delete',

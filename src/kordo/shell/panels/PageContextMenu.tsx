@@ -1,4 +1,6 @@
+import { useOpenEdit } from '../../../common/note/useNote';
 import { MenuContainer } from '../../../common/ui/menu/MenuContainer';
+import { noteLives } from '../../base/editor/noteLives';
 import { hideContextMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -12,6 +14,7 @@ const asWritten = (text: string) => text;
 /** What a block offers at a right click. Its items come with their texts. */
 export function PageContextMenu() {
   const { show, pos, menus } = useStoreValue(state => state.contextMenu);
+  useOpenEdit(show ? noteLives : undefined, { close: hide });
   if (!show) return null;
   const menu = {
     id,

@@ -6,14 +6,14 @@ import { FoldState } from '../../base/blocks/foldedBlocks';
 const isFolded = (node: Node) => node.type.name === 'h' && node.attrs.opened === FoldState.Close;
 
 /** The top-level blocks that folded headings hide. */
-export function computeHiddenBlocks(doc: Node): { from: number; to: number }[] {
-  const hidden: { from: number; to: number }[] = [];
+export function computeHiddenBlocks(doc: Node): { node: Node; from: number; to: number }[] {
+  const hidden: { node: Node; from: number; to: number }[] = [];
   const isOpen = [true, true, true, true, true, true];
   doc.forEach((node, from) => {
     const { level } = node.attrs;
     const isHeading = node.type.name === 'h';
     const above = isHeading ? isOpen.slice(0, level - 1) : isOpen;
-    if (above.includes(false)) hidden.push({ from, to: from + node.nodeSize });
+    if (above.includes(false)) hidden.push({ node, from, to: from + node.nodeSize });
     if (isHeading) isOpen.fill(!isFolded(node), level - 1);
   });
   return hidden;
@@ -33,6 +33,13 @@ function changedBlocks(before: Node, after: Node): { old: readonly Node[]; now: 
 const sameFold = (a: Node, b: Node) =>
   a.type === b.type && a.attrs.level === b.attrs.level && a.attrs.opened === b.attrs.opened;
 
+/** Where blocks stand that were in sight, and are under a folded heading now. */
+function swallowedBlocks(before: Node, after: Node): number[] {
+  const inSight = new Set(before.children);
+  for (const { node } of computeHiddenBlocks(before)) inSight.delete(node);
+  return computeHiddenBlocks(after).flatMap(({ node, from }) => (inSight.has(node) ? from : []));
+}
+
 const hide = (doc: Node) =>
   DecorationSet.create(
     doc,
@@ -46,11 +53,13 @@ export class HiddenBlocks {
   private constructor(
     readonly decorations: DecorationSet,
     private readonly hasFolds: boolean,
+    /** What the last change has put under a folded heading, though it was in sight. */
+    readonly swallowed: readonly number[] = [],
   ) {}
 
-  static of(doc: Node): HiddenBlocks {
-    const hasFolds = doc.children.some(isFolded);
-    return new HiddenBlocks(hasFolds ? hide(doc) : DecorationSet.empty, hasFolds);
+  static of(doc: Node, before?: Node): HiddenBlocks {
+    if (!doc.children.some(isFolded)) return new HiddenBlocks(DecorationSet.empty, false);
+    return new HiddenBlocks(hide(doc), true, before && swallowedBlocks(before, doc));
   }
 
   /** Whether the position is in a hidden block, or right before one. */
@@ -67,6 +76,6 @@ export class HiddenBlocks {
       if (!this.hasFolds) return this;
       return new HiddenBlocks(this.decorations.map(tr.mapping, tr.doc), true);
     }
-    return this.hasFolds || now.some(isFolded) ? HiddenBlocks.of(tr.doc) : this;
+    return this.hasFolds || now.some(isFolded) ? HiddenBlocks.of(tr.doc, tr.before) : this;
   }
 }

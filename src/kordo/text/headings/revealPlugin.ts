@@ -7,11 +7,20 @@ import { showsShared } from '../../base/editor/sharedMetas';
 import { revealBeside } from './headingKeys';
 import { headingKey } from './headingPlugin';
 
-/** Counts the times that the writer's own doing has left the caret in a hidden block. */
-const key = new PluginKey<number>('reveal');
+/** What is to be revealed. */
+interface Hidden {
+  /** Counts the times that the writer's own doing has left the caret in a hidden block. */
+  carets: number;
+  /** Blocks that a change, also of somebody else, has put under a folded heading. */
+  blocks: readonly number[];
+}
+
+const key = new PluginKey<Hidden>('reveal');
+
+const isView = (tr: Transaction): boolean => !!tr.getMeta(pluginKeys.changes)?.ignoreChanged;
 
 function isWritersOwn(tr: Transaction): boolean {
-  if (showsShared(tr) || tr.getMeta(pluginKeys.changes)?.ignoreChanged) return false;
+  if (showsShared(tr)) return false;
   // A folded heading that is dropped brings its section along as it is.
   return (tr.docChanged || tr.selectionSet) && tr.getMeta('uiEvent') !== 'drop';
 }
@@ -24,19 +33,31 @@ function isCaretHidden(state: EditorState): boolean {
   );
 }
 
+function followHidden(tr: Transaction, hidden: Hidden, state: EditorState): Hidden {
+  // Who folds a heading wants its section to be hidden.
+  if (isView(tr)) return hidden.blocks.length ? { ...hidden, blocks: [] } : hidden;
+  const isCaret = isWritersOwn(tr) && isCaretHidden(state);
+  const swallowed = (tr.docChanged && headingKey.getState(state)?.swallowed) || [];
+  if (!isCaret && !swallowed.length && !hidden.blocks.length) return hidden;
+  const known = hidden.blocks.map(pos => tr.mapping.map(pos));
+  return { carets: hidden.carets + Number(isCaret), blocks: [...known, ...swallowed] };
+}
+
 function reveal(view: EditorView): void {
-  if (view.isDestroyed || !isCaretHidden(view.state)) return;
+  if (view.isDestroyed) return;
+  for (const pos of key.getState(view.state)?.blocks ?? []) openFoldedAncestors(view, pos);
+  if (!isCaretHidden(view.state)) return;
   openFoldedAncestors(view, view.state.selection.from);
   view.dispatch(view.state.tr.scrollIntoView());
 }
 
-/** Nobody writes where it can't be seen: a fold opens when an edit or the caret lands in it. */
+/** Nobody writes where it can't be seen, and no text goes out of sight: a fold opens when either would happen. */
 export const revealPlugin = () =>
-  new Plugin<number>({
+  new Plugin<Hidden>({
     key,
     state: {
-      init: () => 0,
-      apply: (tr, count, _, state) => (isWritersOwn(tr) && isCaretHidden(state) ? count + 1 : count),
+      init: () => ({ carets: 0, blocks: [] }),
+      apply: (tr, hidden, _, state) => followHidden(tr, hidden, state),
     },
     view: () => ({
       update(view, before) {

@@ -60,13 +60,17 @@ const stepOut =
   (arrow: 'left' | 'right', { extendsSelection = false, byWord = false } = {}): Command =>
   ({ selection }, _dispatch, view) => {
     const { $head, empty } = selection;
-    if (!view || !(selection instanceof TextSelection) || !(empty || extendsSelection)) return false;
+    if (!view || !(selection instanceof TextSelection)) return false;
+    const isWhole = !empty && !extendsSelection;
+    if (isWhole && !byWord) return false;
     const isLine = hasRole($head.parent, 'line');
     if ($head.parent.isTextblock && !(isLine && (isAtStart($head) || isAtEnd($head)))) return false;
     const isLeftToRight = getComputedStyle(elementAt(view, $head.pos)).direction === 'ltr';
     const side = isLeftToRight === (arrow === 'left') ? -1 : 1;
     if (!isLine) return extendsSelection && extend(view, side);
     if (!(side < 0 ? isAtStart : isAtEnd)($head)) return false;
+    // At the note's edge the web view would leave the text selected, and the next letter would replace it.
+    if (isWhole) return !Selection.findFrom(outside($head, side), side) && select(view, $head.pos, $head.pos);
     const isStuck =
       (side < 0 && (!byWord || isAtEnd($head))) || isBarred(view, $head, side, extendsSelection);
     return isStuck && (extendsSelection ? extend : toNextLine)(view, side);

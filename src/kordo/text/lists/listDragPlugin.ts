@@ -2,6 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
+import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isLi, liFor } from '../../base/lists/listItems';
 import { isList } from '../../base/lists/lists';
@@ -96,7 +97,7 @@ function overlayElement(view: EditorView, listPos: number, { from, to }: { from:
 
 function decorations(state: EditorState): DecorationSet | null {
   const drag = listDragKey.getState(state);
-  if (!drag || drag.listItemPos === null || platform.getIsMobile()) return null;
+  if (!drag || drag.listItemPos === null || platform.getIsMobile() || !canWrite()) return null;
   const { doc, selection } = state;
   const item = liFor(doc.resolve(drag.listItemPos), true);
   if (!item) return null;

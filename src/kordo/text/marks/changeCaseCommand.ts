@@ -1,5 +1,6 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import { type SelectionRange, TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import type { CommandModule } from '../../base/commands/commandModule';
 
 /**
@@ -110,10 +111,10 @@ export const changeCaseCommand: CommandModule = {
       const rest = tr.mapping.slice(later);
       return { $from: tr.doc.resolve(rest.map(from)), $to: tr.doc.resolve(rest.map(to)) };
     });
-    const next = new TextSelection(converted[0].$from, converted[0].$to);
-    // In a selection of table cells, what comes next goes for the words of all of them.
-    if (converted.length > 1) Object.assign(next, { ranges: converted });
-    dispatch(tr.setSelection(next));
+    // Cells stay selected, so that what comes next goes for all of them, too.
+    if (!(selection instanceof CellSelection))
+      tr.setSelection(new TextSelection(converted[0].$from, converted[0].$to));
+    dispatch(tr);
     return true;
   },
 };

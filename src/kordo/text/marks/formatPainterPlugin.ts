@@ -58,6 +58,10 @@ function takesPaint(view: EditorView): boolean {
 /** Puts the stored style on the selection, block commands first, as one undo step. */
 function paint(view: EditorView): void {
   const { storedMark, cmd, formatPainterType } = formatPainterStateOf(view.state);
+  if (!view.editable) {
+    cancelFormatPainter(view);
+    return;
+  }
   if (!formatPainterType || view.state.selection.empty || !takesPaint(view)) return;
   const { doc } = view.state;
   for (const { cmd: name, value } of cmd) pageCommands().execCommand(name, value);

@@ -4,6 +4,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { editInPieces } from '../../base/commands/editInPieces';
 import { findDescendants, findInRange } from '../../base/document/findNodes';
 import { isLineHeightMark } from '../../base/document/lineHeightMarks';
+import { listCommand } from '../lists/listCommand';
 import { marksInEffect } from '../marks/marksInEffect';
 
 const isTodo = (node: Node | null | undefined) => node?.type.name === 'todo';
@@ -14,6 +15,19 @@ const atCaret = ({ selection }: EditorState) => selection instanceof TextSelecti
 /** An item of a check list has its box: a second one would be gone with the next save. */
 const isCheckList = (node: Node | null) => node?.type.name === 'todolist';
 const inCheckListItem = ($line: ResolvedPos) => $line.depth > 1 && isCheckList($line.node(-1));
+
+/** Stored, a box that begins a bulleted item makes its whole list a check list, which it therefore becomes at once. */
+const beginsBullet = ($line: ResolvedPos) =>
+  $line.depth > 1 && $line.node(-1).type.name === 'ul' && $line.index() === 0;
+
+function selectsBullets(state: EditorState): boolean {
+  const { doc, selection } = state;
+  const { $from } = selection.ranges[0];
+  if (atCaret(state))
+    return $from.depth > 2 && $from.parentOffset === 0 && beginsBullet(doc.resolve($from.before()));
+  const lines = findInRange(selection.ranges[0], isParagraph);
+  return lines.length > 0 && lines.every(beginsBullet);
+}
 
 function takesTodo(state: EditorState): boolean {
   const { doc, selection } = state;
@@ -35,9 +49,11 @@ function takesTodo(state: EditorState): boolean {
 
 /** `inserttodo`: a check box at the caret, or one at the start of every selected paragraph. */
 export const insertTodoCommand: CommandModule = {
-  execCommand({ value, state, dispatch }) {
+  execCommand({ value, state, dispatch, view }) {
     const { selection, schema, tr } = state;
     if (!takesTodo(state)) return false;
+    if (value !== 'toggle' && selectsBullets(state))
+      return listCommand.execCommand?.({ name: 'inserttodolist', state, dispatch, view });
     if (!dispatch) return true;
     const [range] = selection.ranges;
     const { $to } = selection;
@@ -55,7 +71,8 @@ export const insertTodoCommand: CommandModule = {
         for (const $line of findInRange(part, isParagraph).reverse()) {
           const { pos, nodeAfter } = $line;
           if (isTodo(nodeAfter?.firstChild)) piece.delete(pos + 1, pos + 2);
-          else if (nodeAfter?.childCount && !inCheckListItem($line)) piece.insert(pos + 1, todo);
+          else if (nodeAfter?.childCount && !inCheckListItem($line) && !beginsBullet($line))
+            piece.insert(pos + 1, todo);
         }
       });
       tr.scrollIntoView();

@@ -1,0 +1,44 @@
+import { NodeSelection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { keepRange } from '../document/keptRanges';
+import { noteLives } from '../editor/noteLives';
+
+/** Keys that only hold others, and a second copy, concern the block. */
+const leavesBlock = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) && !((ctrlKey || metaKey) && /^[cx]$/i.test(key));
+
+/**
+ * A block that a menu is about to select, so that it can be copied, has the selection only until the next key:
+ * that one goes where the writer was. It would replace the block otherwise.
+ */
+export function lendSelection(view: EditorView): void {
+  const { selection } = view.state;
+  if (!(selection instanceof TextSelection)) return;
+  const writer = keepRange(view, selection.from, selection.to);
+  const life = noteLives.current;
+  const end = () => {
+    writer.drop();
+    for (const untie of ties) untie();
+  };
+  const onPress = ({ target }: MouseEvent) => {
+    // One may press the menu's button again.
+    if (!(target instanceof Element && target.closest('button'))) end();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (!leavesBlock(event)) return;
+    end();
+    if (writer.isGone || !(view.state.selection instanceof NodeSelection) || !view.hasFocus()) return;
+    const { tr, doc } = view.state;
+    const [$from, $to] = [writer.from, writer.to].map(pos => doc.resolve(pos));
+    view.dispatch(tr.setSelection(TextSelection.between($from, $to)));
+    const target = document.activeElement;
+    if (!target || target === event.target) return;
+    // The browser writes where the focus is now, but the key's listeners were found before.
+    event.stopImmediatePropagation();
+    if (!target.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+  };
+  const ties = [
+    life.listen(window, 'mousedown', event => onPress(event as MouseEvent), true),
+    life.listen(window, 'keydown', event => onKey(event as KeyboardEvent), true),
+  ];
+}
