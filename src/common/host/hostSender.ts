@@ -1,3 +1,5 @@
+import { errorText } from '../log/errorText';
+
 /**
  * One way out of the page: hands the notification to its host object and says true, or false when
  * the page has no such object.
@@ -12,8 +14,16 @@ type HostObjects = Record<string, Record<string, unknown> | undefined>;
 function hostMethod(object: string, method: string): ((...args: unknown[]) => unknown) | undefined {
   const host = (globalThis as unknown as HostObjects)[object];
   const found = host?.[method];
-  // Injected objects need their own `this`.
-  return typeof found === 'function' ? (...args) => found.apply(host, args) : undefined;
+  if (typeof found !== 'function') return;
+  return (...args) => {
+    try {
+      // Injected objects need their own `this`.
+      return found.apply(host, args);
+    } catch (error) {
+      // The page goes on, whatever the host makes of it. The loggers would tell the host of it, again.
+      console.error(`${object}.${method} failed:`, errorText(error));
+    }
+  };
 }
 
 /** A host object's method that takes the notification's name and its info as JSON text. */

@@ -6,7 +6,6 @@ import { pluginKeys } from '../base/editor/pluginKeys';
 import { wholeRect } from '../base/geometry/wholeRect';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
-import { findAncestorElement } from '../base/page/domNodes';
 import {
   dismissCryptPopover,
   hideSelectMenu,
@@ -88,23 +87,20 @@ function requestDecryption(element: Element, pos: number, { attrs }: DocNode): v
   });
 }
 
+/** On a phone, where a touch on what can't be edited makes no click here. */
+function onTap(view: EditorView, target: EventTarget | null): boolean {
+  if (!view.editable || !platform.getIsMobile() || !(target instanceof Element)) return false;
+  const block = target.closest('vq-note .crypt');
+  if (!block) return false;
+  const pos = view.posAtDOM(block, 0);
+  const node = view.state.doc.nodeAt(pos);
+  if (node && isCrypt(node) && !node.attrs.revealed) requestDecryption(block, pos, node);
+  return true;
+}
+
 function onClick(view: EditorView, event: MouseEvent): boolean {
   if (!view.editable) return false;
   const target = event.target as Element;
-  if (platform.getIsMobile()) {
-    const block = findAncestorElement(
-      target,
-      element => element.classList.contains('crypt'),
-      'VQ-NOTE',
-      true,
-    );
-    if (block) {
-      const pos = view.posAtDOM(block, 0);
-      const node = view.state.doc.nodeAt(pos);
-      if (node && isCrypt(node) && !node.attrs.revealed) requestDecryption(block, pos, node);
-      return true;
-    }
-  }
   const arrow = target.closest('.svgarrowblock');
   const node = view.state.selection.$from.nodeAfter;
   if (arrow && node && isCrypt(node)) {
@@ -137,6 +133,7 @@ export function cryptPlugin(): Plugin {
     },
     props: {
       handleClick: (view, _pos, event) => onClick(view, event),
+      handleTap: (view, { target }) => onTap(view, target),
       handleKeyDown(view, event) {
         if (event.key !== ' ' || !view.editable || !selectedCrypt(view.state)) return false;
         view.dispatch(view.state.tr.setMeta(key, { type: 'CREATE_OPTIONS_POPOVER' }));

@@ -1,5 +1,6 @@
 import { redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import type { EditorState } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../base/commands/commandModule';
 import { eventBus } from '../base/config/eventBus';
 import { featureSwitch } from '../base/config/featureSwitch';
@@ -8,6 +9,7 @@ import { showsVersion } from '../base/editor/sharedMetas';
 import { focusChildNode } from '../base/page/domNodes';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
+import { isStoredAlike } from '../base/vqml/vqmlWriter';
 import { codeBlockAround } from './selection/codeBlockAround';
 
 interface Direction {
@@ -19,9 +21,18 @@ interface Direction {
   sharedHas: 'hasUndoOps' | 'hasRedoOps';
 }
 
+/** Goes back or on by one step that shows: one that ends where it began is passed over. */
+function takeStep(view: EditorView, run: typeof undo): boolean {
+  for (;;) {
+    const { state } = view;
+    if (!run(state, view.dispatch) || view.state === state) return false;
+    if (!isStoredAlike(state.doc, view.state.doc)) return true;
+  }
+}
+
 function historyCommand({ event, depth, run, shared, sharedHas }: Direction): CommandModule {
   return {
-    execCommand({ state, dispatch, editor }) {
+    execCommand({ state, dispatch, view, editor }) {
       const isShared = !!editorStore.getState().noteInformation.realtime;
       const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
       if (!dispatch) return isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
@@ -32,7 +43,7 @@ function historyCommand({ event, depth, run, shared, sharedHas }: Direction): Co
         return true;
       }
       if (isInsideTextInput(focusChildNode(document.getSelection()))) return false;
-      if (!isShared) return run(state, dispatch);
+      if (!isShared) return takeStep(view, run);
       const acted = !!sharedHistory?.undoManager?.[shared]();
       if (acted) editor?.maybeStyleChangedNotification();
       return acted;

@@ -94,7 +94,7 @@ export function resetBlockFormatting(
 export function clearAllFormatting(tr: Transaction, from: number, to: number): Transaction | null {
   return resetBlockFormatting(
     tr,
-    [...pastedAttributes, 'textAlign', 'indent'],
+    [...pastedAttributes, 'textAlign', 'textAlignLast', 'indent'],
     ['link', 'comment'],
     from,
     to,

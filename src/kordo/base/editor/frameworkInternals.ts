@@ -21,6 +21,7 @@ interface ViewInternals {
   input: {
     shiftKey: boolean;
     lastIOSEnter: number;
+    lastFocus: number;
     mouseDown: { done(): void; mightDrag: { pos: number } | null } | null;
   };
   domObserver: { start(): void; stop(): void; forceFlush(always?: boolean): void };
@@ -34,6 +35,16 @@ export const isShiftHeld = (view: EditorView): boolean => inside<ViewInternals>(
 export function forgetPendingEnter(view: EditorView): void {
   inside<ViewInternals>(view).input.lastIOSEnter = 0;
 }
+
+/**
+ * For a moment after the focus came, the framework takes a caret at the note's start for the web view's doing, and
+ * puts it back. What a person does with a key or the pointer stays.
+ */
+export function leaveCaretToPerson(view: EditorView): void {
+  inside<ViewInternals>(view).input.lastFocus = 0;
+}
+
+export const isPressed = (view: EditorView): boolean => Boolean(inside<ViewInternals>(view).input.mouseDown);
 
 /** Ends the wait for what becomes of a press; answers where the draggable node stands that was pressed. */
 export function finishPress(view: EditorView): number | null {

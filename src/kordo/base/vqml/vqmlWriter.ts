@@ -177,6 +177,17 @@ function blockMarkup(writer: Writer, block: Node): string {
   return markup;
 }
 
+/** Whether both documents are stored as the same text. Only blocks that differ are written. */
+export function isStoredAlike(one: Node, other: Node): boolean {
+  if (one.content.size !== other.content.size || one.childCount !== other.childCount) return false;
+  if (one.eq(other)) return true;
+  const writer = new Writer(VqmlSerializer.fromSchema(one.type.schema));
+  return one.children.every((block, index) => {
+    const its = other.child(index);
+    return block === its || blockMarkup(writer, block) === blockMarkup(writer, its);
+  });
+}
+
 let writingAhead = 0;
 
 /** Writes a loaded note's blocks while the page has nothing else to do, so that its first save is as quick as later ones. */

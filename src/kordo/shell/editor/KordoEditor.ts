@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { EditorState, type Plugin, Selection } from 'prosemirror-state';
+import { EditorState, type Plugin, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { WebsocketProvider } from '../../../common/collab/WebsocketProvider';
 import type { Router } from '../../../common/host/Router';
@@ -12,6 +12,7 @@ import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { savedState } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
@@ -60,6 +61,9 @@ function closeLastingMenus(): void {
 /** Queries by which the host saves the note, or asks whether it should. */
 const readsNote = new Set(['content', 'title', 'changes', 'changes.v2', 'plaincontent', 'summary', 'stats']);
 
+/** Commands by which the host hands over what belongs to the note, whoever may write in it. */
+const handsOver = new Set(['content', 'resources', 'printmode']);
+
 /** The page's one editor: its view, its commands, and the note that the host has handed over. */
 export class KordoEditor implements EditorInstance {
   static instance?: KordoEditor;
@@ -76,6 +80,10 @@ export class KordoEditor implements EditorInstance {
   width?: number | null;
   height?: number | null;
   websocketProvider?: WebsocketProvider;
+
+  /** The command that runs may change nothing. */
+  private isReadOnlyCall = false;
+  private hasRefused = false;
 
   private readonly styleState = new StyleStateReporter(this);
   private readonly note = new NoteLoader(this);
@@ -298,10 +306,32 @@ export class KordoEditor implements EditorInstance {
     const fillsView = name === 'content' && !this.note.isShown;
     if (fillsView) this.prepareForContent();
     const input = exec.usesOptions ? { value, options } : value;
-    const result = exec(name, input, view.state, view.dispatch, view, this) || false;
+    const run = () => exec(name, input, view.state, view.dispatch, view, this) || false;
+    if (this.note.isShown && !canWrite() && !handsOver.has(name)) return this.runReadOnly(run);
+    const result = run();
     if (fillsView && result) this.note.shown();
     return result;
   }
+
+  /** In a note that can only be read a command may select, show and answer; who would change it, fails. */
+  private runReadOnly(run: () => unknown): unknown {
+    const outer = this.isReadOnlyCall;
+    this.isReadOnlyCall = true;
+    this.hasRefused = false;
+    try {
+      const result = run();
+      return !this.hasRefused && result;
+    } finally {
+      this.isReadOnlyCall = outer;
+    }
+  }
+
+  refuses = (tr: Transaction): boolean => {
+    const isRefused =
+      this.isReadOnlyCall && !canWrite() && tr.docChanged && !tr.getMeta(pluginKeys.changes)?.ignoreChanged;
+    this.hasRefused ||= isRefused;
+    return isRefused;
+  };
 
   /** `content` may bring a note where no setup did. One that is still connecting keeps its binding. */
   private prepareForContent(): void {

@@ -7,14 +7,17 @@ import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { followChange } from '../../base/document/keptRanges';
-import { takeInDelayedText } from '../../base/editor/frameworkInternals';
+import { isPressed, leaveCaretToPerson, takeInDelayedText } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { showsShared } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { ptToPx } from '../../base/looks/fonts';
 import { createSchema } from '../../base/schema/createSchema';
 import { setLocale, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { isStoredAlike } from '../../base/vqml/vqmlWriter';
 import { ClipboardParser } from '../../clipboard/ClipboardParser';
 import { ClipboardSerializer } from '../../clipboard/ClipboardSerializer';
 import { mountPortalRoot } from '../portal/mountPortalRoot';
@@ -25,6 +28,8 @@ import { rebase } from './rebase';
 
 /** What the view needs of the editor that it belongs to. */
 interface ViewOwner {
+  /** A command is changing a note that nobody may write in. */
+  refuses(tr: Transaction): boolean;
   readonly noteWidth: number;
   readonly fullWidth: number;
   maybeStyleChangedNotification(): void;
@@ -48,6 +53,8 @@ function hostSeesBlur(): boolean {
 }
 
 function onFocus(view: EditorView): void {
+  // The framework notes the time of the focus right after this.
+  if (isPressed(view)) queueMicrotask(() => leaveCaretToPerson(view));
   HostNotifier.send('focusChanged', { focus: true, module: 'content', showInput: true });
   if (platform.getIsDesktop()) {
     dispatchToStore(updateTopMenu({ focused: true }));
@@ -72,6 +79,15 @@ function onBlur(view: EditorView): void {
 function endWaitingForResource(view: EditorView, tr: Transaction) {
   if (tr.docChanged && view.waitInsertResourceCellId && tr.getMeta('resources-updated') !== true)
     view.waitInsertResourceCellId = undefined;
+}
+
+/**
+ * What leaves the stored note as it is (a format that the text has already, a text shown that stays locked) is
+ * neither told nor undone, nor does it end what can be redone.
+ */
+function passOver(tr: Transaction): void {
+  if (tr.getMeta(pluginKeys.changes) || showsShared(tr) || !isStoredAlike(tr.before, tr.doc)) return;
+  tr.setMeta('addToHistory', false).setMeta(pluginKeys.changes, { ignoreChanged: true });
 }
 
 /** Makes the page's one editing view on the note element, and the way to the host that it offers. */
@@ -101,12 +117,14 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     editable: canWrite,
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
     attributes: () => ({ style: noteStyle() }),
-    handleDOMEvents: { focus: onFocus, blur: onBlur },
+    handleDOMEvents: { focus: onFocus, blur: onBlur, keydown: leaveCaretToPerson },
     dispatchTransaction(this: EditorView, made: Transaction) {
       const { state } = this;
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
       takeInDelayedText(this);
       const tr = this.state === state ? made : rebase(made, this.state);
+      if (tr.docChanged) passOver(tr);
+      if (editor.refuses(tr)) return;
       this.updateState(this.state.apply(tr));
       followChange(this, tr);
       endWaitingForResource(this, tr);

@@ -19,6 +19,7 @@ import { lineEdgeKeymap } from '../../text/keys/lineEdgeKeymap';
 import { listKeymap } from '../../text/keys/listKeymap';
 import { nodeSelectionKeymap } from '../../text/keys/nodeSelectionKeymap';
 import { paragraphKeymap } from '../../text/keys/paragraphKeymap';
+import { rowColumnPlugin } from '../../text/keys/rowColumnPlugin';
 import { softKeyboardPlugin } from '../../text/keys/softKeyboardPlugin';
 import { typeOverBlocksPlugin } from '../../text/keys/typeOverBlocksPlugin';
 import { ruleTypingPlugin } from '../../text/rules/ruleTypingPlugin';
@@ -41,6 +42,7 @@ const frameworkKeymap = () => {
 /** The keys of the note, from the special to the general: the first map that handles a key has it. */
 export const keymapPlugins = (): Plugin[] => [
   softKeyboardPlugin(),
+  rowColumnPlugin(),
   ruleTypingPlugin(),
   typeOverBlocksPlugin(),
   ...[

@@ -68,6 +68,7 @@ export const cryptPopover: Reducer<CryptPopoverState> = editorSlice(() => initia
   [CREATE_CONFIRM_POPOVER]: merge,
   [CREATE_OPTIONS_POPOVER]: merge,
   [UPDATE_CRYPT_LOADING_STATUS]: merge,
-  [DISMISS_CRYPT_POPOVER]: merge,
+  // What was to be locked is readable here.
+  [DISMISS_CRYPT_POPOVER]: () => initialState,
   [RESET_CONTEXT]: () => initialState,
 });

@@ -1,0 +1,93 @@
+import { redoDepth, undo } from 'prosemirror-history';
+import { EditorState, Selection } from 'prosemirror-state';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { commandNames } from '../../base/commands/commandNames';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { places, values } from '../editor/everyPlace';
+import type { EditorMediator } from './EditorMediator';
+import { entryObject } from './entryObject';
+
+const page = globalThis as Record<string, any>;
+const vq = () => page.VQ as EditorMediator;
+let sent: [name: string, info: any][] = [];
+const told = () => sent.filter(([name]) => name === 'contentChanged').length;
+const markup = () => JSON.parse(vq().queryCommandValue('content') as string).value;
+
+beforeAll(() => {
+  document.body.innerHTML =
+    '<vq-note id="vq-note"></vq-note><vq-tools id="vq-tools"></vq-tools><vq-components id="vq-components"></vq-components>';
+  page.noteEditor = { handlePageEvent: (name: string, info: string) => sent.push([name, JSON.parse(info)]) };
+  page.VQ = entryObject;
+  const config = { rte: { locale: 'en' }, env: { client: 'web' }, user: { userID: 7 } };
+  entryObject.initializeKordo(JSON.stringify(config));
+});
+beforeEach(() => {
+  sent = [];
+  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+});
+afterAll(() => {
+  delete page.noteEditor;
+  delete page.VQ;
+});
+
+/** A note with every kind of place. */
+function open(editable = true): void {
+  vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable } as any);
+  markup();
+}
+
+/** The whole note anew, with that place selected. */
+function select(selection: Selection) {
+  const { view } = getEditorInstance()!;
+  const doc = view.state.schema.nodeFromJSON(selection.$from.doc.toJSON());
+  const { plugins } = view.state;
+  view.updateState(
+    EditorState.create({ doc, plugins, selection: Selection.fromJSON(doc, selection.toJSON()) }),
+  );
+  return view;
+}
+
+/** By these the host hands over what belongs to the note, whoever may write in it, or says who may. */
+const isHosts = (name: string) => ['content', 'resources', 'active'].includes(name);
+const names = commandNames.filter(name => !isHosts(name));
+const run = (name: string) => vq().execCommand(name, values[name] as never);
+
+test.each(Object.entries(places))('no command changes a read-only note: %s', (_place, selection) => {
+  open(false);
+  const changed: string[] = [];
+  for (const name of names) {
+    select(selection);
+    const before = markup();
+    run(name);
+    if (markup() !== before) changed.push(name);
+  }
+  expect(changed).toEqual([]);
+});
+
+test.each(Object.entries(places))('what changes nothing leaves redo: %s', (_place, selection) => {
+  open();
+  const lost: string[] = [];
+  for (const name of names) {
+    const view = select(selection);
+    view.dispatch(view.state.tr.insertText('x', view.state.doc.content.size - 1));
+    view.dispatch(view.state.tr.setSelection(Selection.fromJSON(view.state.doc, selection.toJSON())));
+    undo(view.state, view.dispatch);
+    const before = markup();
+    run(name);
+    if (name !== 'redo' && markup() === before && !redoDepth(view.state)) lost.push(name);
+  }
+  expect(lost).toEqual([]);
+});
+
+test('what changes nothing is not told', () => {
+  open();
+  for (const [name, value] of [['justifyleft'], ['heading', 'p'], ['replace', { keyword: 'a', target: 'a' }]])
+    vq().execCommand(name as string, value as never);
+  vq().cleanup();
+  expect(told()).toBe(0);
+  open();
+  vq().execCommand('justifyright');
+  vq().cleanup();
+  expect(told()).toBe(1);
+});

@@ -1,0 +1,73 @@
+import { Plugin, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { takeInTypedText } from '../../base/editor/frameworkInternals';
+import { hasRole } from '../../base/schema/nodeRoles';
+
+const modifiers = ['Shift', 'Control', 'Alt', 'Meta', 'CapsLock'];
+
+const isRowKey = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  (key === 'ArrowUp' || key === 'ArrowDown') && !(ctrlKey || metaKey || altKey);
+
+/** The column in which a row of Up and Down keys began, and the row that the last one left. */
+interface Course {
+  left: number;
+  top: number;
+}
+
+/** The place in the caret's row that is nearest to the column, unless the caret is there. */
+function placeInColumn(view: EditorView, { left, top }: Course): number | undefined {
+  const { selection } = view.state;
+  const { $head } = selection;
+  if (!(selection instanceof TextSelection) || !hasRole($head.parent, 'line')) return;
+  const row = view.coordsAtPos($head.pos);
+  if (Math.abs(row.top - top) < 2 || Math.abs(row.left - left) < 2) return;
+  const found = view.posAtCoords({ left, top: (row.top + row.bottom) / 2 });
+  if (!found || found.pos === $head.pos || found.pos < $head.start() || found.pos > $head.end()) return;
+  // The end of a wrapped row is the start of the next one.
+  return Math.abs(view.coordsAtPos(found.pos).top - row.top) < 2 ? found.pos : undefined;
+}
+
+/** Up and Down keep their column on their way past short lines; the web view forgets it at an empty one. */
+export function rowColumnPlugin(): Plugin {
+  let course: Course | undefined;
+  let isUnderWay = false;
+  return new Plugin({
+    props: {
+      handleDOMEvents: {
+        keydown(view, event) {
+          if (modifiers.includes(event.key) || isInputMethodKey(event)) return false;
+          // Where the key before this one has led.
+          takeInTypedText(view);
+          isUnderWay = isRowKey(event) && view.state.selection instanceof TextSelection;
+          if (isUnderWay) {
+            const { left, top } = view.coordsAtPos(view.state.selection.head);
+            course = { left: course?.left ?? left, top };
+          } else course = undefined;
+          return false;
+        },
+        mousedown() {
+          course = undefined;
+          return false;
+        },
+      },
+    },
+    view: () => ({
+      update(view, before) {
+        if (!course || before.selection.eq(view.state.selection)) return;
+        if (!isUnderWay || before.doc !== view.state.doc) {
+          course = undefined;
+          return;
+        }
+        const head = placeInColumn(view, course);
+        isUnderWay = false;
+        if (head === undefined) return;
+        const own = course;
+        const { tr, doc, selection } = view.state;
+        const anchor = selection.empty ? head : selection.anchor;
+        view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, head)));
+        course = own;
+      },
+    }),
+  });
+}
