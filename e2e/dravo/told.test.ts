@@ -118,3 +118,22 @@ test('the line that one reads stays where it is through a zoom and a resized win
     await expect.poll(async () => Math.abs((await topOf(line)) - before)).toBeLessThan(30);
   }
 });
+
+test('the buttons above a picture stay with it while a zoom moves it', async () => {
+  const picture = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/%3E';
+  const hash = 'a'.repeat(32);
+  const vqml = `${lines('one', 'two')}<div><vq-media type="image/svg+xml" hash="${hash}"/></div>`;
+  host = await DravoShellPage.open(browser, {
+    before: () => localStorage.setItem('featureflagsv2', '{"imagepopovermenu":true}'),
+  });
+  await host.show(vqml, { rte: { resources: { [hash]: { hash, mime: 'image/svg+xml', url: picture } } } });
+  const image = host.page.locator('vq-note img').first();
+  await image.click();
+  const gap = async () => {
+    const [buttons, box] = [await host.page.getByRole('toolbar').boundingBox(), await image.boundingBox()];
+    return Math.round(box!.y - buttons!.y - buttons!.height);
+  };
+  const before = await gap();
+  await host.exec('zoomscale', 1.5);
+  await expect.poll(gap).toBe(before);
+});

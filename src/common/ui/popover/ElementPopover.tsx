@@ -39,7 +39,7 @@ function placeAbove(target: Element, popover: HTMLElement): { left: number; top:
   };
 }
 
-/** A row of icon buttons above an element of the note, which it follows when that changes its size. */
+/** A row of icon buttons above an element of the note, which it follows when that changes its size or place. */
 export function ElementPopover({ target, actions, className = '' }: ElementPopoverProps) {
   const element = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<{ left: number; top: number }>();
@@ -57,6 +57,8 @@ export function ElementPopover({ target, actions, className = '' }: ElementPopov
     follow();
     const sizes = new ResizeObserver(() => follow());
     sizes.observe(target);
+    // What grows above it moves it.
+    for (let around = target.parentElement; around; around = around.parentElement) sizes.observe(around);
     window.addEventListener('resize', follow);
     return () => {
       sizes.disconnect();

@@ -80,6 +80,10 @@ export class BasePlugin<ClientTable extends object = object> {
     return false;
   }
 
+  /**
+   * Reports what `execCommandInternal` changes, as a step to undo and for the host to save. To be overridden only
+   * by a command that changes nothing, or reports its changes itself.
+   */
   execCommand(name: string, value?: unknown, extra?: unknown, fromHost?: boolean): unknown {
     const { editor } = this;
     if (!editor || !this.execCommandInternal) return false;
@@ -93,6 +97,7 @@ export class BasePlugin<ClientTable extends object = object> {
     }
   }
 
+  /** What the command does to the note. */
   execCommandInternal?(name: string, value?: unknown, extra?: unknown, fromHost?: boolean): unknown;
   queryCommandValue?(name: string, argument?: unknown): unknown;
   queryCommandEnabled?(name: string, argument?: unknown): boolean;
