@@ -28,6 +28,10 @@ export function showsVersion(state: EditorState): boolean {
   return Boolean(snapshot || prevSnapshot);
 }
 
+/** The view lacks what the shared document holds, since it couldn't be shown. */
+export const lacksShared = (state: EditorState): boolean =>
+  Boolean(pluginKeys.ySync.getState(state)?.binding?.isBehind);
+
 /** What the host saves, counts and compares: the note as it is, whatever version of it is on show. */
 export function savedState(state: EditorState): EditorState {
   const binding: { noteNow(): Node } | undefined =

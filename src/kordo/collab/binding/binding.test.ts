@@ -2,7 +2,15 @@ import * as fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { applyUpdate, encodeStateAsUpdate, UndoManager, XmlElement, XmlText } from 'yjs';
+import {
+  applyUpdate,
+  Doc,
+  encodeStateAsUpdate,
+  UndoManager,
+  XmlElement,
+  type XmlFragment,
+  XmlText,
+} from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
@@ -51,6 +59,46 @@ describe('two pages with one note', () => {
     expect(b.view.state.doc.firstChild!.attrs.opened).toBe(0);
     expect(a.view.state.doc.firstChild!.attrs.opened).toBe(1);
     expect(b.view.state.doc.textContent).toBe('head!');
+  });
+
+  test('the colour of an element in a line goes to all, and goes again', async () => {
+    const [a, b] = await pair(p('one ', block('todo'), ' two'));
+    const colour = schema.marks.forecolor.create({ color: '#ff0000' });
+    const colours = ({ view }: Client) => view.state.doc.firstChild!.child(1).marks.map(({ attrs }) => attrs);
+    a.view.dispatch(a.view.state.tr.addNodeMark(5, colour));
+    synchronize(a, b);
+    expect(colours(b)).toEqual([colour.attrs]);
+    const late = openShared();
+    await started();
+    synchronize(a, b, late);
+    expect(colours(late)).toEqual([colour.attrs]);
+    b.view.dispatch(b.view.state.tr.removeNodeMark(5, colour));
+    synchronize(a, b, late);
+    expect([a, late].map(colours)).toEqual([[], []]);
+  });
+
+  test('a list that is too deep to be drawn is not cut short', async () => {
+    const [a, b] = await pair(p('one'));
+    const peer = new Doc();
+    applyUpdate(peer, encodeStateAsUpdate(a.doc));
+    peer.transact(() => {
+      let parent: XmlElement | XmlFragment = noteFragment(peer);
+      for (let depth = 0; depth < 4000; depth++) {
+        const item = new XmlElement('li');
+        const list = new XmlElement('ul');
+        parent.push([list]);
+        list.insert(0, [item]);
+        const line = new XmlElement('p');
+        item.insert(0, [line]);
+        line.insert(0, [new XmlText('x')]);
+        parent = item;
+      }
+    });
+    const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+    applyUpdate(b.doc, encodeStateAsUpdate(peer), 'REMOTE');
+    error.mockRestore();
+    expect(b.view.state.doc.textContent).toBe('one');
+    expect(pluginKeys.ySync.getState(b.view.state).binding.isBehind).toBe(true);
   });
 
   test('a text emptied here keeps what another typed into it meanwhile', async () => {

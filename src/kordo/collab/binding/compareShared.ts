@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { XmlElement, XmlText } from 'yjs';
 import type { Attrs, KordoNodeSpec } from '../../base/schema/specTypes';
-import { commentIdsIn } from './sharedMarks';
+import { commentIdsIn, formatsOfElement } from './sharedMarks';
 import { type Group, groupChildren, isGroupOfText, type Mapping, type SharedChild } from './sharedTypes';
 
 /** Whether an attribute is part of the shared document at all. */
@@ -10,7 +10,7 @@ export const isSharedAttr = ({ type }: Node, name: string): boolean =>
 
 /** What a node's attributes are in the shared document. */
 export function sharedNodeAttrs(node: Node): Attrs {
-  const result: Attrs = {};
+  const result: Attrs = formatsOfElement(node);
   for (const name in node.attrs) {
     const value = node.attrs[name];
     if (value !== null && value !== undefined && isSharedAttr(node, name)) result[name] = value;

@@ -4,7 +4,7 @@ import type { Attrs, KordoNodeSpec } from '../../base/schema/specTypes';
 import type { SharedType } from '../moves/letters';
 import { cleanNodeAttrs } from './cleanShared';
 import { describeElement } from './elementDescription';
-import { marksFromShared, threadStatesOf } from './sharedMarks';
+import { formatsAttribute, marksFromShared, threadStatesOf } from './sharedMarks';
 import { isSharedChild, type Mapping, type SharedParent } from './sharedTypes';
 import { squareTable } from './squareTable';
 
@@ -133,6 +133,9 @@ function changeOf(element: XmlElement, { snapshot, prevSnapshot, describeChange 
   return isVisible(item, prevSnapshot) ? null : describe('added');
 }
 
+/** The schema throws range errors as well, for what it can't take. */
+const isOverflow = (error: unknown) => error instanceof RangeError && /call stack/i.test(error.message);
+
 /** The editor's node for a shared element; null when its schema can't take the element. */
 export function renderSharedElement(element: XmlElement, options: RenderOptions): Node | null {
   const { schema, mapping, versions, previous, useFallback } = options;
@@ -142,10 +145,13 @@ export function renderSharedElement(element: XmlElement, options: RenderOptions)
   try {
     if (isOwn) {
       const before = previous?.get(element);
-      const shared = cleanNodeAttrs(type, attributesOf(element, versions));
+      const own = attributesOf(element, versions);
+      const shared = cleanNodeAttrs(type, own);
       if (versions) shared.ychange = changeOf(element, versions);
       const attrs = withPrivateAttrs(type, shared, Array.isArray(before) ? undefined : (before as Node));
-      node = type.createAndFill(attrs, renderChildren(element, type, options));
+      const formats = type.isInline ? own[formatsAttribute] : undefined;
+      const marks = marksFromShared(schema, typeof formats === 'object' && formats ? formats : undefined);
+      node = type.createAndFill(attrs, renderChildren(element, type, options), marks);
       if (node && type.spec.tableRole === 'table' && !versions) node = squareTable(element, node, mapping);
       // Attributes come as others wrote them: what can't be drawn or saved must not reach the view.
       if (node) type.spec.toDOM?.(node);
@@ -153,7 +159,9 @@ export function renderSharedElement(element: XmlElement, options: RenderOptions)
     } else if (useFallback && !type) {
       node = schema.nodes.fallback.create({ originalyfrag: describeElement(element) });
     }
-  } catch {
+  } catch (error) {
+    // What is too deep for this page must not go missing in silence: the note can't be shown.
+    if (isOverflow(error)) throw error;
     node = null;
   }
   if (node) mapping.set(element, node);

@@ -88,4 +88,12 @@ export function hiddenAttributes(schema: Schema, attributes: Attributes): Attrib
   return hidden.length ? Object.fromEntries(hidden) : undefined;
 }
 
+/** The formats of an element in a line, such as the colour of a check box, are one of its attributes. */
+export const formatsAttribute = 'marks';
+
+export function formatsOfElement(node: Node): Attributes {
+  const formats = node.isInline ? marksToSharedAttrs(node.marks) : {};
+  return Object.keys(formats).length ? { [formatsAttribute]: formats } : {};
+}
+
 export const sharedAttrsOf = (node: Node): Attributes => marksToSharedAttrs(node.marks);

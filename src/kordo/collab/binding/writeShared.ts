@@ -13,7 +13,14 @@ import {
 } from './compareShared';
 import { elementOfDescription } from './elementDescription';
 import { insertText } from './insertText';
-import { type Attributes, marksFromShared, marksToSharedAttrs, sharedAttrsOf } from './sharedMarks';
+import {
+  type Attributes,
+  formatsAttribute,
+  formatsOfElement,
+  marksFromShared,
+  marksToSharedAttrs,
+  sharedAttrsOf,
+} from './sharedMarks';
 import {
   type Group,
   groupChildren,
@@ -72,7 +79,9 @@ export function buildSharedType(content: Group, mapping: Mapping): SharedChild {
   // A node that has only moved takes along the attributes that this schema lacks.
   const old = mapping.elementOf(content);
   const oldAttrs = old ? attributesOf(old, item => !item.deleted || !!old._item?.deleted) : {};
-  const unknown = Object.entries(oldAttrs).filter(([name]) => !(name in content.attrs));
+  const unknown = Object.entries(oldAttrs).filter(
+    ([name]) => !(name in content.attrs) && name !== formatsAttribute,
+  );
   for (const [name, value] of [...unknown, ...Object.entries(sharedNodeAttrs(content))])
     element.setAttribute(name, value);
   element.insert(
@@ -96,6 +105,11 @@ function writeAttributes(element: XmlElement, node: Node, shown: Node | undefine
       if (name in shared) element.removeAttribute(name);
     } else if (!deepEqual(shared[name], value)) element.setAttribute(name, value);
   }
+  const formats = formatsOfElement(node)[formatsAttribute];
+  const before = shown ? formatsOfElement(shown)[formatsAttribute] : shared[formatsAttribute];
+  if (deepEqual(formats, before)) return;
+  if (formats) element.setAttribute(formatsAttribute, formats);
+  else element.removeAttribute(formatsAttribute);
 }
 
 const lengthOf = (child: SharedChild) => (child instanceof XmlText ? child.length : 1);

@@ -2,6 +2,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { lacksShared } from '../../base/editor/sharedMetas';
 import { editorStore } from '../../base/store/editorStore';
 import { changeNotice } from '../changes/changeNotice';
 import { type ContentRequest, loadContent, loadTimer } from './loadContent';
@@ -32,7 +33,7 @@ export const contentCommand: CommandModule<
     }
   },
   queryCommandValue({ value, state, view }): ContentSnapshot {
-    if (!editorStore.getState().client.contentLoaded) return { success: false };
+    if (!editorStore.getState().client.contentLoaded || lacksShared(view.state)) return { success: false };
     const { resetChangesState = true, saveSelection = false } = value ?? {};
     if (resetChangesState) changeNotice.saved();
     if (platform.getIsWin() || platform.getIsIos()) {
