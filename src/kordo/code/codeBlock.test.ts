@@ -91,11 +91,15 @@ describe('a code block', () => {
     const undoHere = () => eventBus.trigger('codeblockUndo', view.state.doc.child(0).nodeSize);
     undoHere();
     expect(shape(view)).toBe('p(21above) codeblock(a|b) p(below)');
-    undoHere();
-    expect(shape(view)).toBe('p(21above) codeblock(a|b) p(below)');
     // The note's own undo takes back what was undone last, and the code follows.
     undo(view.state, view.dispatch);
     expect(shownCode()).toBe('axb');
+    redo(view.state, view.dispatch);
+    undoHere();
+    expect([view.state.doc.textContent, shownCode()]).toEqual(['1aboveabbelow', 'ab']);
+    undoHere();
+    undoHere();
+    expect([view.state.doc.textContent, shownCode()]).toEqual(['aboveabbelow', 'ab']);
   });
 
   it('steps back with the note through the same edits', async () => {

@@ -6,6 +6,8 @@ export interface CodeBlockState {
   activeDeco: DecorationSet;
   /** The last change came from somebody else. */
   isRemote: boolean;
+  /** The last change was a step of the note's history. */
+  isHistoryStep: boolean;
 }
 
 export const codeBlockKey = new PluginKey<CodeBlockState>('codeblock');

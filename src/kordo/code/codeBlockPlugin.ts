@@ -1,3 +1,4 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import {
   AllSelection,
   type EditorState,
@@ -130,13 +131,14 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
   return new Plugin<CodeBlockState>({
     key: codeBlockKey,
     state: {
-      init: () => ({ activeDeco: DecorationSet.empty, isRemote: false }),
+      init: () => ({ activeDeco: DecorationSet.empty, isRemote: false, isHistoryStep: false }),
       apply(tr, state, before, { selection }) {
         const shared = tr.getMeta(pluginKeys.ySync);
         const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
         const isMoved = tr.docChanged || !selection.eq(before.selection);
-        if (!isMoved && isRemote === state.isRemote) return state;
-        return { activeDeco: activeBlock(selection), isRemote };
+        const isHistoryStep = isHistoryTransaction(tr);
+        if (!isMoved && isRemote === state.isRemote && isHistoryStep === state.isHistoryStep) return state;
+        return { activeDeco: activeBlock(selection), isRemote, isHistoryStep };
       },
     },
     view: view => new CodeBlocksOfNote(view),

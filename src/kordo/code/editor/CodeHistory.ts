@@ -4,7 +4,9 @@ import type { EditorView as CodeView, ViewUpdate } from '@codemirror/view';
 import { closeHistory } from 'prosemirror-history';
 import type { Transaction as NoteTransaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { codeText } from '../../base/blocks/codeBlocks';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { codeBlockKey } from '../codeBlockKey';
 import {
   codeAfter,
   codeStep,
@@ -33,6 +35,11 @@ export class CodeHistory {
   /** What changes now is in the note's history, and needn't be in the code's. */
   get isKeptByNote(): boolean {
     return this.isInNoteHistory || !!pluginKeys.yUndo.get(this.view.state);
+  }
+
+  /** The note steps back or on: the code's history must not undo that. */
+  get isNoteStepping(): boolean {
+    return !!codeBlockKey.getState(this.view.state)?.isHistoryStep;
   }
 
   /** What one key undoes here, one key undoes there: for the note, each such part is one composition. */
@@ -82,7 +89,32 @@ export class CodeHistory {
         this.isInStep = false;
       }
     } else if (own) editor.dispatch(own);
-    else if (note && !(isCode && this.isAstray)) this.goOn(() => view.dispatch(note));
+    else if (note && isCode && this.isAstray)
+      this.goOn(() => this.passOver(codeText(view.state.doc.nodeAt(pos)!), direction));
+    else if (note) this.goOn(() => view.dispatch(note));
+  }
+
+  /**
+   * What was undone here alone stands in the note's history as written. It is stepped over, together with what
+   * the writer did elsewhere before, so that the code reads as it does now.
+   */
+  private passOver(text: string, direction: HistoryDirection): void {
+    const { view } = this;
+    const { doc } = view.state;
+    const isPassed = () => {
+      const pos = this.getPos();
+      const block = pos === undefined ? null : view.state.doc.nodeAt(pos);
+      return !!block && codeText(block) === text && !view.state.doc.eq(doc);
+    };
+    let steps = 0;
+    for (let note = noteStep(view.state, direction); note; note = noteStep(view.state, direction)) {
+      view.dispatch(note);
+      steps++;
+      if (isPassed()) return;
+    }
+    // There is nothing else to undo.
+    const back = direction === 'undo' ? 'redo' : 'undo';
+    for (; steps > 0; steps--) view.dispatch(noteStep(view.state, back)!);
   }
 
   /** Steps through the note's own history, which may lead out of the block. */

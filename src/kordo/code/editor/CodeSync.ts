@@ -78,7 +78,7 @@ export class CodeSync {
     editor.dispatch({
       changes,
       selection: main.empty ? { anchor: changes.mapPos(main.head, 1) } : undefined,
-      annotations: Transaction.addToHistory.of(!isForeign),
+      annotations: Transaction.addToHistory.of(!isForeign && !this.history.isNoteStepping),
     });
   }
 }
