@@ -86,6 +86,7 @@ test.each([
   ['<strike>ab|</strike>', ['!underline', '!outdent', 'X'], 'ab{line-through}X{line-through,underline}'],
   ['<b>ab|</b>', ['!bold', '!insertparagraph', 'X'], 'ab{bold}X'],
   ['ab|', ['!bold', '{Enter}', 'X'], 'abX{bold}'],
+  ['ab|', ['!bold', '{Tab}', 'X'], 'ab    X{bold}'],
   // Backspace deletes a letter, and the choice stays.
   ['ab|', ['!fontsize 30', '{Backspace}', 'X'], 'aX{30px}'],
   ['<strike>ab|</strike>', ['!underline', '{Backspace}', 'X'], 'a{line-through}X{line-through,underline}'],

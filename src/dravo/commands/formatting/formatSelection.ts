@@ -63,11 +63,11 @@ export function formatSelection<Name extends keyof InlineStyle>(
 }
 
 export function alignSelection(editor: Editor, alignment: string): void {
-  const isOther = (line: HTMLElement) => {
+  const others = allInSelection(editor.getRange()).filter(line => {
     const { textAlign, direction } = getComputedStyle(line);
-    return alignment !== (textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign);
-  };
-  const lines = selectedRanges(editor).flatMap(allInSelection);
-  for (const line of lines.filter(each => !closest(each, '.vq-code') && isOther(each)))
-    line.style.textAlign = alignment;
+    const current = textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign;
+    return current !== alignment && !closest(line, '.vq-code');
+  });
+  // Only now: else the page would be laid out anew for each line.
+  for (const line of others) line.style.textAlign = alignment;
 }

@@ -61,6 +61,7 @@ export class InsertText extends SingleCommand {
   }
 
   override execCommandInternal(_: string, value: string): boolean {
-    return this.editor!.execCommand('paste', { type: 'plain', value });
+    const { caretFormat } = this.editor!;
+    return caretFormat.keep(() => this.editor!.execCommand('paste', { type: 'plain', value }));
   }
 }
