@@ -164,20 +164,49 @@ test.each([
   await page.getByRole('dialog').getByRole('textbox').first().waitFor();
 });
 
-test('the media page shows the toolbar of the editor that it frames, for one note after another', async () => {
+const recording = {
+  wjurl: '../kordo-framed.html',
+  mediaData: {
+    contentClass: 'VOICE_NOTE',
+    status: { convertStatus: 'FINISHED', polishStatus: 'FINISHED' },
+  },
+};
+
+async function servedMediaPage(): Promise<Page> {
   const page = await served('ai_media/index.html?lang=en');
   await page.waitForFunction(() => 'MP' in window);
-  await page.evaluate(() =>
-    Reflect.get(window, 'MP').execCommand('setupMediaPage', {
-      wjurl: '../kordo-framed.html',
-      mediaData: {
-        contentClass: 'VOICE_NOTE',
-        status: { convertStatus: 'FINISHED', polishStatus: 'FINISHED' },
-      },
-    }),
-  );
+  await page.evaluate(setup => Reflect.get(window, 'MP').execCommand('setupMediaPage', setup), recording);
   await page.waitForFunction(() => 'VQ' in window);
   await call(page.mainFrame(), 'initializeKordo', start);
+  return page;
+}
+
+test.each(['clear', 'setupMediaPage'])(
+  'the host can read the last letter in the media page before %s takes the note away',
+  async command => {
+    const page = await servedMediaPage();
+    await call(page.frames()[1], 'setup', hello);
+    await page.evaluate(() => {
+      const host = window as any;
+      host.noteEditor = {
+        handlePageEvent(name: string) {
+          if (name === 'contentChanged') host.saved = host.VQ.queryCommandValue('content');
+        },
+      };
+    });
+    await page.frameLocator('iframe').locator('#vq-note .p').click();
+    await page.keyboard.press('End');
+    await page.keyboard.type('!');
+    await page.evaluate(([name, setup]) => Reflect.get(window, 'MP').execCommand(name, setup), [
+      command,
+      recording,
+    ] as const);
+    expect(await page.evaluate(() => (window as any).saved)).toContain('Hello!');
+  },
+);
+
+test('the media page shows the toolbar of the editor that it frames, for one note after another', async () => {
+  const page = await servedMediaPage();
   const text = page.frameLocator('iframe').locator('#vq-note .p');
   const toolbar = page.locator('#top-menu-container').getByRole('toolbar');
   for (let i = 0; i < 2; i++) {

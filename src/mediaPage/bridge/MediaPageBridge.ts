@@ -138,7 +138,10 @@ export class MediaPageBridge {
       change('SET_LANG', lang);
     },
     updateUserInfo: (user: object) => change('UPDATE_USER_INFO', user),
-    clear: () => change('RESET_MEDIA_PAGE'),
+    clear: () => {
+      this.closeNote();
+      change('RESET_MEDIA_PAGE');
+    },
     closeSelectionMenu: () => {
       if (this.hasFrameFocus) this.dropFrameSelection();
     },
@@ -149,7 +152,26 @@ export class MediaPageBridge {
     change('SET_DARK_MODE', isDark);
   }
 
+  /** What the framed editor hasn't told yet, the host must hear while it can still read the note. */
+  private closeNote(): void {
+    const editor = this.frameWindow?.VQ;
+    if (!editor?.queryCommandValue) return;
+    try {
+      const ask = (name: string, argument?: object) =>
+        parseJson<Record<string, unknown>>(String(editor.queryCommandValue?.(name, argument)));
+      if (!ask('changes', { reset: false }).contentChanged) return;
+      const { isEmpty } = ask('stats');
+      this.forwardToClient({
+        name: 'contentChanged',
+        info: { isEmpty, module: 'content', fromSyncYDoc: false, fromInitYDoc: false, fromLocalUser: true },
+      });
+    } catch (error) {
+      log.error('The last changes could not be told:', errorText(error));
+    }
+  }
+
   renderMediaPage(given: MediaPageSetup): void {
+    this.closeNote();
     const { mediaData, serverUrl, auth, wjurl, protectedResources, originalContentData, lang } = given;
     const setup = { ...given };
     if (mediaData && serverUrl && auth) setup.mediaData = { ...mediaData, url: generateMediaUrl(given) };
@@ -163,6 +185,9 @@ export class MediaPageBridge {
   }
 
   renderMediaData(mediaData: MediaData, serverUrl?: string, auth?: string): void {
+    // Another kind of note has a view, and with it a frame, of its own.
+    const { contentClass } = mediaState().mediaData ?? {};
+    if (contentClass && contentClass !== mediaData?.contentClass) this.closeNote();
     const isKnown = mediaData && serverUrl && auth;
     const url = isKnown ? generateMediaUrl({ mediaData, serverUrl, auth }) : undefined;
     change('SET_MEDIA_DATA', url ? { ...mediaData, url } : mediaData);
