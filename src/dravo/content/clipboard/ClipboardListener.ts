@@ -67,8 +67,15 @@ export class ClipboardListener extends BasePlugin {
     );
   }
 
+  private keepSelected(selection?: RememberedSelection): void {
+    const range = this.editor!.getRange();
+    // A caret can't be taken away: wherever it is later, somebody has put it there.
+    if (range?.collapsed === false) selection?.keep(range);
+    else selection?.forget();
+  }
+
   override handleCopy(event: ClipboardEvent): void {
-    if (this.intercepts) this.copied?.keep();
+    if (this.intercepts) this.keepSelected(this.copied);
     if (this.fills) this.fill(event, 'copy');
     else this.remember();
   }
@@ -103,7 +110,7 @@ export class ClipboardListener extends BasePlugin {
   override handlePaste(event: ClipboardEvent): boolean {
     event.preventDefault();
     if (this.intercepts) {
-      this.pasted?.keep();
+      this.keepSelected(this.pasted);
       pageCommands().notifyAsync('pasteRequested', { plain: this.isPlainKey });
     }
     this.isPlainKey = false;

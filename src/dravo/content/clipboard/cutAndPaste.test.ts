@@ -33,7 +33,14 @@ async function clipboardAfter(keys: string): Promise<object> {
 }
 
 const letters = (markup: string) => markup.replace(/<[^>]*>|\s|\u00a0/g, '');
-const sorted = (markup: string) => [...letters(markup)].sort().join('');
+
+/** Every letter stands once in the note, so what is missing tells where it was. */
+function cutFrom(before: string, left: string): string {
+  const [all, rest] = [letters(before), letters(left)];
+  let at = 0;
+  while (at < rest.length && all[at] === rest[at]) at++;
+  return all.slice(at, at + all.length - rest.length);
+}
 
 test.each([true, false])(
   'what is cut comes back whole; intercepted: %s',
@@ -51,13 +58,17 @@ test.each([true, false])(
           const before = savedContent(editor);
           const clipboard = await clipboardAfter('{Control>}x{/Control}');
           const left = savedContent(editor);
-          if (moves) placeCaret(editor, from > 20 ? 'a' : 'J');
+          const atStart = from > 20;
+          if (moves) placeCaret(editor, atStart ? 'a' : 'J');
           editor.execCommand('paste', clipboard, undefined, true);
           const after = savedContent(editor);
           editor.cleanup();
           if (left === before) return;
           if (!moves) expect(after).toBe(before);
-          else expect(sorted(after)).toBe(sorted(before));
+          else {
+            const [cut, rest] = [cutFrom(before, left), letters(left)];
+            expect(letters(after)).toBe(atStart ? `a${cut}${rest.slice(1)}` : rest + cut);
+          }
         },
       ),
       { numRuns: 60 },
