@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { applyUpdate, encodeStateAsUpdate } from 'yjs';
+import { platform } from '../../base/config/platform';
 import { writeBlocksAnew } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { setNoteInformation } from '../../base/store/actions';
@@ -202,6 +203,28 @@ test.each<[string, Node, boolean]>([
       view,
     }),
   ).toBe(false);
+});
+
+test('a phone opens a thread once the finger has left', async () => {
+  platform.init('android');
+  await openNote(p('one two three'));
+  select(5, 8);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  select(1, 1);
+  vi.useFakeTimers();
+  const told = () =>
+    vi.mocked(HostNotifier.send).mock.calls.filter(([name]) => name === 'activateThread').length;
+  const touches = [new Touch({ identifier: 1, target: view.dom })];
+  view.dom.dispatchEvent(new TouchEvent('touchstart', { touches }));
+  const before = told();
+  select(6, 6);
+  vi.advanceTimersByTime(1000);
+  expect(told()).toBe(before);
+  view.dom.dispatchEvent(new TouchEvent('touchend'));
+  vi.advanceTimersByTime(200);
+  expect(told()).toBe(before + 1);
+  vi.useRealTimers();
+  platform.init('web');
 });
 
 test('old annotations become threads', async () => {

@@ -10,6 +10,7 @@ import {
   type AwarenessRecord,
 } from '../../base/document/decorationAwareness';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { showsVersion } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { getTableCellRect } from '../../base/tables/tableCellRect';
 import { findDataCell } from '../../base/tables/tableFinders';
@@ -97,9 +98,12 @@ export function awarenessDecorations(
   drawn: DrawnCursors,
 ): DecorationSet {
   const sync: YSyncState | undefined = pluginKeys.ySync.getState(editorState);
-  if (!sync?.binding || sync.snapshot || sync.prevSnapshot) return DecorationSet.empty;
+  if (!sync?.binding) return DecorationSet.empty;
   const { coordinator, seen } = drawn;
-  const states = controller.getStates();
+  // Nobody is in an older version.
+  const states: ReturnType<typeof controller.getStates> = showsVersion(editorState)
+    ? new Map()
+    : controller.getStates();
   for (const id of seen) if (!states.has(id)) coordinator?.remove(id);
   drawn.seen = new Set(states.keys());
 

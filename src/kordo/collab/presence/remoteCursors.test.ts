@@ -8,6 +8,7 @@ import { block, p } from '../../base/testing/noteView';
 import { AwarenessController } from '../socket/AwarenessController';
 import { closeAll, openShared, started, synchronize } from '../testing/testClients';
 import { deviceColors } from './awarenessColors';
+import { RemoteCursorCoordinator } from './RemoteCursorCoordinator';
 import { remoteCursorPlugin } from './remoteCursorPlugin';
 
 afterEach(closeAll);
@@ -108,4 +109,15 @@ test('who may only read any more has no caret for the others, until they may wri
     view.setProps({ editable: () => editable });
     expect(Boolean(controller.getLocalState()?.cursor)).toBe(editable);
   }
+});
+
+test('the caret of somebody who leaves while it is being measured never shows', async () => {
+  const { view } = openPage([p('one')]);
+  const shown: number[] = [];
+  const coordinator = new RemoteCursorCoordinator(view, entries => shown.push(entries.size));
+  coordinator.setAwarenessDataIfNeeded(1, 1, 1, 'red', 'Ann');
+  coordinator.remove(1);
+  coordinator.setAwarenessDataIfNeeded(2, 1, 1, 'red', 'Bob');
+  await vi.waitFor(() => expect(shown).not.toEqual([]));
+  expect(shown).toEqual([1]);
 });
