@@ -32,6 +32,8 @@ export interface AttrSpec {
   dataAttr?: boolean;
   /** Stays on this client: never part of the shared document. */
   yPrivate?: boolean;
+  /** A record whose fields have nothing to do with each other: two people may change one each at once. */
+  hasOwnFields?: boolean;
   /** The value after a remote change rebuilt the node; goes before `yPrivate`. */
   yUpdate?: (local: Attrs, remote: Attrs) => unknown;
   /** Read from the element's markup instead of its parsed style. */

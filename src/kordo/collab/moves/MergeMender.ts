@@ -9,6 +9,7 @@ import {
   type Transaction,
   type XmlElement,
 } from 'yjs';
+import { crossedFields } from './crossedFields';
 import {
   addedIn,
   type Counts,
@@ -93,6 +94,16 @@ export class MergeMender {
 
   /** Runs after a change that came from elsewhere. Answers whether it has changed the document. */
   mend(merge: Transaction, isEditable: boolean): boolean {
+    const hasChanged = this.mendLetters(merge, isEditable);
+    const writes = isEditable ? crossedFields(merge, this.lines, this.isOwn) : [];
+    if (!writes.length) return hasChanged;
+    merge.doc.transact(() => {
+      for (const write of writes) write();
+    }, mendingOrigin);
+    return true;
+  }
+
+  private mendLetters(merge: Transaction, isEditable: boolean): boolean {
     const { ledger, lines } = this;
     const { doc } = ledger;
     const { spans, gone } = ledger.readRecords();

@@ -12,7 +12,7 @@ const attrs: KordoNodeSpec['attrs'] = {
   codeblock: { ...declaredWithData, default: true },
   blockId: declaredWithData,
   textAlign: local,
-  meta: { ...declaredWithData, default: defaultCodeBlockMeta(), type: 'object' },
+  meta: { ...declaredWithData, default: defaultCodeBlockMeta(), type: 'object', hasOwnFields: true },
   codeblockLanguage: declaredWithData,
   printMode: { default: false, type: 'boolean', yPrivate: true },
   opened: { default: 1, type: 'number', yPrivate: true },

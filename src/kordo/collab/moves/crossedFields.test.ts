@@ -1,0 +1,49 @@
+import { afterEach, expect, test } from 'vitest';
+import { applyUpdate } from 'yjs';
+import { changeCodeBlock } from '../../base/blocks/codeBlocks';
+import { block } from '../../base/testing/noteView';
+import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
+
+afterEach(closeAll);
+
+const set = ({ view }: Client, value: object) =>
+  view.dispatch(changeCodeBlock(view.state.tr, 0, view.state.doc.firstChild!, value));
+const metaOf = ({ view }: Client) => view.state.doc.firstChild!.attrs.meta;
+
+/** Each takes what the others have sent, until nobody has more to say. */
+function exchange(...pages: Client[]): void {
+  for (let round = 0; pages.some(({ outbox }) => outbox.length); round++) {
+    expect(round).toBeLessThan(20);
+    for (const { doc, outbox } of pages)
+      for (const update of outbox.splice(0))
+        for (const other of pages) if (other.doc !== doc) applyUpdate(other.doc, update, 'REMOTE');
+  }
+}
+
+// Of two values that were written at once, the one of the higher number stays.
+test.each([
+  [1, 2],
+  [2, 1],
+])(
+  'who names a code block and who chooses its language at once both have their way: %i, %i',
+  async (a, b) => {
+    const namer = openShared([block('codeblock', 'x')], [], a);
+    const [chooser, reader] = [openShared([], [], b), openShared([], [], 3)];
+    const pages = [namer, chooser, reader];
+    await started();
+    synchronize(...pages);
+    const { lang } = metaOf(namer);
+    for (const title of ['n', 'na', 'nam']) set(namer, { title });
+    set(chooser, { lang: 'Go' });
+    set(chooser, { showLine: false });
+    applyUpdate(chooser.doc, namer.outbox[0], 'REMOTE');
+    set(namer, { title: 'name' });
+    exchange(...pages);
+    for (const page of pages)
+      expect(metaOf(page)).toMatchObject({ title: 'name', lang: 'Go', showLine: false });
+    // Nothing comes back that somebody has changed since.
+    set(reader, { lang, title: '' });
+    exchange(...pages);
+    for (const page of pages) expect(metaOf(page)).toMatchObject({ title: '', lang, showLine: false });
+  },
+);
