@@ -68,6 +68,34 @@ test('a composition over two lines begins in one, which the editors have joined 
   }
 });
 
+test.each([
+  ['a line into a cell', 'one', 'two'],
+  ['a cell to a line behind the table', 'two', 'six'],
+])('in Dravo a composition takes what a letter would: from %s', async (_, from, to) => {
+  const dravo = await DravoShellPage.open(browser);
+  const { page } = dravo;
+  const left: unknown[] = [];
+  for (const write of [() => page.keyboard.type('X'), () => announce(page, 'deleteByComposition')]) {
+    await dravo.show(`${lines('one')}<table><tr><td>${lines('two')}</td></tr></table>${lines('six')}`);
+    await page.evaluate(
+      words => {
+        const texts = words.map(word => {
+          const walker = document.createTreeWalker(document.querySelector('vq-note')!, NodeFilter.SHOW_TEXT);
+          while (walker.nextNode()) if (walker.currentNode.nodeValue === word) break;
+          return walker.currentNode;
+        });
+        getSelection()!.setBaseAndExtent(texts[0], 1, texts[1], 2);
+      },
+      [from, to],
+    );
+    await dravo.settle();
+    await write();
+    left.push(words((await dravo.saved())!.replace('X', ''))?.join());
+  }
+  expect(left[1]).toBe(left[0]);
+  expect(left[0]).not.toBe('one,two,six');
+});
+
 async function kordoWith(between: string, selection: object): Promise<EditorPage> {
   const kordo = await EditorPage.open(browser, 'mac');
   await kordo.page.addInitScript(actAsWebKit);
