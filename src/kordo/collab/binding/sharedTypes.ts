@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { type Doc, XmlElement, type XmlFragment, XmlText } from 'yjs';
+import { fillerCells } from '../../base/tables/fillerCells';
 import type { SharedType } from '../moves/letters';
 
 export type SharedChild = XmlElement | XmlText;
@@ -13,8 +14,7 @@ export class Mapping extends Map<SharedType, Node | readonly Node[]> {
    */
   readonly leftOut = new Set<SharedType>();
 
-  /** Cells that this page has filled up a short row with: the shared document lacks them. */
-  readonly fillers = new WeakSet<Node>();
+  readonly fillers = fillerCells;
   private readonly elements = new WeakMap<Node, SharedType>();
 
   override set(type: SharedType, shown: Group): this {

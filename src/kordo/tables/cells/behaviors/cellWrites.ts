@@ -3,6 +3,7 @@ import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { fillerCells } from '../../../base/tables/fillerCells';
 import { isTableCell } from '../../../base/tables/tableFinders';
 
 /** How a write counts: as what the user did, or as nothing that has to be saved. */
@@ -20,15 +21,17 @@ const waiting = new WeakMap<EditorView, CellWrite[]>();
 function write(view: EditorView, writes: readonly CellWrite[]): void {
   if (!view.editable) return;
   const { tr } = view.state;
+  const { kind } = writes[0];
   for (const { getPos, apply } of writes) {
     const before = getPos();
     if (before === undefined) continue;
     const pos = tr.mapping.map(before);
     const cell = tr.doc.nodeAt(pos);
-    if (cell && isTableCell(cell)) apply(tr, pos, cell);
+    if (!cell || !isTableCell(cell)) continue;
+    apply(tr, pos, cell);
+    if (kind === 'silent' && fillerCells.has(cell)) fillerCells.add(tr.doc.nodeAt(pos)!);
   }
   if (!tr.docChanged) return;
-  const { kind } = writes[0];
   if (kind === 'undoable') asUndoStep(tr);
   else tr.setMeta('addToHistory', false).setMeta(pluginKeys.changes, { ignoreChanged: true });
   view.dispatch(tr);
