@@ -129,3 +129,22 @@ test('no key leads out of the code of a read-only note into a new line', async (
     expect(await editor.content(), key).toBe(saved);
   }
 });
+
+test('Up and Down keep their column past short lines, and a caret goes where the first keys lead it', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize();
+  const lines = '<div>abcdef ghi</div><div><br/></div><div>by</div><div>long enough</div>';
+  await editor.setup(`<vq-note>${lines}</vq-note>`);
+  const { keyboard } = editor.page;
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await keyboard.press(key);
+  };
+  const text = () => editor.page.locator('vq-note .p-content').first().textContent();
+  await editor.page.getByText('abcdef').click({ position: { x: 1, y: 8 } });
+  await press('ArrowRight', 'ArrowLeft', 'x');
+  await expect.poll(text).toContain('xabcdef ghi');
+  await press('End', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'y');
+  await expect.poll(text).toContain('xabcdef ghiy');
+  await press('Home', 'ArrowRight', 'Shift+ArrowUp', 'Control+ArrowLeft', 'z');
+  await expect.poll(text).toContain('zxabcdef ghiy');
+});

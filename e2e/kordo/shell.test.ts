@@ -314,3 +314,14 @@ test('the title takes the focus that the host gives it in one go with the start 
   }, note('Body'));
   await expect.poll(() => titleOf(editor).evaluate(field => field === document.activeElement)).toBe(true);
 });
+
+test('an empty note invites to write, though the one before was left in the middle of a word', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize();
+  await editor.setup('<vq-note><div>word</div></vq-note>');
+  await editor.page.getByText('word').click();
+  const session = await editor.page.context().newCDPSession(editor.page);
+  await session.send('Input.imeSetComposition', { text: 'neu', selectionStart: 3, selectionEnd: 3 });
+  await editor.setup('<vq-note><div><br/></div></vq-note>', { guid: 'n2' });
+  await editor.page.getByText('Start writing').waitFor();
+});

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { deliver, hostChannel, jsonChannel } from './hostSender';
 
 const channels = [
@@ -10,6 +10,18 @@ const page = globalThis as Record<string, any>;
 afterEach(() => {
   delete page.hostA;
   delete page.hostB;
+});
+
+test('a host that throws has taken the notification', () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  page.hostB = {
+    post() {
+      throw new Error('not now');
+    },
+  };
+  expect(deliver(channels, 'ready', {})).toBe(true);
+  expect(logged).toHaveBeenCalledOnce();
+  logged.mockRestore();
 });
 
 test('the first channel whose object is there takes the notification, with its own this', () => {

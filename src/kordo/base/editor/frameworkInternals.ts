@@ -22,6 +22,9 @@ interface ViewInternals {
     shiftKey: boolean;
     lastIOSEnter: number;
     lastFocus: number;
+    composing: boolean;
+    compositionEndedAt: number;
+    compositionNode: globalThis.Node | null;
     mouseDown: { done(): void; mightDrag: { pos: number } | null } | null;
   };
   domObserver: { start(): void; stop(): void; forceFlush(always?: boolean): void };
@@ -42,6 +45,13 @@ export function forgetPendingEnter(view: EditorView): void {
  */
 export function leaveCaretToPerson(view: EditorView): void {
   inside<ViewInternals>(view).input.lastFocus = 0;
+}
+
+/** The framework doesn't hear of a composition's end while nobody may write, and would wait for it in the next note. */
+export function leaveComposition(view: EditorView): void {
+  if (!view.composing) return;
+  const { input } = inside<ViewInternals>(view);
+  Object.assign(input, { composing: false, compositionEndedAt: Date.now(), compositionNode: null });
 }
 
 export const isPressed = (view: EditorView): boolean => Boolean(inside<ViewInternals>(view).input.mouseDown);

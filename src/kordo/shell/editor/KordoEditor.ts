@@ -11,6 +11,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
+import { leaveComposition } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { savedState } from '../../base/editor/sharedMetas';
@@ -233,6 +234,7 @@ export class KordoEditor implements EditorInstance {
 
   /** Has the view, and all that shows beside the text for writers, ask again. */
   private followAccess(): void {
+    if (!canWrite()) leaveComposition(this.view);
     this.refreshView();
     if (!noteLives.current.isOver) this.view.dispatch(this.view.state.tr);
     this.tovrasilEditableChange(canWrite());

@@ -5,6 +5,7 @@ import { localStore } from '../../../common/storage/localStore';
 import { showWatermark } from '../../../common/ui/watermark';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { editorConfig } from '../../base/config/editorConfig';
+import { focusedTitleField } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { filterLogObject } from '../../base/host/redaction';
@@ -49,7 +50,7 @@ export class KordoApp implements EditorMediatorApp {
 
   whereIsCursor(): string {
     const { activeElement } = document;
-    const isTitle = activeElement?.getAttribute('class')?.includes('titleInput');
+    const isTitle = focusedTitleField() || activeElement?.getAttribute('class')?.includes('titleInput');
     const answer = { anchor: activeElement ? (isTitle ? 'header' : 'note') : '' };
     nativeLog.logHostCall('whereIsCursor', undefined, answer);
     return JSON.stringify(answer);

@@ -91,3 +91,29 @@ test('what changes nothing is not told', () => {
   vq().cleanup();
   expect(told()).toBe(1);
 });
+
+test('an edit of the whole note is told, a note that is handed over is not', () => {
+  const content = '<vq-note><div>new</div></vq-note>';
+  for (const allowUndo of [true, false]) {
+    open();
+    sent = [];
+    vq().execCommand('content', { content, allowUndo } as never);
+    vq().cleanup();
+    expect(told()).toBe(allowUndo ? 1 : 0);
+  }
+});
+
+test.each([
+  ['it has painted', (dom: HTMLElement) => dom.dispatchEvent(new MouseEvent('mouseup'))],
+  ['a right click', (dom: HTMLElement) => dom.dispatchEvent(new MouseEvent('contextmenu'))],
+  ['the host ends it', () => vq().execCommand('formatpainter', 'cancelformatpainter' as never)],
+  ['the note is closed', () => vq().cleanup()],
+])('the host has Escape back when %s', async (_way, end) => {
+  open();
+  const view = select(places['a word']);
+  vq().execCommand('formatpainter', 'onetimeformat' as never);
+  const taken = () => sent.filter(([name]) => name === 'filterKeyDown').at(-1)?.[1];
+  expect(taken()).toMatchObject({ esc: true });
+  end(view.dom);
+  await expect.poll(taken).toMatchObject({ esc: false });
+});

@@ -1,7 +1,7 @@
 import { commandOperations, fromWindow, receiveCalls } from '../../../common/trust/windowMessages';
 import { pageCommands } from '../../base/editor/pageCommands';
 
-const operations = ['initializeKordo', ...commandOperations];
+const operations = ['initializeKordo', 'toggleFlatten', ...commandOperations];
 
 /**
  * Lets the page that frames this one drive it by messages. No other window is listened to.

@@ -31,8 +31,8 @@ function useMoreMenu(): { openMenu: (element: HTMLElement) => void; menu: ReactN
   const openMenu = (element: HTMLElement) => {
     const { top, right } = element.getBoundingClientRect();
     const last = window.innerWidth - menuWidth - menuMargin;
-    // The press that opens it must not count as one outside.
-    setTimeout(() => setPlace({ top, left: Math.min(right + 5, last) }));
+    // The press that opens it must not count as one outside; a tap's click comes late.
+    setTimeout(() => setPlace({ top, left: Math.min(right + 5, last) }), platform.getIsMobile() ? 300 : 0);
   };
   const menu = place && (
     <Suspense>

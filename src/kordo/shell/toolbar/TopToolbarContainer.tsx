@@ -6,6 +6,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { useStoreValue } from '../../base/store/useStoreValue';
 import { closeSubmenu, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
 import { tooltipContainer } from './ToolbarButton';
@@ -87,12 +88,14 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
 /** The desktop toolbar above the note. One handler on it acts for all its controls. */
 export function TopToolbarContainer() {
   const container = useRef<HTMLDivElement>(null);
+  const isDark = useStoreValue(state => Boolean(state.client.darkmode));
   const toolbar = (
     <div
       ref={container}
       id="topmenu-container"
       role="toolbar"
       aria-controls="vq-note"
+      data-theme={parentToolbarPlace ? (isDark ? 'dark' : 'light') : undefined}
       className={`${classes.toolbar} ${parentToolbarPlace ? '' : classes.fixed}`}
       onMouseDown={keepFocus}
       onClick={onClick}

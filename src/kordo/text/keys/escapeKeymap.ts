@@ -1,12 +1,10 @@
 import type { Command } from 'prosemirror-state';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { filterEscapeKey } from '../../base/host/filterEscapeKey';
 
 const stopPainting: Command = (state, dispatch) => {
   if (!pluginKeys.formatPainter.getState(state)?.formatPainterType) return false;
   const stopped = { formatPainterType: '', storedMark: [], cmd: [] };
   dispatch?.(state.tr.setMeta(pluginKeys.formatPainter, stopped));
-  filterEscapeKey(false);
   return true;
 };
 

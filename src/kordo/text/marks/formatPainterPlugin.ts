@@ -31,11 +31,10 @@ const initialFormatPainterState: FormatPainterState = {
 const formatPainterStateOf = (state: EditorState): FormatPainterState =>
   pluginKeys.formatPainter.getState(state) ?? initialFormatPainterState;
 
-/** Ends an active painter; whoever asks for it tells the host that Escape is free again. */
+/** Ends an active painter. */
 export function cancelFormatPainter({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>): boolean {
   if (!formatPainterStateOf(state).formatPainterType) return false;
   dispatch(state.tr.setMeta(pluginKeys.formatPainter, initialFormatPainterState));
-  filterEscapeKey(false);
   return true;
 }
 
@@ -80,7 +79,6 @@ function paint(view: EditorView): void {
   const ends = formatPainterType === formatPainterModes.ONE_TIME_FORMAT;
   if (ends) tr.setMeta(pluginKeys.formatPainter, initialFormatPainterState);
   view.dispatch(view.state.doc.eq(doc) ? asUndoStep(tr) : joinUndoStep(tr, view.state));
-  if (ends) filterEscapeKey(false);
 }
 
 /** Copies a text style onto what the writer selects next with the mouse. */
@@ -101,7 +99,8 @@ export function formatPainterPlugin(): Plugin<FormatPainterState> {
         if (now === then) return;
         dispatchToStore(updateFormatPainterType(now));
         view.dom.classList.toggle('formatting', !!now);
-        if (now && !then) filterEscapeKey(true);
+        // The host has the key again, however the painter ends.
+        if (!now !== !then) filterEscapeKey(Boolean(now));
       },
       destroy: () => editorView.dom.classList.remove('formatting'),
     }),

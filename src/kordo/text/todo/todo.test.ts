@@ -33,3 +33,18 @@ test('a caret checks all of the note, a selection its own', () => {
   run(view, insertTodoCommand, 'inserttodo', 'toggle');
   expect(checked()).toEqual(['checked=true', 'checked=false']);
 });
+
+test('a box that would begin a bullet makes the list a check list, as it is stored', () => {
+  const item = (text: string) => make('li', p(text));
+  const view = openEditor(make('ul', [item('one'), item('|two')]), p('next'));
+  run(view, insertTodoCommand, 'inserttodo');
+  expect(shape(view)).toBe('todolist(li(p(one)) li(p(two))) p(next)');
+
+  const within = openEditor(make('ul', [item('on|e')]));
+  run(within, insertTodoCommand, 'inserttodo');
+  expect(shape(within)).toBe('ul(li(p(on todo() e)))');
+
+  const mixed = openEditor(p('|a'), make('ul', [item('b|')]));
+  run(mixed, insertTodoCommand, 'inserttodo');
+  expect(shape(mixed)).toBe('p(todo() a) ul(li(p(b)))');
+});
