@@ -28,6 +28,7 @@ export function LinkPageFrame({ url, title, graph, graphConfig, client, notify }
     post('loadListAndGraph', { ...shown, graphConfig, client }),
   );
   const askHost = useEffectEvent((info: unknown) => notify('getLinkInfo', Object(info)));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the framed page takes its colours as it loads
   useEffect(() => load(graph), [graph, graphConfig.darkmode]);
   useEffect(() => {
     const tell = (event: Event) => post('linkInfo', (event as CustomEvent).detail);
