@@ -96,3 +96,25 @@ test.each([1, 2, 3])(
     for (const save of saves) expect(save.saved).toBe(save.shown);
   },
 );
+
+test.each([
+  ['undo', 'undo', undefined, 'keep this new'],
+  ['a paste', 'paste', { type: 'plain', value: 'X' }, 'keep this neX'],
+  ['the turn to read-only', 'active', false, 'keep this ne'],
+])('%s right after a Backspace finds the letter gone', async (_what, name, value, expected) => {
+  const { pages, settled } = await share('<p>keep this</p><p>other</p>', 'android', 'web');
+  const [phone] = pages;
+  const keyboard = await phoneKeyboard(phone);
+  await caretAtEnd(phone, 0);
+  await keyboard.word(' new');
+  // So long a step of undo lasts.
+  await pause(600);
+  const call = JSON.stringify([name, value]);
+  await phone.page.evaluate(
+    `document.addEventListener('input', () => setTimeout(() => VQ.execCommand(...${call})), { once: true })`,
+  );
+  await keyboard.backspace();
+  await pause(100);
+  await settled();
+  for (const page of pages) expect((await linesOf(page))[0]).toBe(expected);
+});

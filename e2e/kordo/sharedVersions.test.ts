@@ -26,7 +26,7 @@ test('an older version is read, and the note stays what it is', async () => {
   await expect.poll(() => linesOf(reader)).toEqual(['first line', 'second line']);
   await write(reader, 'first line', 'lost');
   await reader.call('execCommand', 'undo');
-  await reader.call('execCommand', 'insertText', 'lost');
+  await reader.call('execCommand', 'paste', { type: 'plain', value: 'lost' });
   await reader.page.waitForTimeout(300);
   expect(await linesOf(reader)).toEqual(['first line', 'second line']);
   expect(await reader.content()).toBe(now);
