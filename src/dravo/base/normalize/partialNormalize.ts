@@ -258,7 +258,8 @@ function restyle(node: HTMLElement, format: Inherited, options: NormalizeOptions
     return;
   }
   for (const nodes of runs) {
-    // White space between blocks has no looks.
+    // Line breaks alone have no looks, nor has white space between blocks.
+    if (!nodes.some(carriesText)) continue;
     if (isBlockNode(node) && nodes.every(each => isTextNode(each) && !each.data.trim())) continue;
     const wrapper = wrapperFor(format);
     nodes[0].before(wrapper);

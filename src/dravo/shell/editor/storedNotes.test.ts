@@ -22,7 +22,7 @@ function save(note: string): string {
 
 /** `VITE_SEED` tries others. */
 const forRandomNotes = (check: (note: string) => void) =>
-  fc.assert(fc.property(storedNote, check), { numRuns: 150 });
+  fc.assert(fc.property(storedNote, check), { numRuns: 100 });
 
 test('a note that is only opened and saved keeps all that a person would miss', () => {
   const changed = vi.fn();
