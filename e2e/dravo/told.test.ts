@@ -60,7 +60,8 @@ test('the host’s menu gives a selection back, unless somebody writes on', asyn
   await expect.poll(selected).toContain('one');
   await select();
   await host.page.keyboard.type('x');
-  await host.page.waitForTimeout(250);
+  // Set later than the page's own, it fires later.
+  await host.page.evaluate(() => new Promise(done => setTimeout(done, 150)));
   await host.page.keyboard.type('y');
   expect(await host.saved()).toMatch(/one ?xy ?two/);
 });
@@ -107,7 +108,7 @@ test('the line that one reads stays where it is through a zoom and a resized win
     }, text);
   await page.evaluate(() => document.querySelectorAll('vq-note > div')[360].scrollIntoView());
   await host.settle();
-  await page.waitForTimeout(100);
+  await page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
   const [line, before] = ['360 ', await topOf('360 ')];
   for (const zoom of ['+', '+', '-']) {
     await host.exec('zoomscale', zoom);
