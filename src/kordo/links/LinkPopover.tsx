@@ -126,9 +126,11 @@ function LinkForm({ modifyText, text, href, displayMode }: Popover) {
 /** The desktop's panel for the link at the selection: its address, or a form to make and change it. */
 export function LinkPopover() {
   const popover = useStoreValue(popoverOf);
+  const isMenuOpen = useStoreValue(state => state.insertMenu.show);
   const { displayMode, from, to, timestamp } = popover;
   const view = getEditorInstance()?.view;
-  if (displayMode === 'hidden' || !view) return null;
+  // The menu of new blocks opens in the same place, and has the keys.
+  if (displayMode === 'hidden' || isMenuOpen || !view) return null;
   return (
     <FloatingPanel
       key={`${from}-${to}`}

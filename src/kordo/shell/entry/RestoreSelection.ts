@@ -1,5 +1,6 @@
 import { NodeSelection } from 'prosemirror-state';
 import { parseJson } from '../../../common/text/parseJson';
+import { keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import type { PageCommands } from '../../base/editor/pageCommands';
@@ -27,12 +28,25 @@ export class RestoreSelection {
       this.currState = null;
       return true;
     }
+    const view = getEditorInstance()?.view;
+    if (!view) return true;
     // Without a type, text that begins with a check box or a date would come back as that alone.
-    const type = getEditorInstance()?.view?.state.selection instanceof NodeSelection ? undefined : 'text';
-    this.currState = { anchor, head, type };
+    const type = view.state.selection instanceof NodeSelection ? undefined : 'text';
+    const saved: SavedSelection = { anchor, head, type };
+    this.currState = saved;
     this.mediator.execCommand('selection', { anchor, head: anchor, type });
+    const caret = view.state.selection;
+    const place = keepRange(view, caret.head);
+    const text = keepRange(view, Math.min(anchor, head), Math.max(anchor, head));
     noteLives.current.setTimeout(() => {
-      if (this.currState) this.mediator.execCommand('selection', this.currState);
+      const { selection: now } = view.state;
+      place.drop();
+      text.drop();
+      // Who has written or moved since would write over what comes back.
+      const isUntouched = now.empty === caret.empty && now.head === place.from && !text.isGone;
+      if (this.currState !== saved || !isUntouched) return;
+      const [start, end] = anchor < head ? [text.from, text.to] : [text.to, text.from];
+      this.mediator.execCommand('selection', { anchor: start, head: end, type });
     }, value?.time || 500);
     return true;
   }

@@ -211,6 +211,13 @@ test('the selection steps aside for a moment', async () => {
   expect(vq().execCommand('restoreSelection', { time: 30 })).toBe(true);
   expect(selection()).toMatchObject({ anchor: 1, head: 1 });
   await vi.waitFor(() => expect(selection()).toMatchObject({ anchor: 1, head: 4 }));
+
+  // Nor does it come back under what is written meanwhile.
+  vq().execCommand('restoreSelection', { time: 30 });
+  const { view } = vq().getEditor()!;
+  view.dispatch(view.state.tr.insertText('x'));
+  await new Promise(resolve => setTimeout(resolve, 60));
+  expect(selection()).toMatchObject({ anchor: 2, head: 2 });
 });
 
 test('no log ever shows what the note says, nor a token', async () => {
