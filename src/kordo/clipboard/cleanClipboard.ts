@@ -58,10 +58,10 @@ export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, 
   return root;
 }
 
-/** A picture keeps the style that it is read with. */
+/** Pictures and cards keep the style that they are read with. */
 export function removeClipboardMarkers(root: ParentNode): void {
-  for (const picture of root.querySelectorAll('img[style*="-vq-clipboard"]'))
-    updateStyle(picture, style =>
+  for (const element of root.querySelectorAll('[style*="-vq-clipboard"]'))
+    updateStyle(element, style =>
       removeStyleProperty(removeStyleProperty(style, '--vq-clipboard'), '--vq-pm-slice'),
     );
 }

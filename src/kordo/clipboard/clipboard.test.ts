@@ -10,6 +10,7 @@ import { ResourceManager } from '../base/resources/ResourceManager';
 import { createSchema } from '../base/schema/createSchema';
 import { afterFailedLoads } from '../base/testing/afterFailedLoads';
 import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
+import { getVQML } from '../base/vqml/vqmlWriter';
 import { transformPastedHTML } from '../code/pastedCode';
 import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
@@ -304,6 +305,60 @@ test('a table is pasted into the cells of another', () => {
   view.dispatch(view.state.tr.setSelection(TextSelection.near(view.state.doc.resolve(4))));
   paste(view, `<table>${row('1')}${row('2')}</table>`);
   expect(view.state.doc.textContent).toBe('1b2d');
+});
+
+const cells = (...texts: string[]) =>
+  `<table><tr>${texts.map(text => `<td>${text}</td>`).join('')}</tr></table>`;
+
+test.each([
+  ['two cells keep their text', cells('a', 'b'), cells('1', '2'), '12|'],
+  ['one cell goes in as its text', cells('a', 'b'), cells('1'), 'a1|b'],
+  [
+    'a line with code leaves the rest of the line outside',
+    '<p>ab</p>',
+    '<div data-pm-slice="1 1 []" data-vq-clipboard="true">1</div><div style="--vq-codeblock:true">2</div>',
+    'a12|b',
+  ],
+])('writing goes on after a paste: %s', (_, markup, html, expected) => {
+  const view = editor(markup);
+  const first = view.state.doc.textContent[0];
+  let at = 0;
+  view.state.doc.descendants((node, pos) => {
+    if (node.text?.startsWith(first)) at = pos + 1;
+  });
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)));
+  paste(view, html);
+  expect(view.state.selection).toBeInstanceOf(TextSelection);
+  view.dispatch(view.state.tr.insertText('|'));
+  expect(view.state.doc.textContent).toBe(expected);
+  if (markup.startsWith('<p>')) expect(view.state.doc.lastChild!.textContent).toBe('|b');
+});
+
+test('a paste is undone apart from what was typed before it', () => {
+  const view = editor('<p>a</p>');
+  view.dispatch(view.state.tr.insertText('word ', 1));
+  paste(view, '<p>1</p>');
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.textContent).toBe('word a');
+});
+
+test("a page's own background stays behind, and a marker's yellow comes along", () => {
+  const computed =
+    'color: rgb(0, 0, 0); -webkit-text-stroke-width: 0px; display: inline !important; float: none;';
+  const view = editor();
+  paste(
+    view,
+    `<span style="${computed} background-color: rgb(255, 255, 255);">a<span style="background-color: rgb(255, 255, 0);">b</span></span>`,
+  );
+  expect(view.state.doc.toString()).toBe('doc(p("a", highlight("b")))');
+});
+
+test('a pasted link card is saved without the mark of the clipboard', () => {
+  const view = editor();
+  const style = '--vq-type:bookmark;--vq-clipboard:true;';
+  paste(view, `<a href="https://a.test/" data-vq-clipboard="true" style="${style}">a</a>`);
+  expect(getVQML(view.state.doc, schema)).toMatch(/bookmark/);
+  expect(getVQML(view.state.doc, schema)).not.toMatch(/clipboard/);
 });
 
 test('the caret stays behind a pasted list that has joined another', () => {

@@ -1,6 +1,13 @@
 import { closeHistory } from 'prosemirror-history';
 import { Fragment, Slice } from 'prosemirror-model';
-import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
+import {
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  PluginKey,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isShiftHeld } from '../base/editor/frameworkInternals';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
@@ -13,6 +20,7 @@ import { HostNotifier } from '../base/host/hostNotifier';
 import { foreignContentPositions, foreignContentToBlocks } from '../base/vqml/foreignContent';
 import { takePendingOpenDepths } from './ClipboardParser';
 import { clipboardTextSerializer } from './clipboardText';
+import { caretBeside, rememberCut } from './lastCut';
 import { repairGradientLinks } from './sourceQuirks';
 import { normalizeWordLists } from './wordLists';
 
@@ -46,9 +54,25 @@ function closeSlice({ content, openStart, openEnd }: Slice, maxStart: number, ma
 
 const intercepts = () => !!editorConfig.getConfig().clipboard.intercept;
 
+/** The editing view cuts by itself, after this event's first listeners. */
+function followCut(view: EditorView): void {
+  const before = view.state;
+  const finish = ({ clipboardData }: ClipboardEvent) => {
+    const { doc, selection, tr } = view.state;
+    if (doc === before.doc) return;
+    const beside = selection instanceof NodeSelection && caretBeside(tr);
+    if (beside) view.dispatch(beside);
+    rememberCut(clipboardData?.getData('text/html') ?? '', before, view.state);
+  };
+  view.dom.ownerDocument.addEventListener('cut', finish, { once: true });
+}
+
 /** The host owns the clipboard: it hears of the key, and comes back with the command. */
-const askHost = (name: 'copy' | 'cut') => (_view: EditorView, event: Event) => {
-  if (!intercepts()) return false;
+const askHost = (name: 'copy' | 'cut') => (view: EditorView, event: Event) => {
+  if (!intercepts()) {
+    if (name === 'cut' && view.editable) followCut(view);
+    return false;
+  }
   HostNotifier.send(name);
   event.preventDefault();
   return true;

@@ -1,10 +1,11 @@
-import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { NodeSelection } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
 import { inertDocument } from '../../common/dom/inertDocument';
 import { track } from '../base/analytics/analyticsTracker';
 import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
+import { asUndoStep } from '../base/commands/undoSteps';
 import { platform } from '../base/config/platform';
 import { anchorChildNode, findAncestorElement } from '../base/page/domNodes';
 import { onceOnWindow, selectLastClickedPoint } from '../base/page/lastClick';
@@ -16,7 +17,7 @@ import {
 } from '../base/page/textFields';
 import { findSmartTable } from '../base/tables/tableFinders';
 import { clipboardPlainText } from './clipboardText';
-import { rememberCut } from './lastCut';
+import { caretBeside, rememberCut } from './lastCut';
 import {
   type ClipboardPayload,
   type CopyKind,
@@ -84,17 +85,6 @@ function copyBesideDocument(
   return { resources: [], html: html ? markup : '', plain: plain ? clipboardPlainText(markup) : '' };
 }
 
-/** The block beside a cut isn't left selected: the next paste would take its place. */
-function cutOut(tr: Transaction): Transaction {
-  const { selection } = tr.deleteSelection();
-  if (!(selection instanceof NodeSelection)) return tr;
-  const caret = Selection.findFrom(selection.$from, -1, true) ?? Selection.findFrom(selection.$to, 1, true);
-  if (caret) return tr.setSelection(caret);
-  const end = tr.doc.content.size;
-  tr.insert(end, tr.doc.type.schema.nodes.p.create());
-  return tr.setSelection(Selection.atEnd(tr.doc));
-}
-
 function copy({
   name,
   value,
@@ -130,7 +120,7 @@ function copy({
 
   const payload = serializeSelection(options, state, view, kind, headInfos);
   if (cutting) {
-    dispatch(cutOut(state.tr).scrollIntoView());
+    dispatch(asUndoStep(caretBeside(state.tr.deleteSelection())).scrollIntoView());
     rememberCut(payload.html, state, view.state);
   }
   if (name === 'copy' && kind === 'codeblock' && platform.getIsMobileClient())

@@ -1,5 +1,5 @@
 import { Fragment, type Node } from 'prosemirror-model';
-import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 
 interface Cut {
   html: string;
@@ -14,6 +14,17 @@ const cuts = new WeakMap<Node, Cut>();
 export function rememberCut(html: string, before: EditorState, after: EditorState): void {
   if (html && after.doc !== before.doc)
     cuts.set(after.doc, { html, whole: before.doc, end: before.selection.to, caret: after.selection });
+}
+
+/** The block beside a cut isn't left selected: the next paste would take its place. */
+export function caretBeside(tr: Transaction): Transaction {
+  const { selection } = tr;
+  if (!(selection instanceof NodeSelection)) return tr;
+  const caret = Selection.findFrom(selection.$from, -1, true) ?? Selection.findFrom(selection.$to, 1, true);
+  if (caret) return tr.setSelection(caret);
+  const end = tr.doc.content.size;
+  tr.insert(end, tr.doc.type.schema.nodes.p.create());
+  return tr.setSelection(Selection.atEnd(tr.doc));
 }
 
 /**

@@ -1,15 +1,18 @@
-import type { Slice } from 'prosemirror-model';
-import { Selection, type Transaction } from 'prosemirror-state';
-import { handlePaste as pasteCells } from 'prosemirror-tables';
+import { type Node, Slice } from 'prosemirror-model';
+import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { CellSelection, handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
 import { parseInert } from '../../common/dom/inertDocument';
 import { track } from '../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../base/commands/commandModule';
+import { asUndoStep, joinUndoStep } from '../base/commands/undoSteps';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { anchorChildNode } from '../base/page/domNodes';
 import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
+import { hasRole } from '../base/schema/nodeRoles';
+import { isInTable } from '../base/tables/tableFinders';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { putCutBack } from './lastCut';
 import { markdown } from './markdown/markdown.carried';
@@ -27,6 +30,30 @@ function selectInsertionEnd(tr: Transaction): void {
   tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
 }
 
+/** The cell that is all of this content: three clicks select one as a whole. */
+function onlyCell({ content }: Slice): Node | null {
+  let node = content.childCount === 1 ? content.firstChild : null;
+  while (node && hasRole(node, 'table', 'row')) node = node.childCount === 1 ? node.firstChild : null;
+  return hasRole(node, 'cell') ? node : null;
+}
+
+/** What stands around the caret neither gives way to the content nor falls into it. */
+function fitToCaret(slice: Slice, { $from }: Selection): Slice {
+  const cell = isInTable($from) ? onlyCell(slice) : null;
+  if (cell) return Slice.maxOpen(cell.content);
+  const { content, openStart } = slice;
+  const endsInCode = content.childCount > 1 && content.lastChild!.type.name === 'codeblock';
+  return endsInCode && $from.parent.type.name !== 'codeblock' ? new Slice(content, openStart, 0) : slice;
+}
+
+/** Pasted cells aren't left selected: the next letter would take the place of them all. */
+function leaveCells({ state, dispatch }: EditorView): void {
+  const { selection, tr } = state;
+  if (!(selection instanceof CellSelection)) return;
+  const end = Math.max(...selection.ranges.map(({ $to }) => $to.pos));
+  dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end), -1)));
+}
+
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
 function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
   let slice = pasted;
@@ -34,22 +61,29 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dis
     slice = hook(slice, view, options);
   });
   const putBack = !options.matchStyle && putCutBack(view.state, options.pasteValue ?? '');
-  if (putBack) dispatch(putBack);
+  if (putBack) dispatch(asUndoStep(putBack));
   else {
     const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
     if (slice.size) replaceSelection(view, slice, options, dispatch);
-    if (leftOut.length) dispatch(insertBelow(view.state, leftOut, options));
+    if (leftOut.length) {
+      const below = insertBelow(view.state, leftOut, options);
+      dispatch(slice.size ? joinUndoStep(below, view.state) : asUndoStep(below));
+    }
   }
   // The key that asked the host took the focus away.
   if (!view.hasFocus() && !isInsideTextInput(document.activeElement)) view.focus();
 }
 
-function replaceSelection(view: EditorView, slice: Slice, options: PasteOptions, dispatch: Dispatch): void {
+function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
+  const { selection } = view.state;
+  const slice = selection instanceof TextSelection ? fitToCaret(pasted, selection) : pasted;
   // The page never sees the event of a paste.
   const event = null as never;
   // Cells go into cells, one by one, where no table plugin has said otherwise.
-  if (view.someProp('handlePaste', hook => hook(view, event, slice)) || pasteCells(view, event, slice))
+  if (view.someProp('handlePaste', hook => hook(view, event, slice)) || pasteCells(view, event, slice)) {
+    leaveCells(view);
     return;
+  }
   const { tr } = view.state;
   const single =
     !slice.openStart && !slice.openEnd && slice.content.childCount === 1 && slice.content.firstChild;
@@ -57,7 +91,7 @@ function replaceSelection(view: EditorView, slice: Slice, options: PasteOptions,
   else tr.replaceSelection(slice);
   if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr);
   tr.setMeta('paste', true).setMeta('naturalizePasting', !options.retainStyle);
-  dispatch(tr.scrollIntoView());
+  dispatch(asUndoStep(tr).scrollIntoView());
 }
 
 function paste({ value: request, state, dispatch, view }: CommandCall<PasteRequest>): boolean {

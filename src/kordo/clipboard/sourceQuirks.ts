@@ -54,6 +54,20 @@ function removeIdleDeclarations(element: Element): void {
   if (rest !== style) element.setAttribute('style', rest);
 }
 
+/** A browser writes the page's own background, white or a shade of grey, into each phrase that is copied from it. */
+function removePageBackground(element: HTMLElement): void {
+  const { style } = element;
+  const isComputed = /-webkit-text-stroke-width|text-decoration-thickness:\s*initial|float:\s*none/;
+  if (!isComputed.test(element.getAttribute('style')!)) return;
+  const channels =
+    style.backgroundColor
+      .match(/[\d.]+/g)
+      ?.slice(0, 3)
+      .map(Number) ?? [];
+  if (channels.length === 3 && Math.max(...channels) - Math.min(...channels) <= 40)
+    style.backgroundColor = '';
+}
+
 /** What other programs write to say something else than they seem to. */
 export function repairSourceQuirks(root: ParentNode): void {
   // An online editor wraps all that is copied in a "bold" element that isn't.
@@ -65,6 +79,8 @@ export function repairSourceQuirks(root: ParentNode): void {
     if (getStyleProperty(style, 'display') === 'none' || getStyleProperty(style, 'mso-hide') === 'all')
       element.remove();
   }
+  for (const element of root.querySelectorAll<HTMLElement>('[style*="background"]'))
+    removePageBackground(element);
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
   for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
   // An item holds lines of text: a heading would end its list, and leave an empty item behind.

@@ -88,7 +88,7 @@ export function todoPasteHandler(
     slice.content.firstChild;
   if (single) tr.replaceSelectionWith(single, !!view.shiftKey);
   else tr.replaceSelection(slice);
-  dispatch?.(tr.scrollIntoView().setMeta('paste', true));
+  dispatch?.(asUndoStep(tr).scrollIntoView().setMeta('paste', true));
   return true;
 }
 
