@@ -31,7 +31,8 @@ function placeInColumn(view: EditorView, { left, top }: Course): number | undefi
 /** Up and Down keep their column on their way past short lines; the web view forgets it at an empty one. */
 export function rowColumnPlugin(): Plugin {
   let course: Course | undefined;
-  let isUnderWay = false;
+  /** Whether the next change of the selection is a command's for the key, or the web view's own move. */
+  let mover: 'command' | 'webView' | undefined;
   return new Plugin({
     props: {
       handleDOMEvents: {
@@ -39,10 +40,15 @@ export function rowColumnPlugin(): Plugin {
           if (modifiers.includes(event.key) || isInputMethodKey(event)) return false;
           // Where the key before this one has led.
           takeInTypedText(view);
-          isUnderWay = isRowKey(event) && view.state.selection instanceof TextSelection;
-          if (isUnderWay) {
+          mover = undefined;
+          if (isRowKey(event) && view.state.selection instanceof TextSelection) {
             const { left, top } = view.coordsAtPos(view.state.selection.head);
             course = { left: course?.left ?? left, top };
+            mover = 'command';
+            // After all that the editor does with the key.
+            queueMicrotask(() => {
+              mover = event.defaultPrevented ? undefined : 'webView';
+            });
           } else course = undefined;
           return false;
         },
@@ -55,12 +61,13 @@ export function rowColumnPlugin(): Plugin {
     view: () => ({
       update(view, before) {
         if (!course || before.selection.eq(view.state.selection)) return;
-        if (!isUnderWay || before.doc !== view.state.doc) {
+        if (mover === 'command') return;
+        if (!mover || before.doc !== view.state.doc) {
           course = undefined;
           return;
         }
         const head = placeInColumn(view, course);
-        isUnderWay = false;
+        mover = undefined;
         if (head === undefined) return;
         const own = course;
         const { tr, doc, selection } = view.state;
