@@ -29,6 +29,10 @@ export function leavesIn(parent: Node): Node[] {
 export const isEmpty = (node: Node): boolean =>
   !node.isAtom && node.textContent.trim() === '' && leavesIn(node).length === 0;
 
+/** The text of a cell that holds nothing else; else none. */
+export const typedText = (cell: Node): string =>
+  leavesIn(cell).length ? '' : cell.textBetween(0, cell.content.size, ' ').trim();
+
 export const optionsIn = (cell: Node): CellOption[] =>
   leavesIn(cell)
     .filter(({ type }) => type.name === 'capsuletext')
@@ -67,6 +71,22 @@ export function dateText(value: unknown, { dateFormat, showTime }: CellTypeData)
     log.warn('a date cell without a date', error);
     return '';
   }
+}
+
+const yearFirst = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?(?:[ T]+(\d{1,2}):(\d{2})(?::\d{2})?)?$/;
+const yearLast = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?: +(\d{1,2}):(\d{2})(?::\d{2})?)?$/;
+
+/** The local time that a text names in one of the forms in which cells show dates; null for any other text. */
+export function timeIn(text: string): number | null {
+  const american = yearLast.exec(text);
+  const parts = american
+    ? [american[3], american[1], american[2], ...american.slice(4)]
+    : yearFirst.exec(text)?.slice(1);
+  if (!parts) return null;
+  const [year, month, day, hours, minutes] = parts.map(part => Number(part ?? 0));
+  const time = new Date(year, month - 1, day, hours, minutes);
+  const isReal = time.getMonth() === month - 1 && time.getDate() === day && time.getHours() === hours;
+  return isReal ? time.getTime() : null;
 }
 
 export const clamp = (value: number, [min, max]: readonly [number, number]): number =>

@@ -12,6 +12,8 @@ import {
   optionsIn,
   progressBounds,
   recordOf,
+  timeIn,
+  typedText,
 } from './cellValues';
 import { getCellTypeRecord, roundToPrecision } from './smartTableFormats';
 
@@ -187,6 +189,24 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
   if (!record || record.canInput || isAttached) return retyped(cell, typeInfo);
   const isLevel = isNumeric(type) && /^\d+$/.test(cell.textContent);
   return convertCell(isLevel ? retyped(cell, typeInfo) : cell, typeInfo);
+}
+
+/**
+ * A cell that comes from the clipboard, where its text may be all that there is of it: text that names a date or an
+ * option becomes one, and what the column can't read stays as text.
+ */
+export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
+  const { type, data } = typeInfo;
+  const text = typedText(cell);
+  const isPicked = isSelect(type) || type === 'date' || type === 'member';
+  if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
+  const time = type === 'date' ? Number(cell.attrs.cellValue) || timeIn(text) : null;
+  const option = isSelect(type) && data.options?.find(({ title }) => title === text);
+  const kept = retyped(cell, typeInfo);
+  if (option) return kept.copy(line(cell, capsules(cell.type.schema, [option])));
+  if (!time) return kept;
+  const attrs = { ...kept.attrs, cellValue: String(time), updateTime: String(Date.now()) };
+  return cell.type.create(attrs, line(cell, dateText(time, data)));
 }
 
 /** Whether all that a cell holds is still there once it is put into a column of the type. */

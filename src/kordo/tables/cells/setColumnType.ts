@@ -5,7 +5,8 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { type CellTypeInfo, readTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
-import { getColumnCellOffsets } from '../shared/tableStructure';
+import { columnSettings, getColumnCellOffsets } from '../shared/tableStructure';
+import { isSelect } from './cellValues';
 import { canTransformWithoutConfirm, convertCell } from './convertCell';
 import { rowCreateTime } from './smartTableFormats';
 
@@ -29,13 +30,32 @@ export function needsConfirm(table: Node, column: number, typeInfo: CellTypeInfo
   });
 }
 
-/** Gives a column its type and carries over what its cells hold, all in one step that can be undone. */
-export function setColumnType(view: EditorView, pos: number, column: number, chosen: CellTypeInfo): void {
+/** Options that came to a column while somebody chose from those that were `shown` aren't meant to go. */
+function withNewOptions(chosen: CellTypeInfo, shown: CellTypeInfo, now: CellTypeInfo): CellTypeInfo {
+  if (!isSelect(chosen.type)) return chosen;
+  const options = chosen.data.options ?? [];
+  const seen = new Set([...options, ...(shown.data.options ?? [])].map(({ title }) => title));
+  const added = now.data.options?.filter(({ title }) => !seen.has(title)) ?? [];
+  return { ...chosen, data: { ...chosen.data, options: [...options, ...added] } };
+}
+
+/**
+ * Gives a column its type and carries over what its cells hold, all in one step that can be undone. `shown` is the
+ * type from which the user made the new one.
+ */
+export function setColumnType(
+  view: EditorView,
+  pos: number,
+  column: number,
+  chosen: CellTypeInfo,
+  shown?: CellTypeInfo,
+): void {
   const { tr, doc } = view.state;
   const table = doc.nodeAt(pos);
   if (!view.editable || table?.type.name !== 'smarttable') return;
   // As it will be read again.
-  const typeInfo = readTypeInfo(JSON.parse(JSON.stringify(chosen)));
+  const wanted = shown ? withNewOptions(chosen, shown, columnSettings(table, column)) : chosen;
+  const typeInfo = readTypeInfo(JSON.parse(JSON.stringify(wanted)));
   // From below, so that the places above still hold.
   for (const offset of getColumnCellOffsets(table, column).reverse()) {
     const at = pos + 1 + offset;

@@ -1,6 +1,6 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { type Command, TextSelection } from 'prosemirror-state';
-import { CellSelection, mergeCells, splitCell } from 'prosemirror-tables';
+import { CellSelection, mergeCells, splitCell, TableMap } from 'prosemirror-tables';
 import { isRecord } from '../../../common/data/isRecord';
 import { getLogger } from '../../../common/log/loggers';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
@@ -23,7 +23,7 @@ import {
   selectAfterDelete,
 } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
-import { deleteColumns, deleteRows, insertColumn, insertRow } from '../shared/tableStructure';
+import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from '../shared/tableStructure';
 import { selectedArea, type TableTask, tableAround, tableCommand } from './tableCommand';
 
 const log = getLogger('tables');
@@ -75,13 +75,16 @@ function splitCells(state: EditorState): Transaction | null {
   const { selection } = state;
   const split = selection instanceof CellSelection ? selection.$anchorCell : findAnyCell(selection.$from);
   const table = split && findAnyTable(tr?.doc.resolve(split.pos));
-  if (!tr || !table) return null;
+  const before = split && findAnyTable(state.doc.resolve(split.pos));
+  if (!tr || !table || !before) return null;
   const { blockId } = tr.doc.nodeAt(split.pos)!.attrs;
   table.node.descendants((cell, offset) => {
     if (!isTableCell(cell)) return cell.type.name === 'tr';
     const pos = table.pos + 1 + offset;
-    if (pos !== split.pos && cell.attrs.blockId === blockId)
-      tr.step(new SetAttrsStep(pos, { ...cell.attrs, cellValue: '', blockId: null }));
+    if (pos !== split.pos && cell.attrs.blockId === blockId) {
+      const typeInfo = typeOfColumn(before.node, TableMap.get(table.node).findCell(offset).left);
+      tr.step(new SetAttrsStep(pos, { ...cell.attrs, typeInfo, cellValue: '', blockId: null }));
+    }
     return false;
   });
   return tr;

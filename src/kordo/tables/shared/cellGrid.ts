@@ -7,24 +7,39 @@ import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findAnyCell, findAnyTable } from '../../base/tables/tableFinders';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
 import { acceptsDrops, mostOptions } from '../cells/cellTypes';
-import { isSelect, optionsIn, recordOf } from '../cells/cellValues';
-import { fitCell } from '../cells/convertCell';
+import { isSelect, optionsIn, recordOf, typedText } from '../cells/cellValues';
+import { fitCell, pastedCell } from '../cells/convertCell';
 import { canDropSlice } from './dropRules';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
-import { insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
+import { columnSettings, insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
 import type { VirtualView } from './VirtualView';
 
 /** A select column gets the options that cells bring along, as far as it has room. */
-function adoptOptions(tr: Transaction, pos: number, column: number, cells: readonly Node[]): void {
-  const { type, data } = typeOfColumn(tr.doc.nodeAt(pos)!, column);
+function adoptOptions(
+  tr: Transaction,
+  pos: number,
+  column: number,
+  cells: readonly Node[],
+  takesText: boolean,
+): void {
+  const { type, data } = columnSettings(tr.doc.nodeAt(pos)!, column);
   if (!isSelect(type)) return;
   const known = data.options ?? [];
   const options = [...known];
-  for (const cell of cells.filter(cell => isSelect(typeInfoOf(cell).type)))
-    for (const option of optionsIn(cell).slice(0, type === 'singleSelect' ? 1 : undefined))
-      if (options.length < mostOptions && !options.some(({ title }) => title === option.title))
-        options.push(option);
+  const offer = (title: string, colours: () => ColourPair) => {
+    if (options.length < mostOptions && !options.some(option => option.title === title))
+      options.push({ title, ...colours() });
+  };
+  for (const cell of cells) {
+    const title = isSelect(typeInfoOf(cell).type) ? '' : typedText(cell);
+    if (title && takesText) offer(title, () => nextColours(options));
+    for (const option of isSelect(typeInfoOf(cell).type) ? optionsIn(cell) : []) {
+      offer(option.title, () => option);
+      if (type === 'singleSelect') break;
+    }
+  }
   if (options.length > known.length) setColumnTypeInfo(tr, pos, column, { type, data: { ...data, options } });
 }
 
@@ -70,7 +85,11 @@ function isolateColumnBoundary(
     const { colwidth } = cell.attrs;
     const first = { ...cell.attrs, colspan: kept, colwidth: widths(colwidth?.slice(0, kept)) };
     tr.step(new SetAttrsStep(pos + 1 + offset, first));
-    const rest = { colspan: rect.right - column, colwidth: widths(colwidth?.slice(kept)) };
+    const rest = {
+      colspan: rect.right - column,
+      colwidth: widths(colwidth?.slice(kept)),
+      typeInfo: typeOfColumn(table, column),
+    };
     tr.insert(pos + 1 + offset + cell.nodeSize, emptyPart(cell, rest));
     row = rect.bottom - 1;
   }
@@ -104,7 +123,7 @@ export function pasteCellGrid(
   isolateColumnBoundary(tr, pos, right, top, bottom);
   for (let x = 0; isSmart && x < grid.width; x++) {
     const cells = grid.rows.flatMap((row, y) => row.content.filter((_cell, i) => columns[y][i] === x));
-    adoptOptions(tr, pos, left + x, cells);
+    adoptOptions(tr, pos, left + x, cells, adapt === pastedCell);
   }
 
   const table = tr.doc.nodeAt(pos)!;
@@ -156,6 +175,6 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
   else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);
   if (!grid) return false;
   const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(tr).setMeta('paste', true).scrollIntoView());
-  pasteCellGrid({ state: view.state, dispatch }, table.pos + 1, place, grid);
+  pasteCellGrid({ state: view.state, dispatch }, table.pos + 1, place, grid, pastedCell);
   return true;
 }

@@ -1,4 +1,4 @@
-import type { ResolvedPos, Slice } from 'prosemirror-model';
+import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, type Selection } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
@@ -200,8 +200,11 @@ export const dropHandlerOf =
 
     const target = tableAt(batch.$.drop, kind);
     if (!target) {
-      const insertPos = dropPoint(batch.state.doc, batch.$.drop.pos, slice) ?? batch.$.drop.pos;
-      return { tr: batch.tr, insertPos };
+      // A table, or what becomes one, stands between lines: it parts none.
+      const whole = new Slice(Fragment.from(source.node), 0, 0);
+      const insertPos = dropPoint(batch.state.doc, batch.$.drop.pos, whole) ?? batch.$.drop.pos;
+      const isWhole = slice.content.firstChild?.type === source.node.type;
+      return { tr: batch.tr, insertPos, ...(isWhole && { slice: new Slice(slice.content, 0, 0) }) };
     }
     const cell = findDataCell(batch.$.drop, true);
     if (!cell && !isLines) return batch.commit(true);

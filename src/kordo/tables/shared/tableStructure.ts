@@ -6,6 +6,7 @@ import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { getColumnWidths, setTableColumns } from '../../base/tables/columnWidths';
 import { type HeadInfo, headHeight, headInfosOf, newHeadInfo } from '../../base/tables/headInfos';
 import { kindOf } from '../../base/tables/tableKinds';
+import { isSelect, optionsIn } from '../cells/cellValues';
 
 /** The library counts its positions from a transaction's first step: it gets a fresh one. */
 function restructure(tr: Transaction, pos: number, change: (own: Transaction, at: TableRect) => void): void {
@@ -60,9 +61,27 @@ export function setColumnTypeInfo(
     tr.setNodeAttribute(pos + 1 + offset, 'typeInfo', typeInfo);
 }
 
-/** A column has the type of its first cell. */
-export const typeOfColumn = (table: Node, column: number): CellTypeInfo =>
-  typeInfoOf(table.nodeAt(TableMap.get(table).map[column])!);
+/** A column has the type of the first cell that begins in it: one that reaches into it has that of its own. */
+export function typeOfColumn(table: Node, column: number): CellTypeInfo {
+  const { map, width } = TableMap.get(table);
+  let at = column;
+  while (column > 0 && at < map.length && map[at] === map[at - 1]) at += width;
+  return typeInfoOf(table.nodeAt(map[at] ?? map[column])!);
+}
+
+/**
+ * A column's type with all the options that its cells hold. Of two who add an option at once only one changes the
+ * type in the end; the other's option stands in a cell.
+ */
+export function columnSettings(table: Node, column: number): CellTypeInfo {
+  const { type, data } = typeOfColumn(table, column);
+  if (!isSelect(type)) return { type, data };
+  const options = new Map((data.options ?? []).map(option => [option.title, option]));
+  for (const offset of getColumnCellOffsets(table, column))
+    for (const option of optionsIn(table.nodeAt(offset)!))
+      if (!options.has(option.title)) options.set(option.title, option);
+  return { type, data: { ...data, options: [...options.values()] } };
+}
 
 /** The cells of a column from top to bottom, each once. */
 export function getColumnCellOffsets(table: Node, column: number): number[] {

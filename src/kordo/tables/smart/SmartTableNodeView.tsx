@@ -30,7 +30,7 @@ import { getCellTypeRecord } from '../cells/smartTableFormats';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
 import { make, TableFrame } from '../shared/TableFrame';
 import type { LineKind } from '../shared/tableHandles';
-import { typeOfColumn } from '../shared/tableStructure';
+import { columnSettings } from '../shared/tableStructure';
 import { type ColumnStatistics, columnStatistics } from './columnStatistics';
 import { desktopMenus, phoneSheets, smartControls } from './smartInterface';
 import { blurCell } from './smartTableCellPlugin';
@@ -219,19 +219,21 @@ export class SmartTableNodeView extends TableFrame {
     analyticsHelper('modify_datatype_icon', 'smart_table');
     const { view } = this;
     if (platform.getIsMobileClient()) phoneSheets.use(sheets => sheets.showColumnTypeSheet(view, column));
-    else
+    else {
+      const typeData = columnSettings(this.node, column);
       popupHelpers.createTablePopup({
         title,
         xPosition: event.clientX,
         yPosition: event.clientY,
         $triggerDom: (event.target as Element).closest('[data-column]') ?? undefined,
-        typeData: typeOfColumn(this.node, column),
+        typeData,
         getIsNeedConfirm: (_from: CellTypeInfo, to: CellTypeInfo) => needsConfirm(this.node, column, to),
         onClose: (typeInfo: CellTypeInfo) => {
           analyticsHelper(getCellTypeRecord(typeInfo.type)?.analyticsLabel, 'smart_table');
-          if (!this.destroyed) setColumnType(view, this.pos, column, typeInfo);
+          if (!this.destroyed) setColumnType(view, this.pos, column, typeInfo, typeData);
         },
       });
+    }
     view.dispatch(this.publishHead(column));
   }
 

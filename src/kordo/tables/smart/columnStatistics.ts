@@ -18,7 +18,9 @@ function numberIn(cell: Node): number | null {
   if (known !== undefined) return known;
   const isSigned = ['percent', 'currency'].includes(typeInfoOf(cell).type);
   const text = cell.textContent.trim();
-  const value = cell.attrs.cellValue || (isSigned ? text.replace(/^[¥$€]|%$/g, '') : text);
+  const { cellValue } = cell.attrs;
+  const isValue = typeof cellValue === 'string' || typeof cellValue === 'number';
+  const value = (isValue && cellValue) || (isSigned ? text.replace(/^[¥$€]|%$/g, '') : text);
   const number = value === '' ? Number.NaN : Number(value);
   const found = Number.isFinite(number) ? number : null;
   numbers.set(cell, found);

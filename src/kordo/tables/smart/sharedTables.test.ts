@@ -2,11 +2,21 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { platform } from '../../base/config/platform';
 import { pluginsOf } from '../../base/editor/EditorFeature';
 import { kordoL10n } from '../../base/l10n/localizer';
+import type { CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
-import { p, schema } from '../../base/testing/noteView';
+import { block, p, schema } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { type Client, closeAll, openShared, started, synchronize } from '../../collab/testing/testClients';
-import { deleteColumns, insertColumn, insertRow, setColumnTypeInfo } from '../shared/tableStructure';
+import { optionsIn } from '../cells/cellValues';
+import { setColumnType } from '../cells/setColumnType';
+import {
+  columnSettings,
+  deleteColumns,
+  getColumnCellOffsets,
+  insertColumn,
+  insertRow,
+  setColumnTypeInfo,
+} from '../shared/tableStructure';
 import { tablesFeature } from '../tablesFeature';
 
 beforeEach(() => {
@@ -65,4 +75,30 @@ it('a table loses one column when a row is added while the column is deleted', a
   await settle(a, b);
   expect(widths(a)).toEqual(widths(b));
   expect(Math.max(...widths(a))).toBeLessThan(4);
+});
+
+it('keeps the options that two add to a column at once, and their cells', async () => {
+  const [a, b] = await pair();
+  const typed = (title: string): CellTypeInfo => ({
+    type: 'singleSelect',
+    data: { options: [{ title, color: '', backgroundColor: '' }] },
+  });
+  for (const [i, { view }] of [a, b].entries()) {
+    const title = 'AB'[i];
+    const { tr } = view.state;
+    setColumnTypeInfo(tr, 0, 0, typed(title));
+    const offset = getColumnCellOffsets(tr.doc.firstChild!, 0)[i];
+    view.dispatch(tr.insert(offset + 3, block('capsuletext', { title })));
+  }
+  await settle(a, b);
+  const titles = ({ view }: Client) =>
+    columnSettings(view.state.doc.firstChild!, 0).data.options!.map(({ title }) => title);
+  expect([a, b].map(client => titles(client).sort())).toEqual([
+    ['A', 'B'],
+    ['A', 'B'],
+  ]);
+  // Another setting, chosen while only one option was shown, takes none away.
+  setColumnType(a.view, 0, 0, { ...typed('A'), type: 'multipleSelect' }, typed('A'));
+  expect(titles(a).sort()).toEqual(['A', 'B']);
+  expect(optionsIn(a.view.state.doc).map(({ title }) => title)).toEqual(['A', 'B']);
 });

@@ -1,18 +1,21 @@
 import { history, undo } from 'prosemirror-history';
-import { Fragment, type Node } from 'prosemirror-model';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import { CellSelection, deleteCellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import type { DropAnswer } from '../../base/editor/viewHooks';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { CellOption, CellTypeData, CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import type { HeadInfo } from '../../base/tables/headInfos';
+import { tableKinds } from '../../base/tables/tableKinds';
 import { block, openNote, p, schema } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
+import { tableCommandsOf } from '../commands/tableCommands';
 import { pasteIntoCells } from '../shared/cellGrid';
 import { insertColumn, insertRow } from '../shared/tableStructure';
 import { tablesFeature } from '../tablesFeature';
@@ -305,6 +308,66 @@ describe('cells', () => {
     view.dispatch(view.state.tr.insert(cellPos(0, 0) + 3, image));
     expect(each(cell => cell.content.content.map(child => child.type.name))).toBe('image');
   });
+});
+
+it.each<[string, string, string[], string, string]>([
+  [
+    'date',
+    'dates',
+    ['2026/12/24', '12/25/2026', 'soon'],
+    '2026/12/24 / 2026/12/25 / soon',
+    'true / true / false',
+  ],
+  ['singleSelect', 'options', ['A', 'new', 'new'], 'A / new / new', 'true / true / true'],
+  ['member', 'names', ['Ann', 'Bob', ''], 'Ann / Bob / ', 'false / false / false'],
+])(
+  'keeps what is pasted from a spreadsheet into a %s column, as %s',
+  async (to, _what, lines, text, isRead) => {
+    const data = {
+      dateFormat: 'YYYY/MM/DD',
+      showTime: false,
+      options: [{ title: 'A', color: '', backgroundColor: '' }],
+    };
+    await open(smart([type(to, data)], [[''], [''], ['']]));
+    const rows = lines.map(line => block('tr', block('td', p(line))));
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, cellPos(0, 0) + 2)));
+    pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
+    await settle();
+    expect(each(cell => cell.textContent || (cell.firstChild!.firstChild?.attrs.title ?? ''))).toBe(text);
+    expect(each(cell => !!cell.attrs.cellValue || !!cell.firstChild!.firstChild?.attrs.title)).toBe(isRead);
+  },
+);
+
+it('gives the parts of a split cell the types of their columns', async () => {
+  await open(
+    smart(
+      [type('text'), type('number')],
+      [
+        ['a', '1'],
+        ['b', '2'],
+      ],
+    ),
+  );
+  select([0, 0], [0, 1]);
+  const { merge } = tableCommandsOf(tableKinds.smarttable);
+  const run = (value: boolean) =>
+    merge.execCommand!({ value, state: view.state, dispatch: view.dispatch.bind(view) } as never);
+  run(true);
+  expect(types()).toBe('text / text number');
+  run(false);
+  expect(types()).toBe('text number / text number');
+});
+
+it('parts no line where a whole table is dropped', async () => {
+  await open(smart([type('text')], [['a'], ['b']]), p('oneword'));
+  select([0, 0], [1, 0]);
+  const slice = view.state.selection.content();
+  const { left, top } = view.coordsAtPos(view.state.doc.content.size - 4);
+  const drag = { move: true, slice, tableType: 'smarttable', tableDrag: 'table' } as const;
+  const answer = smartTableDropHandler(view, { left, top: top + 2 }, slice, { ...drag }) as DropAnswer;
+  const { size } = view.state.doc.content;
+  expect([size, size - 9]).toContain(answer.insertPos);
+  expect(answer.slice!.openStart).toBe(0);
 });
 
 it('pastes cells by the types of the columns, and grows', async () => {

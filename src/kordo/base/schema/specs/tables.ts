@@ -39,6 +39,12 @@ const smartAttrs: Table = {
 
 const pixels = (text: string | null | undefined) => Number.parseInt(text ?? '', 10) || null;
 
+/** The columns of a table itself: its cells may hold tables with columns of their own. */
+function ownColumns(table: Element): Element[] | undefined {
+  const group = Array.from(table.children).find(({ localName }) => localName === 'colgroup');
+  return group && Array.from(group.querySelectorAll('col'));
+}
+
 const widthOfColumn = (col: Element) => pixels((col as HTMLElement).style.width);
 
 /** Attributes that live only in the view are no markup's business. */
@@ -51,8 +57,9 @@ function readTable(element: HTMLElement, table: Table): Attrs {
     if (Number.isNaN(width)) delete read.width;
     else read.width = `${width}px`;
   }
-  if (element.querySelector('colgroup')) {
-    const cols = Array.from(element.querySelectorAll('col'), col => ({ width: widthOfColumn(col) }));
+  const columns = ownColumns(element);
+  if (columns) {
+    const cols = columns.map(col => ({ width: widthOfColumn(col) }));
     read.cols = cols;
     const sum = cols.reduce((total, { width }) => total + (width ?? 0), 0);
     if (!read.width && sum) read.width = `${sum}px`;
@@ -265,9 +272,8 @@ const spansOf = ({ colSpan, rowSpan }: HTMLTableCellElement, table: HTMLTableEle
 /** The widths of the columns under each cell of a table, as its `colgroup` gives them. */
 const cellWidths = duringParse((table: HTMLTableElement) => {
   const found = new Map<Element, number[] | null>();
-  const group = Array.from(table.children).find(({ localName }) => localName === 'colgroup');
-  if (!group) return found;
-  const widths = Array.from(group.querySelectorAll('col'), widthOfColumn);
+  const widths = ownColumns(table)?.map(widthOfColumn);
+  if (!widths) return found;
   for (const section of table.tBodies.length ? Array.from(table.tBodies) : [table]) {
     const taken: boolean[][] = [];
     Array.from((section as HTMLTableSectionElement).rows).forEach((row, y) => {

@@ -37,6 +37,12 @@ export const getStyleIndex = (color: string): number =>
 
 export const getNextStyleIndex = (index: number): number => (index + 1) % capsulePalette.length;
 
+/** Those of a new option: the colours after the last one's. */
+export function nextColours(options: readonly ColourPair[]): ColourPair {
+  const last = options.at(-1);
+  return capsulePalette[last ? getNextStyleIndex(getStyleIndex(last.color)) : 0].normal;
+}
+
 /** The dark pair of a palette colour; any other colour comes back as the text it is. */
 export const getDarkmodeStyle = (color: string): ColourPair | string =>
   capsulePalette[getStyleIndex(color)]?.darkmode ?? color;

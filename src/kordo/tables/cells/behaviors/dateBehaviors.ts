@@ -25,7 +25,9 @@ abstract class TimeBehavior extends CellTypeBehavior {
   }
 
   syncStyleToViewContainer(context: CellContext): void {
-    showText(this.viewContainer, context.node, this.textOf(context), 'date-value');
+    // Text that names no date was pasted, and mustn't be hidden.
+    const text = this.textOf(context) || context.node.textContent;
+    showText(this.viewContainer, context.node, text, 'date-value');
   }
 }
 
@@ -73,6 +75,10 @@ export class DateTypeBehaviorManager extends TimeBehavior {
   }
 
   protected _cellValueChange(update: CellContext): void {
+    this.syncStyleToViewContainer(update);
+  }
+
+  protected _nodeContentChange(update: CellContext): void {
     this.syncStyleToViewContainer(update);
   }
 }

@@ -9,7 +9,7 @@ import { editorStore } from '../../../base/store/editorStore';
 import { type CellOption, typeInfoOf } from '../../../base/tables/cellTypeInfo';
 import { findSmartTable } from '../../../base/tables/tableFinders';
 import { cellRectAt } from '../../../base/tables/tableSelection';
-import { setColumnTypeInfo } from '../../shared/tableStructure';
+import { columnSettings, setColumnTypeInfo } from '../../shared/tableStructure';
 import { capsules, optionsIn } from '../cellValues';
 import {
   type CellClick,
@@ -26,6 +26,11 @@ export interface SelectReport {
   selectedOptions: CellOption[];
   creatingOption?: { title: string } | null;
   isAddOption?: boolean;
+}
+
+function optionsOfColumn({ state: { doc } }: EditorView, pos: number): CellOption[] {
+  const table = findSmartTable(doc.resolve(pos));
+  return (table && columnSettings(table.node, cellRectAt(table, pos).left).data.options) ?? [];
 }
 
 export class SelectTypeBehaviorManager extends FocusTypeBehaviorManager {
@@ -47,8 +52,8 @@ export class SelectTypeBehaviorManager extends FocusTypeBehaviorManager {
     if (!view.editable || pos === undefined) return;
     const tr = view.state.tr.setMeta('addToHistory', false);
     view.dispatch(publishCell(tr.setSelection(TextSelection.near(tr.doc.resolve(pos + 2))), pos));
-    const { type: mode, data } = typeInfoOf(node);
-    const current = { allOptions: data.options ?? [], selectedOptions: optionsIn(node), mode };
+    const { type: mode } = typeInfoOf(node);
+    const current = { allOptions: optionsOfColumn(view, pos), selectedOptions: optionsIn(node), mode };
     const onChange = (report: SelectReport) => this._syncDataToNode(view, getPos(), report);
     if (platform.getIsMobileClient())
       withCellSheets(sheets => sheets.showCellSelectSheet(view, getPos, current, onChange));
@@ -71,7 +76,7 @@ export class SelectTypeBehaviorManager extends FocusTypeBehaviorManager {
     const cell = doc.nodeAt(pos)!;
     if (isAddOption) {
       const { type, data } = typeInfoOf(cell);
-      const known = data.options ?? [];
+      const known = optionsOfColumn(view, pos);
       const added = allOptions.filter(({ title }) => !known.some(option => option.title === title));
       const typeInfo = { type, data: { ...data, options: [...known, ...added] } };
       setColumnTypeInfo(tr, table.pos, cellRectAt(table, pos).left, typeInfo);

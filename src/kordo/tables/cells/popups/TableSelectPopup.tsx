@@ -7,7 +7,7 @@ import { dispatchToStore, type StoreState } from '../../../base/store/editorStor
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { CellOption } from '../../../base/tables/cellTypeInfo';
-import { capsulePalette, getNextStyleIndex, getStyleIndex } from '../../../base/widgets/forms/capsulePalette';
+import { nextColours } from '../../../base/widgets/forms/capsulePalette';
 import type { SelectReport } from '../behaviors/selectBehavior';
 import { mostOptions } from '../cellTypes';
 import { JellyColorStyles } from './JellyColorStyles';
@@ -25,12 +25,6 @@ export interface TableSelectRecord extends PopupPlace {
 }
 
 const t = (key: string) => kordoL10n.t(`table select ${key}`);
-
-/** The colour after that of the last option. */
-const nextColours = (options: readonly CellOption[]) => {
-  const last = options.at(-1);
-  return capsulePalette[last ? getNextStyleIndex(getStyleIndex(last.color)) : 0].normal;
-};
 
 interface OptionFormProps
   extends Pick<TableSelectRecord, 'allOptions' | 'selectedOptions' | 'inputText' | 'mode' | 'onChange'> {

@@ -20,7 +20,7 @@ import { columnTitleRequest } from '../../commands/columnHeadCommands';
 import { smartTable } from '../../commands/smartTableCommands';
 import { selectedArea } from '../../commands/tableCommand';
 import { runTableMenuCommand } from '../../shared/runTableMenuCommand';
-import { typeOfColumn } from '../../shared/tableStructure';
+import { columnSettings } from '../../shared/tableStructure';
 import type { StatisticsEntry } from '../StatisticsLine';
 import {
   alignmentRows,
@@ -256,10 +256,10 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
   if (!found) return;
   const { table } = found;
   const column = chosen ?? found.column;
-  const typeData = typeOfColumn(table.node, column);
+  const typeData = columnSettings(table.node, column);
   let kept = typeData;
   const finish = (isConfirmed: boolean) => {
-    if (isConfirmed && kept !== typeData) setColumnType(view, table.pos, column, kept);
+    if (isConfirmed && kept !== typeData) setColumnType(view, table.pos, column, kept, typeData);
     closeSheet();
   };
   openSheet({
