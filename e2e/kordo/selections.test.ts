@@ -123,6 +123,21 @@ async function cut(editor: EditorPage) {
   return () => editor.call('execCommand', 'paste', { values, resources });
 }
 
+/** The page cuts by itself, and the host reads the clipboard later. */
+async function cutByPage(editor: EditorPage) {
+  const value = await editor.page.evaluate(() => {
+    let html = '';
+    const read = ({ clipboardData }: ClipboardEvent) => {
+      html = clipboardData!.getData('text/html');
+    };
+    window.addEventListener('cut', read, { once: true });
+    document.execCommand('cut');
+    return html;
+  });
+  // What begins in code is cut by the code's own editor.
+  return value && (() => editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value }] }));
+}
+
 /** The cells of a smart table tell who changed them, and when. */
 const withoutStamps = (markup: string) => markup.replace(/ --vq-(?:create|update)(?:Time|Member):\d+;/g, '');
 
@@ -142,11 +157,15 @@ test.each([
   timeout,
 );
 
-test(
-  'what is cut and pasted back gives the same note',
-  () =>
-    forSelections(4, async (editor, { saved, outside, place }) => {
-      const paste = await cut(editor);
+test.each([
+  ['by the host', cut, 4],
+  ['by the page', cutByPage, 6],
+])(
+  'what is cut %s and pasted back gives the same note',
+  (_, cutOut, seed) =>
+    forSelections(seed, async (editor, { saved, outside, place }) => {
+      const paste = await cutOut(editor);
+      if (!paste) return;
       expect.soft(lettersOf(await editor.content()), place).toBe(outside);
       await paste();
       expect.soft(withoutStamps(await editor.content()), place).toBe(saved);
