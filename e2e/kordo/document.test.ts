@@ -129,3 +129,20 @@ test.each(['web', 'android'])(
     expect((await editor.content()).replace(widths, '')).toBe(saved);
   },
 );
+
+test('Backspace takes back the table that was made of typed brackets', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  await editor.initialize();
+  await editor.setup('<vq-note><div>one</div><div><br/></div></vq-note>');
+  const { page } = editor;
+  await page.locator('#vq-note').getByText('one').click();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.type('[][] ');
+  const table = page.locator('#vq-note table').first();
+  await table.waitFor();
+  // The new table is measured.
+  await page.waitForTimeout(300);
+  await page.keyboard.press('Backspace');
+  await table.waitFor({ state: 'detached' });
+  expect(await editor.content()).toMatch(/\[\]\[\]/);
+});

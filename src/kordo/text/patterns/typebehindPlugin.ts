@@ -6,7 +6,7 @@ import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } 
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import type { Dispatch } from '../../base/commands/commandModule';
-import { asUndoStep } from '../../base/commands/undoSteps';
+import { asUndoStep, isAppended } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { markerKind } from '../../base/schema/markerGroupFinder';
@@ -174,9 +174,11 @@ export function typebehindPlugin(rules: readonly TypebehindRule[]): Plugin<Typeb
     },
     state: {
       init: () => ({ undoable: null, appendedTriggeredTypebehind: null }),
-      apply(tr, value) {
+      apply(tr, value, before) {
         const meta: Partial<TypebehindState> | undefined = tr.getMeta(key);
-        const stays = !tr.selectionSet && !tr.docChanged;
+        // What undo doesn't know of, the widths of a new table say, leaves the pattern the last step.
+        const isStep = tr.docChanged && tr.getMeta('addToHistory') !== false;
+        const stays = isAppended(tr) || (!isStep && (tr.docChanged || tr.selection.eq(before.selection)));
         const undoable = meta?.undoable || (stays ? value.undoable : null);
         return meta || undoable !== value.undoable ? { ...value, ...meta, undoable } : value;
       },
