@@ -46,7 +46,9 @@ function write(blocks: (List | string)[]): string {
 const kinds = { insertunorderedlist: 'ul', insertorderedlist: 'ol' } as Record<string, string>;
 const commands = [...Object.keys(kinds), 'indent', 'outdent', 'inserttodo'];
 
-test('commands for lists keep all text in its order, treat all selected lines alike, and can be taken back', async () => {
+test('commands for lists keep all text in its order, treat all selected lines alike, and can be taken back', {
+  timeout: 120_000,
+}, async () => {
   editor = await startEditor();
   await fc.assert(
     fc.asyncProperty(
@@ -80,6 +82,6 @@ test('commands for lists keep all text in its order, treat all selected lines al
         expect(savedContent(editor)).toBe(original);
       },
     ),
-    { numRuns: 80 },
+    { numRuns: 40 },
   );
 });

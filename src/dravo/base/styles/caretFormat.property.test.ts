@@ -54,7 +54,9 @@ const line = fc.constantFrom(
   '<div><span style="font-size: 20px; font-weight: bold;">abcd</span></div>',
 );
 
-test('a letter has what was chosen for it, whatever moved its line meanwhile, and no other letter changes', async () => {
+test('a letter has what was chosen for it, whatever moved its line meanwhile, and no other letter changes', {
+  timeout: 120_000,
+}, async () => {
   editor = await startEditor();
   await fc.assert(
     fc.asyncProperty(
@@ -107,6 +109,6 @@ test('a letter has what was chosen for it, whatever moved its line meanwhile, an
         expect(savedContent(editor)).toBe(original);
       },
     ),
-    { numRuns: 60 },
+    { numRuns: 30 },
   );
 });

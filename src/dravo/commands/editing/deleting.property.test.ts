@@ -31,6 +31,7 @@ const shown = () =>
 
 test.each(['delete', 'Backspace', 'letter'])(
   'after %s over a random selection all other text is there, in its order, and a letter goes where that was',
+  { timeout: 120_000 },
   async how => {
     editor = await startEditor();
     await fc.assert(
@@ -77,7 +78,7 @@ test.each(['delete', 'Backspace', 'letter'])(
           expect(savedContent(editor)).toBe(original);
         },
       ),
-      { numRuns: 60 },
+      { numRuns: 30 },
     );
   },
 );

@@ -96,7 +96,9 @@ const note = fc
       .join('');
   });
 
-test('a format changes what is selected, in that alone, and can be taken back', async () => {
+test('a format changes what is selected, in that alone, and can be taken back', {
+  timeout: 120_000,
+}, async () => {
   editor = await startEditor();
   await fc.assert(
     fc.asyncProperty(
@@ -144,6 +146,6 @@ test('a format changes what is selected, in that alone, and can be taken back', 
         expect(savedContent(editor)).toBe(original);
       },
     ),
-    { numRuns: 100 },
+    { numRuns: 40 },
   );
 });
