@@ -361,6 +361,22 @@ test('a pasted link card is saved without the mark of the clipboard', () => {
   expect(getVQML(view.state.doc, schema)).not.toMatch(/clipboard/);
 });
 
+const list = '<ul><li>x</li><li>y</li></ul>';
+const done = '<ul><li><div><vq-todo checked="true"/>x</div></li></ul>';
+
+test.each([
+  ['items', list, '<ol><li>1</li><li>2</li></ol>', 'ul(li(p("x")), li(p("1")), li(p("2|")), li(p("y")))'],
+  ['a heading', list, '<h1>1</h1>', 'ul(li(p("x"))), h("1|"), ul(li(p("y")))'],
+  ['a rule', list, '<hr>', 'ul(li(p("x"))), hr, p("|"), ul(li(p("y")))'],
+  ['items beside what is done', done, '<ul><li>1</li></ul>', 'todolist(li(p("x"))), ul(li(p("1|")))'],
+])('at the end of an item goes below it: %s', (_, markup, html, expected) => {
+  const view = editor(markup);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));
+  paste(view, html);
+  view.dispatch(view.state.tr.insertText('|'));
+  expect(view.state.doc.toString()).toBe(`doc(${expected})`);
+});
+
 test('the caret stays behind a pasted list that has joined another', () => {
   const view = editor('<ul><li>x</li><li>y</li></ul>');
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));

@@ -16,6 +16,7 @@ import { isInTable } from '../base/tables/tableFinders';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { putCutBack } from './lastCut';
 import { markdown } from './markdown/markdown.carried';
+import { pasteBesideItem } from './pasteBesideItem';
 import { readOutsideHtml } from './pastedHtml';
 import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
 import { selectAfterPaste } from './selectAfterPaste';
@@ -87,9 +88,11 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
   const { tr } = view.state;
   const single =
     !slice.openStart && !slice.openEnd && slice.content.childCount === 1 && slice.content.firstChild;
-  if (single) tr.replaceSelectionWith(single, false);
-  else tr.replaceSelection(slice);
-  if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr);
+  if (!pasteBesideItem(tr, slice)) {
+    if (single) tr.replaceSelectionWith(single, false);
+    else tr.replaceSelection(slice);
+    if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr);
+  }
   tr.setMeta('paste', true).setMeta('naturalizePasting', !options.retainStyle);
   dispatch(asUndoStep(tr).scrollIntoView());
 }

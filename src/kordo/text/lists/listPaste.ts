@@ -1,6 +1,7 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { asParagraphs } from '../../base/clipboard/sliceTransforms';
+import { itemEdge } from '../../base/lists/itemEdge';
 import { liFor } from '../../base/lists/listItems';
 import { isList } from '../../base/lists/lists';
 
@@ -33,7 +34,7 @@ function linesToItems({ content, openStart, openEnd }: Slice): Slice | null {
   return new Slice(Fragment.from([first, ...items]), openStart, openEnd + (endsInItem ? 1 : 0));
 }
 
-/** A closed list opens, so that its items join those around the caret. */
+/** A closed list opens, so that its items join those around the caret; beside an item they stay whole. */
 function openList({ content, openStart, openEnd }: Slice): Slice | null {
   const list = content.firstChild;
   if (openStart > 0 || !isList(list)) return null;
@@ -46,6 +47,7 @@ function openList({ content, openStart, openEnd }: Slice): Slice | null {
 export function fitSliceIntoItem(slice: Slice, { state }: EditorView): Slice {
   if (!liFor(state.selection.$from)) return slice;
   let fitted = slice;
-  for (const step of [joinFirstLine, linesToItems, openList]) fitted = step(fitted) ?? fitted;
+  const steps = [joinFirstLine, linesToItems, ...(itemEdge(state.selection) === null ? [openList] : [])];
+  for (const step of steps) fitted = step(fitted) ?? fitted;
   return fitted;
 }
