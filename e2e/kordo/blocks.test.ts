@@ -2,7 +2,7 @@ import type { Browser } from 'playwright';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
-import { bookLine, card, codeBlock, formula, thoughtLine } from './kordoBlocks.ts';
+import { bookLine, callout, card, codeBlock, formula, thoughtLine } from './kordoBlocks.ts';
 
 declare const VQ: { getEditor(): { view: EditorView } };
 
@@ -131,6 +131,34 @@ describe('folds', () => {
     await expect.poll(() => page.locator('#vq-note').innerText()).toMatch(/hidden[\s\S]*shown/);
   });
 
+  test('no edit puts text out of sight', async () => {
+    const { page, text } = await folded();
+    const [first, second] = await Promise.all(['First', 'Second'].map(words => text(words).boundingBox()));
+    await page.mouse.move(first!.x + 20, first!.y + 10);
+    await page.mouse.down();
+    await page.mouse.move(second!.x + 40, second!.y + 10, { steps: 5 });
+    await page.mouse.up();
+    await page.keyboard.press('Backspace');
+    await text('Second').waitFor({ state: 'detached' });
+    await text('shown!').waitFor();
+  });
+
+  test('a folded heading stays out of a callout', async () => {
+    const { editor, page, text } = await open(
+      `<h2>First</h2><div>hidden</div><h2>Second</h2>${callout('<div>called</div>')}`,
+    );
+    await text('First').hover();
+    await page.locator('.heading-arrow').first().click();
+    await text('hidden').waitFor({ state: 'hidden' });
+    const before = await editor.content();
+    await page.locator('.block-drag-handle:visible').first().hover();
+    await page.mouse.down();
+    await text('called').hover();
+    await text('called').hover({ position: { x: 20, y: 10 } });
+    await page.mouse.up();
+    expect(await editor.content()).toBe(before);
+  });
+
   test('undo takes back the text, not the fold', async () => {
     const { text, run } = await folded();
     await run('undo');
@@ -158,6 +186,53 @@ describe('code', () => {
     expect(await page.locator('input.cm-title').count()).toBe(0);
     await editor.setup(`<vq-note><div>text</div>${codeBlock('b')}</vq-note>`, { guid: 'n2' });
     await expect.poll(isEditable).toBe('true');
+  });
+
+  test('a selection that is drawn into it takes it whole, and shows that', async () => {
+    const { editor, page, text } = await open(`<div>above</div>${codeBlock('one', 'two')}<div>below</div>`);
+    const drawTo = async (index: number) => {
+      await text('above').hover({ position: { x: 20, y: 10 } });
+      const { x, y } = (await page.locator('.cm-line').nth(index).boundingBox())!;
+      await page.mouse.down();
+      await page.mouse.move(x + 20, y + 10, { steps: 8 });
+      await page.mouse.up();
+    };
+    await page.locator('.cm-line').first().waitFor();
+    await drawTo(1);
+    await expect.poll(() => page.locator('.code-block.selected').count()).toBe(1);
+    await drawTo(0);
+    await expect.poll(() => page.locator('.code-block.selected').count()).toBe(0);
+    await page.keyboard.press('Backspace');
+    expect(await editor.content()).toMatch(/codeblock[^>]*>one\ntwo/);
+  });
+
+  test('once it is copied, the next key writes where the writer was', async () => {
+    const { editor, page } = await open(codeBlock('one', 'two'));
+    await page.locator('.cm-line').first().click();
+    await page.keyboard.press('End');
+    await page.getByText('Copy Code').click();
+    await expect.poll(() => editor.notifications('copy')).toHaveLength(1);
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('x');
+    expect(await editor.content()).toContain('one\nx\ntwo');
+  });
+
+  test('its name is saved while it is composed; Escape leads from the languages back into the code', async () => {
+    const { editor, page, run } = await open(codeBlock('one'));
+    await page.locator('.cm-line').first().click();
+    await page.locator('.cm-title').dblclick();
+    const session = await page.context().newCDPSession(page);
+    await session.send('Input.imeSetComposition', { text: 'にほ', selectionStart: 2, selectionEnd: 2 });
+    expect(await editor.content()).toContain('にほ');
+    await run('active', false);
+    await expect.poll(() => page.locator('input.cm-title').count()).toBe(0);
+    await run('active', true);
+    await page.locator('.code-block').hover();
+    await page.getByText('Plain Text').click();
+    await page.keyboard.type('go');
+    await page.keyboard.press('Escape');
+    await page.keyboard.type('typed');
+    expect(await editor.content()).toContain('typed');
   });
 
   test('a rule goes below the block', async () => {
@@ -222,6 +297,21 @@ describe('lists and lines', () => {
     await page.keyboard.press('Control+Alt+z');
     expect(await editor.content()).toContain('ab');
   });
+});
+
+test('handles and menus go when nobody may write any more', async () => {
+  const { page, text, run } = await open(`<ul><li>item</li></ul>${callout('<div>called</div>')}`);
+  await text('called').click({ button: 'right' });
+  const menu = page.getByText('Delete', { exact: true });
+  await menu.waitFor();
+  await run('active', false);
+  await menu.waitFor({ state: 'detached' });
+  await run('active', true);
+  await text('item').hover();
+  const handle = page.locator('.list-drag-handle');
+  await handle.waitFor({ state: 'attached' });
+  await run('active', false);
+  await handle.waitFor({ state: 'detached' });
 });
 
 test('plain text is in the note when its paste is answered', async () => {

@@ -183,6 +183,16 @@ describe('a code block', () => {
     await expect.poll(() => shape(view)).toBe('p(above) codeblock(axy|b) p(below)');
   });
 
+  it('takes the caret where it is clicked before its editor is there', async () => {
+    const view = openPlain(p('above'), code('ab\ncd'), p('below'));
+    const plain = view.dom.querySelector('.code-plain pre')!;
+    plain.parentElement!.style.contentVisibility = 'visible';
+    const { right, top } = plain.getBoundingClientRect();
+    plain.dispatchEvent(new MouseEvent('click', { clientX: right - 5, clientY: top + 5, bubbles: true }));
+    await userEvent.keyboard('x');
+    await expect.poll(() => shape(view)).toContain('codeblock(abx|');
+  });
+
   it("can't be written in a note that can't", async () => {
     const view = await open(p('above'), code('ab'), p('below'));
     view.setProps({ editable: () => false });

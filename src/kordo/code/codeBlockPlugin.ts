@@ -4,7 +4,7 @@ import {
   type EditorState,
   NodeSelection,
   Plugin,
-  type Selection,
+  Selection,
   TextSelection,
 } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
@@ -14,6 +14,7 @@ import { codeBlockFor, inCodeblock, isCodeblock } from '../base/blocks/codeBlock
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { mouseDownTracker } from '../base/page/mouseDownTracker';
 import { storeSelectors } from '../base/store/storeSelectors';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
@@ -147,6 +148,13 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
         (browserChecks.isWebKit && leftBlock(state.selection)) ||
         (platform.getIsMobile() ? codeBlockKey.getState(state)?.activeDeco : null),
       transformPastedHTML,
+      // Drawn to the code's very start, a selection takes nothing of it: what is deleted must not join it.
+      createSelectionBetween(_view, $anchor, $head) {
+        const isAtStart = $head.parentOffset === 0 && isCodeblock($head.parent) && $anchor.pos < $head.pos;
+        if (!isAtStart || !mouseDownTracker.lastMouseDownTarget) return null;
+        const above = Selection.findFrom($head.doc.resolve($head.before()), -1, true);
+        return above && above.head >= $anchor.pos ? new TextSelection($anchor, above.$head) : null;
+      },
       onBlockConvertDone,
       // The code editor shows its own.
       handleDropCursor: (_view, _candidate, x, y) =>

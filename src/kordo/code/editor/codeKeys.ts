@@ -30,6 +30,9 @@ export function codeKeys(
     { key: 'ArrowRight', run: leave('char', 1) },
     { key: 'Mod-ArrowLeft', mac: 'Alt-ArrowLeft', run: leave('char', -1) },
     { key: 'Mod-ArrowRight', mac: 'Alt-ArrowRight', run: leave('char', 1) },
+    // By paragraph, where Ctrl does that.
+    { win: 'Ctrl-ArrowUp', linux: 'Ctrl-ArrowUp', run: leave('line', -1) },
+    { win: 'Ctrl-ArrowDown', linux: 'Ctrl-ArrowDown', run: leave('line', 1) },
     { key: 'Mod-z', run: handled('undo'), shift: handled('redo') },
     { key: 'Mod-y', run: handled('redo') },
     // The block stays, whatever is before it.
