@@ -83,7 +83,7 @@ describe('two pages with one note', () => {
     applyUpdate(peer, encodeStateAsUpdate(a.doc));
     peer.transact(() => {
       let parent: XmlElement | XmlFragment = noteFragment(peer);
-      for (let depth = 0; depth < 4000; depth++) {
+      for (let depth = 0; depth < 9000; depth++) {
         const item = new XmlElement('li');
         const list = new XmlElement('ul');
         parent.push([list]);
@@ -91,7 +91,7 @@ describe('two pages with one note', () => {
         const line = new XmlElement('p');
         item.insert(0, [line]);
         line.insert(0, [new XmlText('x')]);
-        parent = item;
+        parent = list;
       }
     });
     const error = vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -133,8 +133,11 @@ function changeOf(element: XmlElement, { snapshot, prevSnapshot, describeChange 
   return isVisible(item, prevSnapshot) ? null : describe('added');
 }
 
-/** The schema throws range errors as well, for what it can't take. */
-const isOverflow = (error: unknown) => error instanceof RangeError && /call stack/i.test(error.message);
+/**
+ * The schema throws range errors as well, for what it can't take. No regular expression: that one would fail in
+ * its own way where the stack is full.
+ */
+const isOverflow = (error: unknown) => error instanceof RangeError && error.message.includes('call stack');
 
 /** The editor's node for a shared element; null when its schema can't take the element. */
 export function renderSharedElement(element: XmlElement, options: RenderOptions): Node | null {
