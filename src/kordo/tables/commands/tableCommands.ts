@@ -181,7 +181,7 @@ export function tableCommandsOf(kind: TableKind) {
   const colour: CommandModule = {
     ...command(() => undefined),
     execCommand({ value, state, dispatch }) {
-      dispatch?.(colourCells(state, value, isPlain ? '#FFFFFF' : '#ffffff'));
+      if (tableAround(state, kind)) dispatch?.(colourCells(state, value, isPlain ? '#FFFFFF' : '#ffffff'));
       return true;
     },
     queryCommandValue: () => '',
