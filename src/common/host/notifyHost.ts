@@ -22,8 +22,10 @@ export function notifyHost(
   name: string,
   given: object,
 ): boolean {
-  // What is told may be a record that the page goes on with.
-  const info = { ...given, version: (given as { version?: string }).version || '1.0' };
+  // What is told may be a record that the page goes on with. A list has no version.
+  const info = Array.isArray(given)
+    ? given
+    : { ...given, version: (given as { version?: string }).version || '1.0' };
   // Some notifications go out at every key press: nothing is spelt out that nobody reads.
   if (log.getLevel() <= log.levels.INFO && localStore.getItem('wj_logNotify') !== 'false')
     log.info(

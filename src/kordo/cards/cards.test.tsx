@@ -208,13 +208,15 @@ describe('encrypted text', () => {
     platform.init('android');
     open(secret());
     await vi.waitFor(() => expect(document.querySelector('.crypt')).not.toBeNull());
-    await userEvent.click(document.querySelector('.crypt')!);
+    const tap = (target: Element) =>
+      view.someProp('handleTap' as never, (hear: any) => hear(view, { target }));
+    tap(document.querySelector('.crypt')!);
     expect(sent('decrypt')).toMatchObject([
       { id: '3-QUJD', hint: 'pet', cipherText: 'QUJD', revealed: false },
     ]);
     const attrs = { ...view.state.doc.nodeAt(3)!.attrs, revealed: true, plaintext: 'shown' };
     view.dispatch(view.state.tr.setNodeMarkup(3, null, attrs));
-    await userEvent.click(page.getByText('shown'));
+    tap(await vi.waitFor(() => page.getByText('shown').element()));
     expect(sent('decrypt')).toHaveLength(1);
     expect(getComputedStyle(view.nodeDOM(3) as Element).display).toBe('block');
   });

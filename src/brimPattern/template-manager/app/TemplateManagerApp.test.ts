@@ -74,6 +74,7 @@ test('the manager’s own dialog takes a title, and gives the selection back', a
     .poll(() => requests.find(({ method }) => method === 'DELETE')?.told)
     .toMatchObject({ undo: true });
   await expect.element(page.getByText('Template removed')).toBeVisible();
+  await expect.poll(() => named('analytics').at(-1)).toMatchObject({ action: 'undo_template' });
   TM.cleanup();
 });
 

@@ -9,6 +9,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { hideAIPopover, setLocale, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { p, shape } from '../../base/testing/noteView';
+import { standingNote } from '../../base/testing/standingNote';
 import { aiFeature } from '../aiFeature';
 import { openAIPopover } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
@@ -43,6 +44,7 @@ async function open(...blocks: Node[]): Promise<void> {
 }
 
 beforeEach(() => {
+  standingNote();
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
   gateway = new TestGateway();
   reported = [];
