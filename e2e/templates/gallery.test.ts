@@ -212,7 +212,8 @@ test('one note comes of a template, whatever is tapped while it is being applied
   await page.touchscreen.tap(360, 28);
   await page.touchscreen.tap(20, 28);
   await page.keyboard.press('Escape');
-  expect(await gallery.button('Save as note').isVisible()).toBe(false);
+  // The sheet that offered it takes a moment to leave.
+  await expect.poll(() => gallery.button('Save as note').isVisible()).toBe(false);
   release();
   await applied(gallery);
   expect(await page.getByRole('dialog', { name: 'Project plan' }).count()).toBe(1);
