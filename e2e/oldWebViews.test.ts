@@ -188,7 +188,9 @@ test('every page shows its sample without the newer functions and without local 
   await show('kordo', 'vq-note .kordo-block');
   await show('dravo', 'vq-note:not(.ProseMirror) :text("Running text")');
   await show('media', ':text("Transcript")');
-  await show('mindmap', '.node__content-text');
+  // A note opens in the program that can show it.
+  await tab.getByRole('button', { name: 'Four seasons' }).first().click();
+  await shown.locator('.node__content-text').first().waitFor();
   await tab.getByRole('button', { name: 'Map or outline' }).click();
   await shown.locator('.outline__item').first().waitFor();
   await show('templates', ':text("My templates")');
