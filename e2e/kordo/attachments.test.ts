@@ -130,7 +130,7 @@ test('the mark button goes by the playhead, and a memo outlives the removal of i
   await button('Mark').click();
   await page.getByRole('textbox', { name: 'Mark' }).waitFor();
   await page.keyboard.type('new memo');
-  expect(await storedMarks()).toMatchObject([{ text: 'old memo' }, { text: '' }]);
+  expect(await storedMarks()).toMatchObject([{ text: 'old memo' }, { text: 'new memo' }]);
   await update('audio', { mark: [{ time: 10, text: 'of a peer' }] });
   await page.getByText('of a peer').waitFor();
   await page.keyboard.press('Enter');

@@ -177,6 +177,13 @@ function blockMarkup(writer: Writer, block: Node): string {
   return markup;
 }
 
+/** They are kept with the files, and not in the markup. */
+function fileNamesIn(block: Node): string {
+  const names: unknown[] = [block.attrs.filename];
+  block.descendants(({ attrs }) => void names.push(attrs.filename));
+  return names.join();
+}
+
 /** Whether both documents are stored as the same text. Only blocks that differ are written. */
 export function isStoredAlike(one: Node, other: Node): boolean {
   if (one.content.size !== other.content.size || one.childCount !== other.childCount) return false;
@@ -184,7 +191,8 @@ export function isStoredAlike(one: Node, other: Node): boolean {
   const writer = new Writer(VqmlSerializer.fromSchema(one.type.schema));
   return one.children.every((block, index) => {
     const its = other.child(index);
-    return block === its || blockMarkup(writer, block) === blockMarkup(writer, its);
+    if (block === its) return true;
+    return fileNamesIn(block) === fileNamesIn(its) && blockMarkup(writer, block) === blockMarkup(writer, its);
   });
 }
 

@@ -37,9 +37,10 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
   /** What its field has put into the note since it opened. */
   const written = useRef<string>(undefined);
   const write = ({ time, text: before }: AudioMark, text: string) => {
-    if (text === (written.current ?? before)) return;
+    if (text === before && written.current === undefined) return;
     written.current = text;
-    updateEditorMarks(time, { time, text });
+    // A peer may have taken the mark away meanwhile.
+    if (inNote().find(mark => mark.time === time)?.text !== text) updateEditorMarks(time, { time, text });
   };
 
   return {
