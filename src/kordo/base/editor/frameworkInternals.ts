@@ -30,6 +30,7 @@ interface ViewInternals {
   domObserver: { start(): void; stop(): void; forceFlush(always?: boolean): void };
   /** The framework keeps its own, smaller record in the same place. */
   dragging: DragRecord | null;
+  domSel: { onSelectionChange(): void };
 }
 
 export const isShiftHeld = (view: EditorView): boolean => inside<ViewInternals>(view).input.shiftKey;
@@ -46,6 +47,10 @@ export function forgetPendingEnter(view: EditorView): void {
 export function leaveCaretToPerson(view: EditorView): void {
   inside<ViewInternals>(view).input.lastFocus = 0;
 }
+
+/** Where the caret stands in the page: on a busy one the next key comes before the news of where the last one has led. */
+export const takeInSelection = (view: EditorView): void =>
+  inside<ViewInternals>(view).domSel.onSelectionChange();
 
 /** The framework doesn't hear of a composition's end while nobody may write, and would wait for it in the next note. */
 export function leaveComposition(view: EditorView): void {

@@ -1,5 +1,6 @@
 import { EditorState, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
@@ -7,7 +8,12 @@ import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { followChange } from '../../base/document/keptRanges';
-import { isPressed, leaveCaretToPerson, takeInDelayedText } from '../../base/editor/frameworkInternals';
+import {
+  isPressed,
+  leaveCaretToPerson,
+  takeInDelayedText,
+  takeInSelection,
+} from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showsShared } from '../../base/editor/sharedMetas';
@@ -68,6 +74,12 @@ function onFocus(view: EditorView): void {
   );
 }
 
+/** Before any rule for the key, which goes by where the caret stands. */
+function onKeyDown(view: EditorView, event: KeyboardEvent): void {
+  leaveCaretToPerson(view);
+  if (!isInputMethodKey(event)) takeInSelection(view);
+}
+
 function onBlur(view: EditorView): void {
   if (!hostSeesBlur()) HostNotifier.send('focusChanged', { focus: false, module: 'content' });
   // The toolbar keeps its colours while one of its own controls has the focus.
@@ -117,7 +129,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     editable: canWrite,
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
     attributes: () => ({ style: noteStyle() }),
-    handleDOMEvents: { focus: onFocus, blur: onBlur, keydown: leaveCaretToPerson },
+    handleDOMEvents: { focus: onFocus, blur: onBlur, keydown: onKeyDown },
     dispatchTransaction(this: EditorView, made: Transaction) {
       const { state } = this;
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
