@@ -136,5 +136,6 @@ test('the buttons above a picture stay with it while a zoom moves it', async () 
   };
   const before = await gap();
   await host.exec('zoomscale', 1.5);
-  await expect.poll(gap).toBe(before);
+  // Places are whole pixels, which a zoom seldom hits.
+  await expect.poll(async () => Math.abs((await gap()) - before)).toBeLessThan(3);
 });
