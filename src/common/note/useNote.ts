@@ -1,13 +1,13 @@
-import { useEffectEvent, useLayoutEffect, useSyncExternalStore } from 'react';
+import { useCallback, useEffectEvent, useLayoutEffect, useSyncExternalStore } from 'react';
 import type { NoteLives } from './NoteLives';
 import type { OpenEdit } from './OpenEdits';
 
 /** Whether a person may write in the open note. */
-export const useCanWrite = (lives: NoteLives): boolean =>
-  useSyncExternalStore(
-    hear => lives.onAccess(hear),
-    () => lives.current.access.canWrite,
-  );
+export function useCanWrite(lives: NoteLives): boolean {
+  // Another function would be another subscription, at each drawing.
+  const subscribe = useCallback((hear: () => void) => lives.onAccess(hear), [lives]);
+  return useSyncExternalStore(subscribe, () => lives.current.access.canWrite);
+}
 
 /** What is written in this component belongs to the open note, as long as it is on the page. */
 export function useOpenEdit(lives: NoteLives | undefined, edit: OpenEdit): void {

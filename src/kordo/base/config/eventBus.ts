@@ -1,4 +1,4 @@
 import { EventEmitter } from '../../../common/events/EventEmitter';
 
-/** Events of the whole page, such as "editableChange", "selectionChange" and "focusCodeblock". */
+/** Events of the whole page, such as "selectionChange" and "focusCodeblock". */
 export const eventBus = new EventEmitter();

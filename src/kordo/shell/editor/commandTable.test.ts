@@ -11,8 +11,8 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { resetContext, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { standingNote } from '../../base/testing/standingNote';
+import { places, values } from '../testing/everyPlace';
 import { buildCommandTable } from './buildCommandTable';
-import { places, values } from './everyPlace';
 import { featureCommands } from './features';
 
 const modules: CommandModules = Object.assign({}, ...featureCommands);

@@ -3,7 +3,7 @@ import { EditorState, Selection } from 'prosemirror-state';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { commandNames } from '../../base/commands/commandNames';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { places, values } from '../editor/everyPlace';
+import { places, values } from '../testing/everyPlace';
 import type { EditorMediator } from './EditorMediator';
 import { entryObject } from './entryObject';
 

@@ -1,7 +1,6 @@
 import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
-import { takeInTypedText } from '../../base/editor/frameworkInternals';
 import { hasRole } from '../../base/schema/nodeRoles';
 
 const modifiers = ['Shift', 'Control', 'Alt', 'Meta', 'CapsLock'];
@@ -38,8 +37,6 @@ export function rowColumnPlugin(): Plugin {
       handleDOMEvents: {
         keydown(view, event) {
           if (modifiers.includes(event.key) || isInputMethodKey(event)) return false;
-          // Where the key before this one has led.
-          takeInTypedText(view);
           mover = undefined;
           if (isRowKey(event) && view.state.selection instanceof TextSelection) {
             const { left, top } = view.coordsAtPos(view.state.selection.head);

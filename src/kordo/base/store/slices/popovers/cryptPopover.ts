@@ -68,7 +68,6 @@ export const cryptPopover: Reducer<CryptPopoverState> = editorSlice(() => initia
   [CREATE_CONFIRM_POPOVER]: merge,
   [CREATE_OPTIONS_POPOVER]: merge,
   [UPDATE_CRYPT_LOADING_STATUS]: merge,
-  // What was to be locked is readable here.
   // Nothing stays of what it held: it may be the text that was just locked.
   [DISMISS_CRYPT_POPOVER]: () => ({ loading: false, show: false }),
   [RESET_CONTEXT]: () => initialState,

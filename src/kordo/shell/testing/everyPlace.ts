@@ -3,7 +3,7 @@ import { AllSelection, NodeSelection, type Selection, TextSelection } from 'pros
 import { CellSelection } from 'prosemirror-tables';
 import { registerBoxKinds } from '../../base/blocks/boxKinds';
 import { createSchema } from '../../base/schema/createSchema';
-import { featureBoxes } from './features';
+import { featureBoxes } from '../editor/features';
 
 const schema = createSchema();
 registerBoxKinds(schema, featureBoxes);
