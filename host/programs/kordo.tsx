@@ -244,7 +244,9 @@ export const kordo: HostProgram<KordoOperations, StyleState> = {
   setDarkmode: (host, isDark) => host.VQ.execCommand('darkmode', isDark),
   showTitle(host, title) {
     // One that is being written stays: the app hears of it in a moment.
-    if (host.VQ.queryCommandValue('title') === host.note?.title) host.VQ.execCommand('title', title);
+    const { document } = host.page;
+    const isWritten = document.hasFocus() && document.activeElement?.matches('input, textarea');
+    if (!isWritten && host.VQ.queryCommandValue('title') === host.note?.title) host.VQ.execCommand('title', title);
   },
   actions: [
     { name: 'Edit together in a second window', run: share },
