@@ -246,7 +246,8 @@ export const kordo: HostProgram<KordoOperations, StyleState> = {
     // One that is being written stays: the app hears of it in a moment.
     const { document } = host.page;
     const isWritten = document.hasFocus() && document.activeElement?.matches('input, textarea');
-    if (!isWritten && host.VQ.queryCommandValue('title') === host.note?.title) host.VQ.execCommand('title', title);
+    if (!isWritten && host.VQ.queryCommandValue('title') === host.note?.title)
+      host.VQ.execCommand('title', title);
   },
   actions: [
     { name: 'Edit together in a second window', run: share },
