@@ -48,6 +48,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
+          exclude: ['e2e/webKit/**'],
           setupFiles: ['e2e/failOnPageErrors.ts'],
           // Each test file drives a browser of several processes: more at once only starve each other.
           maxWorkers: '50%',
@@ -57,6 +58,17 @@ export default defineConfig({
           expect,
           // Real keys and gestures come apart on a busy machine. `npm test` names each test that needed it.
           retry: process.env.CI ? 1 : 0,
+        },
+      },
+      {
+        // The built pages again, in Safari's engine.
+        test: {
+          name: 'webkit',
+          include: ['e2e/webKit/**/*.test.ts'],
+          sequence: { groupOrder: 2 },
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          expect,
         },
       },
     ],
