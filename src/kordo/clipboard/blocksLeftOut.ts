@@ -2,6 +2,7 @@ import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import { transformPastedSliceChain } from '../base/clipboard/sliceTransforms';
+import { asPaste } from '../base/editor/sharedMetas';
 import { markerGroupAround } from '../base/schema/markerGroupFinder';
 import { isInSmartTable, isInTable } from '../base/tables/tableFinders';
 
@@ -33,8 +34,5 @@ export function insertBelow(state: EditorState, blocks: readonly Node[], options
     ...options,
     $context,
   });
-  return tr
-    .insert($context.pos, content)
-    .setMeta('paste', true)
-    .setMeta('naturalizePasting', !options.retainStyle);
+  return asPaste(tr.insert($context.pos, content), !options.retainStyle);
 }

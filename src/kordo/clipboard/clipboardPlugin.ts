@@ -10,6 +10,7 @@ import {
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isShiftHeld } from '../base/editor/frameworkInternals';
+import { isToBeFitted } from '../base/editor/sharedMetas';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
 import '../base/clipboard/pasteOptions';
 import { transformPastedSliceChain } from '../base/clipboard/sliceTransforms';
@@ -90,7 +91,7 @@ function askHostToPaste(view: EditorView, event: Event): boolean {
 
 /** Ordinary blocks take the place of pasted foreign ones, as a step of their own to undo. */
 function naturalize(transactions: readonly Transaction[], state: EditorState): Transaction | null {
-  if (!transactions.some(transaction => transaction.getMeta('naturalizePasting'))) return null;
+  if (!transactions.some(isToBeFitted)) return null;
   const positions = new Set<number>();
   transactions.forEach((transaction, i) => {
     const later = transactions.slice(i + 1);

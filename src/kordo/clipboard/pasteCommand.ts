@@ -9,6 +9,7 @@ import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../base/commands/commandModule';
 import { asUndoStep, joinUndoStep } from '../base/commands/undoSteps';
 import { focusedTitleField } from '../base/editor/noteHeader';
+import { asPaste } from '../base/editor/sharedMetas';
 import { anchorChildNode } from '../base/page/domNodes';
 import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
 import { hasRole } from '../base/schema/nodeRoles';
@@ -93,8 +94,7 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
     else tr.replaceSelection(slice);
     if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr);
   }
-  tr.setMeta('paste', true).setMeta('naturalizePasting', !options.retainStyle);
-  dispatch(asUndoStep(tr).scrollIntoView());
+  dispatch(asUndoStep(asPaste(tr, !options.retainStyle)).scrollIntoView());
 }
 
 function paste({ value: request, state, dispatch, view }: CommandCall<PasteRequest>): boolean {

@@ -9,7 +9,7 @@ import {
   rememberCodeBlockSettings,
 } from '../base/blocks/codeBlocks';
 import { notifyHeadingStateChanged } from '../base/blocks/headingFolds';
-import { pluginKeys } from '../base/editor/pluginKeys';
+import { asUpkeep } from '../base/editor/sharedMetas';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import type { CodeBlockView } from './CodeBlockView';
@@ -43,7 +43,7 @@ export function setCodeblockCollapse({ view, pos, opened }: Target & { opened: n
   const node = doc.nodeAt(pos);
   if (!isCodeblock(node)) return;
   // Folds are no content: they don't make a note changed, nor are they undone.
-  tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false);
+  asUpkeep(tr);
   view.dispatch(tr.step(new SetAttrsStep(pos, { ...node.attrs, opened })));
   notifyHeadingStateChanged();
 }

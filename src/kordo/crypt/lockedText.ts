@@ -6,7 +6,7 @@ import { textBetween } from '../base/blocks/blockLines';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { linkHrefOfNode } from '../base/document/linkMarks';
 import { noteLives } from '../base/editor/noteLives';
-import { pluginKeys } from '../base/editor/pluginKeys';
+import { asUpkeep } from '../base/editor/sharedMetas';
 import { escapeHtml } from '../base/page/domNodes';
 import { markupText } from '../base/text/readableText';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
@@ -76,7 +76,7 @@ export function showText(view: EditorView, end: number, markup: string | null): 
   else revealedMarkup.delete(node.attrs.ciphertext);
   const attrs = { ...node.attrs, plaintext: markupText(markup ?? ''), revealed: markup !== null };
   const tr = view.state.tr.step(new SetAttrsStep(end - 1, attrs));
-  view.dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
+  view.dispatch(asUpkeep(tr));
 }
 
 /** Puts what the markup holds in the place of the block; its first and last line join the text around it. */

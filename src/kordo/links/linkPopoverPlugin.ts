@@ -38,6 +38,12 @@ interface LinkPopoverState {
   actions: readonly EditorAction[];
 }
 
+declare module '../base/editor/pluginKeys' {
+  interface PluginStates {
+    link: LinkPopoverState;
+  }
+}
+
 function mark(doc: DocNode, ranges: readonly { from: number; to: number }[]): DecorationSet {
   const attrs = { class: 'selectionDecoration' };
   return DecorationSet.create(
@@ -123,13 +129,13 @@ export function linkPopoverPlugin(): Plugin<LinkPopoverState> {
     },
     view: () => ({
       update(view: EditorView, before: EditorState) {
-        const state = pluginKeys.link.getState(view.state) as LinkPopoverState | undefined;
+        const state = pluginKeys.link.getState(view.state);
         if (state === pluginKeys.link.getState(before)) return;
         for (const action of state?.actions ?? []) dispatchToStore(action);
       },
     }),
     props: {
-      decorations: state => (pluginKeys.link.getState(state) as LinkPopoverState | undefined)?.decos,
+      decorations: state => pluginKeys.link.getState(state)?.decos,
       handleClickOn: handleLinkClick,
       handleTap: handleLinkTap,
       handleReadOnlyClick: handleReadOnlyLinkClick,

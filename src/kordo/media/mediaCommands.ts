@@ -1,5 +1,5 @@
 import type { CommandModule } from '../base/commands/commandModule';
-import { pluginKeys } from '../base/editor/pluginKeys';
+import { asUpkeep } from '../base/editor/sharedMetas';
 import {
   deleteResourceUploadProgress,
   setAudioDuration,
@@ -19,7 +19,7 @@ const attributeCommand = (
     if (!node) return false;
     tr.step(new SetAttrsStep(value.pos, { ...node.attrs, [attribute]: value[attribute] }));
     // No markup holds it: nothing to save, nothing to undo.
-    dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
+    dispatch(asUpkeep(tr));
     return true;
   },
 });

@@ -20,12 +20,18 @@ interface TocState {
   currentPosAt: number | null;
 }
 
+declare module '../base/editor/pluginKeys' {
+  interface PluginStates {
+    tableContent: TocState;
+  }
+}
+
 type TocMeta =
   | { type: 'folded'; payload: boolean }
   | { type: 'updateTableContentList'; payload: null }
   | { type: 'updateCurrentPosAt'; payload: number | null };
 
-const tocOf = (state: EditorState): TocState => pluginKeys.tableContent.getState(state);
+const tocOf = (state: EditorState): TocState => pluginKeys.tableContent.getState(state)!;
 
 let isLocked = false;
 

@@ -12,6 +12,12 @@ interface FindBlockState {
   decorations: DecorationSet;
 }
 
+declare module '../base/editor/pluginKeys' {
+  interface PluginStates {
+    findBlock: FindBlockState;
+  }
+}
+
 const nothing: FindBlockState = {
   resourceHashList: null,
   deepFindResourceHashList: null,
@@ -54,7 +60,7 @@ export function findBlockPlugin(): Plugin<FindBlockState> {
       },
     },
     props: {
-      decorations: state => (pluginKeys.findBlock.getState(state) as FindBlockState | undefined)?.decorations,
+      decorations: state => pluginKeys.findBlock.getState(state)?.decorations,
     },
   });
 }

@@ -5,6 +5,7 @@ import { plainTermMatcher } from '../../common/search/searchTermMatcher';
 import { editorConfig } from '../base/config/editorConfig';
 import { findDescendants } from '../base/document/findNodes';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { isNoChange } from '../base/editor/sharedMetas';
 import { editorStore } from '../base/store/editorStore';
 import { decorateBlocks } from './decorateBlocks';
 import { findMatches } from './findMatches';
@@ -33,6 +34,12 @@ interface FindState {
   decos: DecorationSet;
 }
 
+declare module '../base/editor/pluginKeys' {
+  interface PluginStates {
+    find: FindState;
+  }
+}
+
 const nothing: FindState = { term: null, decos: DecorationSet.empty };
 
 /** A note that came by `setup` stands without the host's `active`. */
@@ -52,7 +59,7 @@ export function findPlugin(): Plugin<FindState> {
         if (isLoading(before)) return state;
         const meta: { action?: string; term?: string } | undefined = tr.getMeta(pluginKeys.find);
         // A table that fits itself to its content is no edit.
-        if (tr.docChanged && state.term && tr.getMeta(pluginKeys.changes)?.ignoreChanged)
+        if (tr.docChanged && state.term && isNoChange(tr))
           return { ...state, decos: state.decos.map(tr.mapping, tr.doc) };
         if (meta?.action === 'clear' || (tr.docChanged && state.term)) return nothing;
         if (meta?.action !== 'accentuate') return state;
@@ -61,10 +68,10 @@ export function findPlugin(): Plugin<FindState> {
       },
     },
     props: {
-      decorations: state => (pluginKeys.find.getState(state) as FindState | undefined)?.decos,
+      decorations: state => pluginKeys.find.getState(state)?.decos,
       handleDOMEvents: {
         focus(view) {
-          if ((pluginKeys.find.getState(view.state) as FindState).term) {
+          if (pluginKeys.find.getState(view.state)?.term) {
             view.dispatch(view.state.tr.setMeta(pluginKeys.find, { action: 'clear' }));
           }
           return false;

@@ -20,6 +20,12 @@ interface Painted {
   decorations: DecorationSet;
 }
 
+declare module '../base/editor/pluginKeys' {
+  interface PluginStates {
+    search: Painted;
+  }
+}
+
 const nothing: Painted = { highlights: [], first: 0, last: 0, decorations: DecorationSet.empty };
 
 /** Of a long list only what is near the window is painted. */
@@ -101,6 +107,6 @@ export function hostSearchPlugin(): Plugin<Painted> {
         },
       };
     },
-    props: { decorations: state => (pluginKeys.search.getState(state) as Painted | undefined)?.decorations },
+    props: { decorations: state => pluginKeys.search.getState(state)?.decorations },
   });
 }

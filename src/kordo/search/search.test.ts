@@ -96,7 +96,7 @@ test('found resources are marked in the text and in tables', () => {
   const cell = make('td', [image('b')]);
   const view = editorWith(image('a'), make('table', make('tr', cell)), make('ul', make('li', p('c'))));
   run(view, findBlockCommand, 'findBlock', { resource: ['a', 'b'], deepFindResource: ['b'] });
-  const { decorations } = pluginKeys.findBlock.getState(view.state);
+  const { decorations } = pluginKeys.findBlock.getState(view.state)!;
   const specs = decorations.find().map(({ spec }: { spec: object }) => Object.keys(spec)[0]);
   expect(specs).toEqual(['findBlock', 'deepFindBlock']);
   run(view, locateResourcesCommand, 'locateresources', [{ y: 120 }]);

@@ -2,7 +2,7 @@ import type { Node, ResolvedPos, Slice } from 'prosemirror-model';
 import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { editorConfig } from '../config/editorConfig';
-import { pluginKeys } from '../editor/pluginKeys';
+import { asUpkeep } from '../editor/sharedMetas';
 import { HostNotifier } from '../host/hostNotifier';
 import { SetAttrsStep } from '../views/SetAttrsStep';
 import { FoldState } from './foldedBlocks';
@@ -16,8 +16,7 @@ export function notifyHeadingStateChanged(): void {
 }
 
 /** Folds are no content: they don't make a note changed, nor are they undone. */
-const asView = (tr: Transaction) =>
-  tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false);
+const asView = (tr: Transaction) => asUpkeep(tr);
 
 /** Folds or opens the heading at a position. */
 export function setHeadingFold(view: EditorView, pos: number, opened: number, moveCaret = true): boolean {

@@ -1,8 +1,42 @@
-import type { Node } from 'prosemirror-model';
 import { EditorState, type Transaction } from 'prosemirror-state';
 import { pluginKeys } from './pluginKeys';
 
-/** What features tell the binding of a real-time note on a transaction, and what it tells them. */
+/** What features tell each other on a transaction. */
+
+/** The page fits, folds or draws something: nothing that the host should save. */
+export const asNoChange = (tr: Transaction): Transaction =>
+  tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
+
+/** The same, and undo passes it over. */
+export const asUpkeep = (tr: Transaction): Transaction => asNoChange(tr).setMeta('addToHistory', false);
+
+export const isNoChange = (tr: Transaction): boolean => !!tr.getMeta(pluginKeys.changes)?.ignoreChanged;
+
+/** Others have changed the note below the version of it that is on show. */
+export const asChangeBelow = (tr: Transaction): Transaction =>
+  tr.setMeta(pluginKeys.changes, { changedBelow: true });
+
+export const isChangeBelow = (tr: Transaction): boolean => !!tr.getMeta(pluginKeys.changes)?.changedBelow;
+
+const resourcesUpdated = 'resources-updated';
+
+/** `isToBeFitted`: what was pasted takes on the looks of the note. */
+export const asPaste = (tr: Transaction, isToBeFitted = false): Transaction =>
+  tr.setMeta('paste', true).setMeta('naturalizePasting', isToBeFitted);
+export const isToBeFitted = (tr: Transaction): boolean => tr.getMeta('naturalizePasting') === true;
+
+export const asDrop = (tr: Transaction): Transaction => tr.setMeta('uiEvent', 'drop');
+export const isDrop = (tr: Transaction): boolean => tr.getMeta('uiEvent') === 'drop';
+
+/** Records of the host have come into the note. */
+export const asResourceUpdate = (tr: Transaction): Transaction => tr.setMeta(resourcesUpdated, true);
+export const isResourceUpdate = (tr: Transaction): boolean => tr.getMeta(resourcesUpdated) === true;
+
+/** What was dropped, or asked of the host, has found its place. */
+export const bringsDropped = (tr: Transaction): boolean =>
+  tr.getMeta('paste') === true || isResourceUpdate(tr) || isDrop(tr);
+
+/** What features tell the binding of a real-time note, and what it tells them. */
 const contentLoading = 'content_loading';
 const forceRender = 'yForceRender';
 
@@ -34,8 +68,7 @@ export const lacksShared = (state: EditorState): boolean =>
 
 /** What the host saves, counts and compares: the note as it is, whatever version of it is on show. */
 export function savedState(state: EditorState): EditorState {
-  const binding: { noteNow(): Node } | undefined =
-    showsVersion(state) && pluginKeys.ySync.getState(state).binding;
+  const binding = showsVersion(state) && pluginKeys.ySync.getState(state)?.binding;
   return binding ? EditorState.create({ doc: binding.noteNow() }) : state;
 }
 

@@ -7,6 +7,7 @@ import { platform } from '../../base/config/platform';
 import { findInSelection } from '../../base/document/findNodes';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { bringsDropped } from '../../base/editor/sharedMetas';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
 import { buildDragImage, clearDragImage, dragImageOffset, placeDragImage } from './dragImages';
 import {
@@ -145,11 +146,7 @@ export function dragDropPlugin(): Plugin<DragState> {
     state: {
       init: () => idle,
       apply(tr, state) {
-        const isOver =
-          tr.getMeta('paste') === true ||
-          tr.getMeta('resources-updated') === true ||
-          tr.getMeta('uiEvent') === 'drop' ||
-          tr.getMeta(pluginKeys.caretLocation);
+        const isOver = bringsDropped(tr) || tr.getMeta(pluginKeys.caretLocation);
         return isOver ? idle : (tr.getMeta(dragDropKey) ?? state);
       },
     },

@@ -1,5 +1,4 @@
 import type { ResolvedPos, Slice } from 'prosemirror-model';
-import type { PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -11,8 +10,14 @@ export interface DragState {
   preventingDrop: boolean;
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    dragDrop: DragState;
+  }
+}
+
 export const idle: DragState = { dragging: false, dropping: false, preventingDrop: false };
-export const dragDropKey: PluginKey<DragState> = pluginKeys.dragDrop;
+export const dragDropKey = pluginKeys.dragDrop;
 
 const log = getLogger('dragdrop');
 

@@ -5,7 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { transformPastedSliceChain } from '../../base/clipboard/sliceTransforms';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
-import { writeBlocksAnew } from '../../base/editor/sharedMetas';
+import { asDrop, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import type { DragRecord } from '../../base/editor/viewHooks';
 import { isInSmartTable } from '../../base/tables/tableFinders';
 import { readOutsideHtml } from '../pastedHtml';
@@ -102,6 +102,6 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
 
   selectDropped(tr, start, single, slice);
   view.focus();
-  view.dispatch(writeBlocksAnew(tr).setMeta('uiEvent', 'drop'));
+  view.dispatch(asDrop(writeBlocksAnew(tr)));
   return true;
 }

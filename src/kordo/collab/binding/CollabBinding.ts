@@ -21,7 +21,7 @@ import {
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
+import { asChangeBelow, asNoChange, markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
 import { Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
@@ -32,7 +32,7 @@ import { TypedWords } from '../moves/TypedWords';
 import { adoptShown } from './adoptShown';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
-import { lostThreads } from './lostThreads';
+import { lostThreads, type ThreadState } from './lostThreads';
 import {
   type DisplacedPosition,
   relativeSelection,
@@ -55,8 +55,7 @@ declare module 'prosemirror-view' {
       binding: CollabBinding,
       flags: { firstRender: boolean; forceRender: boolean },
     ): boolean | undefined;
-    /** Whether a thread of this name is there, and not deleted. */
-    knowsThread?(this: P, thread: string): boolean;
+    threadState?(this: P, thread: string): ThreadState | undefined;
     /** Blocks were written anew into the shared document. */
     onDocUpdateToYFragmentDone?(
       this: P,
@@ -83,7 +82,6 @@ const notToHistory = 'notToHistory';
 type Change = 'rendered' | 'written';
 
 /** Another version on show is nothing that the host would have to save. */
-const asNoChange = (tr: Transaction) => tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
 
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {
@@ -221,7 +219,7 @@ export class CollabBinding {
   }
 
   private get pluginState() {
-    return pluginKeys.ySync.getState(this.view.state);
+    return pluginKeys.ySync.getState(this.view.state)!;
   }
 
   /** The note as it is, while an older version of it shows. */
@@ -234,6 +232,11 @@ export class CollabBinding {
     if (!showsVersion(this.view.state)) return;
     const { snapshot, prevSnapshot } = this.pluginState;
     this.renderSnapshot(snapshot ?? null, prevSnapshot ?? undefined);
+  }
+
+  private tellChangeBelow(): void {
+    const { view } = this;
+    view.dispatch(asChangeBelow(view.state.tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
   }
 
   private options(more?: Partial<RenderOptions>): RenderOptions {
@@ -319,11 +322,11 @@ export class CollabBinding {
   /** Gives letters back the threads that somebody overwrote who hadn't seen them. */
   private threadsToGiveBack(events: readonly unknown[]): () => void {
     const { view, mapping } = this;
-    const isKnown = (thread: string) => !!view.someProp('knowsThread', knows => knows(thread));
+    const stateOf = (thread: string) => view.someProp('threadState', state => state(thread));
     const lost = events.flatMap(event => {
       const before = event instanceof YTextEvent && mapping.get(event.target);
       if (!before || !isGroupOfText(before)) return [];
-      return lostThreads(event, before, isKnown).map(letters => ({ text: event.target, ...letters }));
+      return lostThreads(event, before, stateOf).map(letters => ({ text: event.target, ...letters }));
     });
     return () => {
       if (!lost.length || !view.editable) return;
@@ -356,6 +359,7 @@ export class CollabBinding {
     const shown = (transaction.origin === mendingOrigin && this.waiting) || transaction;
     this.waiting = undefined;
     if (showsVersion(this.view.state)) {
+      if (events.length) this.tellChangeBelow();
       this.showVersionAgain();
       return;
     }

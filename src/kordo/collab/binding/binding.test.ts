@@ -98,7 +98,7 @@ describe('two pages with one note', () => {
     applyUpdate(b.doc, encodeStateAsUpdate(peer), 'REMOTE');
     error.mockRestore();
     expect(b.view.state.doc.textContent).toBe('one');
-    expect(pluginKeys.ySync.getState(b.view.state).binding.isBehind).toBe(true);
+    expect(pluginKeys.ySync.getState(b.view.state)?.binding?.isBehind).toBe(true);
   });
 
   test('a text emptied here keeps what another typed into it meanwhile', async () => {
@@ -117,7 +117,7 @@ describe('two pages with one note', () => {
     synchronize(a, b);
     type(b, 'Y', 9);
     synchronize(a, b);
-    const { undoManager, hasUndoOps } = pluginKeys.yUndo.getState(a.view.state);
+    const { undoManager, hasUndoOps } = pluginKeys.yUndo.getState(a.view.state)!;
     expect(hasUndoOps).toBe(true);
     undoManager.undo();
     expect(shape(a.view)).toBe('p(on|e) p(twYo)');
@@ -136,7 +136,7 @@ test('undo parts what was typed in two places, and what a typed pattern made of 
   });
   const a = openShared([p(''), p('one')], [pattern]);
   await started();
-  const undo = () => pluginKeys.yUndo.getState(a.view.state).undoManager.undo();
+  const undo = () => pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
   const write = (text: string, pos: number) => a.view.dispatch(a.view.state.tr.insertText(text, pos));
   write('#', 1);
   write(' ', 2);
@@ -314,7 +314,7 @@ function edit({ view }: Client, { at, text, kind }: { at: number; text: string; 
         tr.replaceWith(blockStart, blockStart + outer.nodeSize, block('ul', block('li', outer)));
       break;
     case 'undo':
-      pluginKeys.yUndo.getState(state).undoManager.undo();
+      pluginKeys.yUndo.getState(state)!.undoManager.undo();
       return;
   }
   if (tr.docChanged) view.dispatch(tr);

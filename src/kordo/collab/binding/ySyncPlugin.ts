@@ -29,6 +29,12 @@ export interface YSyncState extends VersionColors {
   deferredRendering: boolean | null;
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    ySync: YSyncState;
+  }
+}
+
 type Meta = Partial<YSyncState> & { restore?: boolean };
 
 export interface YSyncOptions extends Partial<VersionColors> {
@@ -50,7 +56,7 @@ const isBlank = (doc: Node): boolean => {
   return doc.nodeSize === empty.nodeSize && JSON.stringify(doc.content) === JSON.stringify(empty.content);
 };
 
-const stateOf = (state: EditorState): YSyncState => pluginKeys.ySync.getState(state);
+const stateOf = (state: EditorState): YSyncState => pluginKeys.ySync.getState(state)!;
 
 /** Binds the editor's document to the fragment of a shared document. */
 export function ySyncPlugin(

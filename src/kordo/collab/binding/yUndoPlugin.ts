@@ -17,6 +17,12 @@ export interface YUndoState {
   startStep(selection: KeptSelection): void;
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    yUndo: YUndoState;
+  }
+}
+
 const pauseBetweenSteps = 500;
 
 /** Undo in a shared note: it takes back what this user did, and leaves what others wrote. */
@@ -26,7 +32,7 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
   let selectionBefore: KeptSelection | null = null;
   const edited = new EditedRanges();
   let shown: EditorView | undefined;
-  const bindingNow = (): CollabBinding | undefined =>
+  const bindingNow = (): CollabBinding | null | undefined =>
     shown && pluginKeys.ySync.getState(shown.state)?.binding;
 
   return new Plugin<YUndoState>({
@@ -66,14 +72,14 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
         }
         startsStep ||= !edited.goesOn(tr) || isStep || afterStep;
         afterStep = isStep;
-        const binding: CollabBinding | undefined = pluginKeys.ySync.getState(before)?.binding;
+        const binding = pluginKeys.ySync.getState(before)?.binding;
         const isNew = startsStep || Date.now() - value.undoManager.lastChange >= pauseBetweenSteps;
         if (binding && isNew) selectionBefore = keepSelection(binding, before);
         return value;
       },
     },
     view(view) {
-      const { undoManager }: YUndoState = pluginKeys.yUndo.getState(view.state);
+      const { undoManager } = pluginKeys.yUndo.getState(view.state)!;
       shown = view;
       undoManager.on('stack-item-added', ({ stackItem }) => {
         if (stackItem.meta.has('selection')) return;
@@ -96,7 +102,7 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
 
 function restoreSelection(
   view: EditorView,
-  binding: CollabBinding | undefined,
+  binding: CollabBinding | null | undefined,
   selection: KeptSelection | null | undefined,
 ): void {
   const found = binding && selection && findSelection(binding, selection);

@@ -88,9 +88,19 @@ const changesFontSize = ({ steps }: Transaction) =>
       (step instanceof AddMarkStep || step instanceof RemoveMarkStep) && step.mark.type.name === 'fontsize',
   );
 
+interface ThreadsAtCaret {
+  selectionComments: string[];
+}
+
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    comment: ThreadsAtCaret;
+  }
+}
+
 /** Shows what is commented, and follows the user from thread to thread. */
-export function commentPlugin(): Plugin<{ selectionComments: string[] }> {
-  return new Plugin<{ selectionComments: string[] }>({
+export function commentPlugin(): Plugin<ThreadsAtCaret> {
+  return new Plugin<ThreadsAtCaret>({
     key: pluginKeys.comment,
     state: {
       init: () => ({ selectionComments: [] }),
@@ -121,9 +131,9 @@ export function commentPlugin(): Plugin<{ selectionComments: string[] }> {
         commentManager.setDisplayComment(computeDisplayedThreads(view, tr, binding));
         return false;
       },
-      knowsThread(id) {
+      threadState(id) {
         const thread = isRealtime() ? delegatorOfNote()?.getThread(id) : undefined;
-        return !!thread && thread.status !== ThreadStatus.DELETE;
+        return thread && (thread.status === ThreadStatus.DELETE ? 'deleted' : 'there');
       },
       onCommentYDocUpdate(view, _update, _noteGuid, origin) {
         if (view) followComments(view, origin as CommentChangeOrigin);

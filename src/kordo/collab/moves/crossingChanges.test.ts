@@ -146,7 +146,7 @@ async function writeTogether(seed: number, pageCount: number, stepCount: number)
     const before = lettersIn(view.state.doc);
     const { state } = view;
     const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(tr));
-    if (kind === 'undo' || kind === 'redo') pluginKeys.yUndo.getState(state).undoManager[kind]();
+    if (kind === 'undo' || kind === 'redo') pluginKeys.yUndo.getState(state)!.undoManager[kind]();
     else if (kind in tableEdits)
       isInTable(state) && tableEdits[kind as keyof typeof tableEdits](state, dispatch);
     else if (state.selection.empty && state.selection.$from.parent.isTextblock) {

@@ -64,7 +64,7 @@ const deleteBlock: Change = tr => tr.delete(...outer(tr));
 const backspace: Change = tr => tr.delete(tr.selection.from - 1, tr.selection.from);
 const dragToEnd: Change = tr =>
   tr.insert(tr.doc.content.size, tr.selection.$from.node(1)).delete(...outer(tr));
-const history = ({ view }: Client) => pluginKeys.yUndo.getState(view.state).undoManager;
+const history = ({ view }: Client) => pluginKeys.yUndo.getState(view.state)!.undoManager;
 const read = ({ view }: Client) => shape(view).replaceAll('|', '');
 
 const list = (...texts: string[]) => block('ul', ...texts.map(text => block('li', p(text))));

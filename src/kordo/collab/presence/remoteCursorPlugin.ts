@@ -12,7 +12,6 @@ import { storeSelectors } from '../../base/store/storeSelectors';
 import { getTableCellRect } from '../../base/tables/tableCellRect';
 import { queueMeta } from '../binding/queueMeta';
 import { toEditorPosition, toRelativePosition } from '../binding/relativePositionMapping';
-import type { YSyncState } from '../binding/ySyncPlugin';
 import { AwarenessController } from '../socket/AwarenessController';
 import { awarenessDecorations, type DrawnCursors } from './awarenessDecorations';
 import { RemoteCursorCoordinator } from './RemoteCursorCoordinator';
@@ -31,6 +30,12 @@ interface RemoteCursorState {
   cursor: LocalCursor;
   localAwarenessInfo: LocalInfo;
   decorations: DecorationSet;
+}
+
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    remoteCursor: RemoteCursorState;
+  }
 }
 
 interface Meta {
@@ -79,8 +84,8 @@ export function remoteCursorPlugin(
   const key = pluginKeys.remoteCursor;
 
   function publish(view: EditorView): void {
-    const { binding }: YSyncState = pluginKeys.ySync.getState(view.state);
-    const { cursor, localAwarenessInfo }: RemoteCursorState = key.getState(view.state);
+    const { binding } = pluginKeys.ySync.getState(view.state)!;
+    const { cursor, localAwarenessInfo } = key.getState(view.state)!;
     const published = controller.getLocalState() ?? {};
     const now = published[cursorField] as { anchor?: unknown; head?: unknown } | null | undefined;
     if (binding && view.editable) {
@@ -121,7 +126,7 @@ export function remoteCursorPlugin(
       }),
       apply(tr, value, _before, state) {
         const meta: Meta | undefined = tr.getMeta(key);
-        const { isChangeOrigin }: Partial<YSyncState> = pluginKeys.ySync.getState(state) ?? {};
+        const isChangeOrigin = pluginKeys.ySync.getState(state)?.isChangeOrigin;
         const isRedrawn = meta?.awarenessUpdated || meta?.resized || isChangeOrigin || tr.docChanged;
         const decorations = isRedrawn
           ? awarenessDecorations(

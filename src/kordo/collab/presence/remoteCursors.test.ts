@@ -40,7 +40,7 @@ async function shownOf(select: (view: ReturnType<typeof openPage>['view']) => Se
   b.controller.receive([{ id: a.doc.clientID, clock: 9, state }]);
   await started();
   await vi.waitFor(() =>
-    expect(pluginKeys.remoteCursor.getState(b.view.state).decorations.find()).not.toEqual([]),
+    expect(pluginKeys.remoteCursor.getState(b.view.state)!.decorations.find()).not.toEqual([]),
   );
   // A caret is measured on a timer without delay, which stands before this one.
   await new Promise(resolve => setTimeout(resolve));
@@ -48,7 +48,7 @@ async function shownOf(select: (view: ReturnType<typeof openPage>['view']) => Se
   return {
     carets: [...editorStore.getState().awareness.values()].map(({ name, head }) => `${name} ${head}`),
     marks: pluginKeys.remoteCursor
-      .getState(b.view.state)
+      .getState(b.view.state)!
       .decorations.find()
       .map(({ from, to, spec }: any) => {
         const { type, detail } = spec.awareness?.localAwarenessInfo ?? {};
@@ -97,7 +97,7 @@ test('states that make no sense show nothing, and stop nobody else', async () =>
   await expect.poll(() => marked().length).toBeGreaterThan(0);
   const shown = marked();
   expect([...shown].map(({ style }) => style.backgroundImage).join('')).toBe('');
-  expect(pluginKeys.remoteCursor.getState(b.view.state).decorations.find()).toHaveLength(3);
+  expect(pluginKeys.remoteCursor.getState(b.view.state)!.decorations.find()).toHaveLength(3);
   log.mockRestore();
 });
 

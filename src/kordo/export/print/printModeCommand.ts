@@ -3,7 +3,7 @@ import type { Transaction } from 'prosemirror-state';
 import { applyFoldedBlocks, FoldState, foldedBlockIds } from '../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { noteLives } from '../../base/editor/noteLives';
-import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asUpkeep } from '../../base/editor/sharedMetas';
 import { pageLayers, showPageLayers } from '../../base/page/pageLayers';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
@@ -40,7 +40,7 @@ export const printModeCommand: CommandModule = {
     if (!isOn) opened = [];
     setPrintMode(tr, doc, isOn);
     // How the note is shown is no change of it, and nothing to undo.
-    dispatch(tr.setMeta(pluginKeys.changes, { ignoreChanged: true }).setMeta('addToHistory', false));
+    dispatch(asUpkeep(tr));
     if (isOn) VisibilityObserver.showAll();
     else VisibilityObserver.stopShowingAll();
     return true;

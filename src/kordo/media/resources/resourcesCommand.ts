@@ -6,7 +6,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { noteLives } from '../../base/editor/noteLives';
-import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asNoChange, asResourceUpdate } from '../../base/editor/sharedMetas';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { windowTop } from '../../base/geometry/windowTop';
 import { collectResourceRecords } from '../../base/resources/collectResourceRecords';
@@ -81,9 +81,9 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     const { tr } = state;
     if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) return false;
     ResourceManager.setResourceList(records);
-    tr.setMeta('resources-updated', true);
+    asResourceUpdate(tr);
     if (records.every(({ action }) => action === 'update')) {
-      tr.setMeta(pluginKeys.changes, { ignoreChanged: true });
+      asNoChange(tr);
     }
     // A mind map that changed in place is an update too: undo would bring back a picture that was replaced.
     if (records.every(changesInPlace)) tr.setMeta('addToHistory', false);

@@ -17,6 +17,12 @@ export interface InsertMenuPluginState {
   type?: null;
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    insertMenu: InsertMenuPluginState;
+  }
+}
+
 const closed: InsertMenuPluginState = { menuOpened: false, placeHolderPos: null, trigger: null };
 
 /** Both open the menu; the second only at the start of a line, where Chinese text has no use for it. */

@@ -15,6 +15,12 @@ interface SelectMenuState {
   flags: number;
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    selectMenu: SelectMenuState;
+  }
+}
+
 interface SelectMenuMeta {
   /** Whoever moves the selection for its own ends leaves the toolbars as they are. */
   ignoreSelectionChange?: boolean;
@@ -77,8 +83,8 @@ export function selectMenuPlugin(): Plugin<SelectMenuState> {
       if (!platform.getIsMobile()) setTimeout(() => hasTopMenu() && checkFlags());
       return {
         update({ state, composing }, before) {
-          const now = pluginKeys.selectMenu.getState(state) as SelectMenuState;
-          const then = pluginKeys.selectMenu.getState(before) as SelectMenuState | undefined;
+          const now = pluginKeys.selectMenu.getState(state)!;
+          const then = pluginKeys.selectMenu.getState(before);
           if (!then || now === then) return;
           const isForced = now.flags - then.flags > now.bar - then.bar;
           if (composing && !isForced) return;

@@ -1,5 +1,6 @@
-import { Plugin, type Transaction } from 'prosemirror-state';
+import { Plugin } from 'prosemirror-state';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { bringsDropped } from '../../base/editor/sharedMetas';
 import { setDropCoordinates } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 
@@ -8,12 +9,13 @@ interface CaretLocation {
   coords: { x: number; y: number } | null;
 }
 
-const key = pluginKeys.caretLocation;
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    caretLocation: CaretLocation;
+  }
+}
 
-const endsDrop = (tr: Transaction) =>
-  tr.getMeta('paste') === true ||
-  tr.getMeta('resources-updated') === true ||
-  tr.getMeta('uiEvent') === 'drop';
+const key = pluginKeys.caretLocation;
 
 /** Remembers where files were dropped: the host answers with resources that belong there. */
 export const caretLocationPlugin = () =>
@@ -24,7 +26,7 @@ export const caretLocationPlugin = () =>
       apply(tr, location) {
         const dropped: CaretLocation | undefined = tr.getMeta(key);
         if (dropped) return dropped;
-        return endsDrop(tr) && location.coords ? { coords: null } : location;
+        return bringsDropped(tr) && location.coords ? { coords: null } : location;
       },
     },
     props: {
@@ -37,7 +39,7 @@ export const caretLocationPlugin = () =>
     },
     view: () => ({
       update({ state }, before) {
-        const { coords } = key.getState(state);
+        const { coords } = key.getState(state)!;
         if (coords !== key.getState(before)?.coords) dispatchToStore(setDropCoordinates(coords));
       },
       destroy: () => dispatchToStore(setDropCoordinates(null)),

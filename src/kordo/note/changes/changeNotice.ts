@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { ChangeNotice } from '../../../common/note/ChangeNotice';
 import { noteLives } from '../../base/editor/noteLives';
+import { savedState } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 
 /** Where a change came from, by the name under which the host hears of it. */
@@ -14,7 +15,7 @@ export function tellChangesOf(view: EditorView): void {
 }
 
 function isEmpty(): boolean {
-  const doc = shown?.state.doc;
+  const doc = shown && savedState(shown.state).doc;
   return doc?.childCount === 1 && !doc.firstChild?.childCount;
 }
 

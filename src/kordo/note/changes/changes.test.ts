@@ -116,7 +116,7 @@ test.each([
   const { doc } = view.state;
   view.updateState(EditorState.create({ doc, plugins: [changesPlugin()] }));
   type();
-  const ask = () => pluginKeys.changes.getState(view.state).hasChanges(view.state);
+  const ask = () => pluginKeys.changes.getState(view.state)!.hasChanges(view.state);
   expect([ask(), ask()]).toEqual(answers);
 });
 
@@ -131,5 +131,5 @@ test('the place of a drop is known until something came to it', () => {
   expect(inStore()).toBe(null);
   drop();
   view.dom.dispatchEvent(new FocusEvent('focus'));
-  expect(pluginKeys.caretLocation.getState(view.state).coords).toBe(null);
+  expect(pluginKeys.caretLocation.getState(view.state)!.coords).toBe(null);
 });

@@ -1,14 +1,18 @@
 import { Plugin, type Transaction } from 'prosemirror-state';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { isForcedRender, showsShared } from '../../base/editor/sharedMetas';
+import { isChangeBelow, isForcedRender, isNoChange, showsShared } from '../../base/editor/sharedMetas';
 import { ChangeTracker } from './ChangeTracker';
 import { type ChangeSource, changeNotice, tellChangesOf } from './changeNotice';
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    changes: ChangeTracker;
+  }
+}
+
 /** What plugins add to a change belongs to it. */
 const rootOf = (tr: Transaction): Transaction => tr.getMeta('appendedTransaction') ?? tr;
-
-const isIgnored = (tr: Transaction) => Boolean(tr.getMeta(pluginKeys.changes)?.ignoreChanged);
 
 function sourceOf(tr: Transaction): ChangeSource {
   if (isForcedRender(rootOf(tr))) return 'fromInitYDoc';
@@ -26,7 +30,8 @@ export function changesPlugin(): Plugin<ChangeTracker> {
     state: {
       init: (_config, { doc }) => new ChangeTracker(doc, platform.getClient()),
       apply(tr, tracker) {
-        if (tr.docChanged && !isIgnored(tr) && !isIgnored(rootOf(tr))) changeNotice.note(sourceOf(tr));
+        const isChange = tr.docChanged && !isNoChange(tr) && !isNoChange(rootOf(tr));
+        if (isChange || isChangeBelow(tr)) changeNotice.note(sourceOf(tr));
         return tracker;
       },
     },

@@ -20,6 +20,12 @@ export const virtualSelectionCommand: CommandModule = {
 /** A painted range, or the word for a caret that is remembered. */
 type VirtualSelection = DecorationSet | 'set';
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    virtualSelection: VirtualSelection;
+  }
+}
+
 const stateOf = ({ state }: EditorView): VirtualSelection | undefined =>
   pluginKeys.virtualSelection.getState(state);
 

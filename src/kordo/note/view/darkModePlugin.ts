@@ -21,6 +21,12 @@ export interface DarkMode {
   decoSet: DecorationSet;
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    darkmode: DarkMode;
+  }
+}
+
 const key = pluginKeys.darkmode;
 
 /** The page's own, in dark mode. */

@@ -28,6 +28,12 @@ export interface EditorStatus {
   blurFromContextmenu?: boolean;
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    editor: EditorStatus;
+  }
+}
+
 const key = pluginKeys.editor;
 const isCounterShown = () => Boolean(editorStore.getState().components.counter?.show);
 

@@ -8,6 +8,12 @@ export interface NoteWidth {
   fullWidth: number;
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    noteWidth: NoteWidth;
+  }
+}
+
 const key = pluginKeys.noteWidth;
 
 function publish(view: EditorView): void {

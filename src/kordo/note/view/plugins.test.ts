@@ -217,7 +217,7 @@ describe('darkModePlugin', () => {
     view.dispatch(view.state.tr.setNodeMarkup(6, null, red));
     view.dispatch(view.state.tr.insert(0, p('new', red)));
     for (const text of ['new', 'one!', 'two', 'three']) expect(colourOf(text)).toBe('rgb(240, 118, 123)');
-    const { decoSet } = pluginKeys.darkmode.getState(view.state);
+    const { decoSet } = pluginKeys.darkmode.getState(view.state)!;
     expect(decoSet.find()).toHaveLength(4);
   });
 });

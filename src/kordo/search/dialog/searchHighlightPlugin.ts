@@ -5,6 +5,12 @@ import { setSearchAndReplaceDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { computeSearchHighlights, searchAndReplaceSource } from '../computeSearchHighlights';
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    searchHighlight: DecorationSet;
+  }
+}
+
 const key = pluginKeys.searchHighlight;
 
 /** Shows the matches of the search-and-replace dialog, and counts them again when the note changes. */

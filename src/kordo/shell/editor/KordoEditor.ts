@@ -13,8 +13,7 @@ import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { leaveComposition } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
-import { pluginKeys } from '../../base/editor/pluginKeys';
-import { savedState } from '../../base/editor/sharedMetas';
+import { isNoChange, savedState } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
 import { usedFontIds } from '../../base/looks/fonts';
@@ -329,8 +328,7 @@ export class KordoEditor implements EditorInstance {
   }
 
   refuses = (tr: Transaction): boolean => {
-    const isRefused =
-      this.isReadOnlyCall && !canWrite() && tr.docChanged && !tr.getMeta(pluginKeys.changes)?.ignoreChanged;
+    const isRefused = this.isReadOnlyCall && !canWrite() && tr.docChanged && !isNoChange(tr);
     this.hasRefused ||= isRefused;
     return isRefused;
   };

@@ -16,7 +16,7 @@ import {
 } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { showsShared } from '../../base/editor/sharedMetas';
+import { asUpkeep, isResourceUpdate, showsShared } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { ptToPx } from '../../base/looks/fonts';
@@ -89,7 +89,7 @@ function onBlur(view: EditorView): void {
 
 /** An attachment cell waits for the resource that the host was asked for; any other change ends that. */
 function endWaitingForResource(view: EditorView, tr: Transaction) {
-  if (tr.docChanged && view.waitInsertResourceCellId && tr.getMeta('resources-updated') !== true)
+  if (tr.docChanged && view.waitInsertResourceCellId && !isResourceUpdate(tr))
     view.waitInsertResourceCellId = undefined;
 }
 
@@ -99,7 +99,7 @@ function endWaitingForResource(view: EditorView, tr: Transaction) {
  */
 function passOver(tr: Transaction): void {
   if (tr.getMeta(pluginKeys.changes) || showsShared(tr) || !isStoredAlike(tr.before, tr.doc)) return;
-  tr.setMeta('addToHistory', false).setMeta(pluginKeys.changes, { ignoreChanged: true });
+  asUpkeep(tr);
 }
 
 /** Makes the page's one editing view on the note element, and the way to the host that it offers. */

@@ -3,6 +3,7 @@ import type { Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { asPaste } from '../../base/editor/sharedMetas';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findAnyCell, findAnyTable } from '../../base/tables/tableFinders';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
@@ -174,7 +175,7 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
   // A cell whose value is picked takes no text.
   else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);
   if (!grid) return false;
-  const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(tr).setMeta('paste', true).scrollIntoView());
+  const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(asPaste(tr)).scrollIntoView());
   pasteCellGrid({ state: view.state, dispatch }, table.pos + 1, place, grid, pastedCell);
   return true;
 }

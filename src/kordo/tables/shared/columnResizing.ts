@@ -5,7 +5,7 @@ import { getLogger } from '../../../common/log/loggers';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
-import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asUpkeep } from '../../base/editor/sharedMetas';
 import { applyColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { isInside } from './domCells';
@@ -207,8 +207,7 @@ export function columnResizing(kind: TableKind): Plugin<ResizeState> {
         const tr: Transaction = result ?? state.tr;
         applyColumnWidths(tr, tr.doc.resolve(pos), setColumnSizeChanges);
         // The table fits its content by itself: nobody has changed the note.
-        if (tr.docChanged)
-          result = tr.setMeta('addToHistory', false).setMeta(pluginKeys.changes, { ignoreChanged: true });
+        if (tr.docChanged) result = asUpkeep(tr);
       }
       return result;
     },

@@ -2,8 +2,7 @@ import { keydownHandler } from 'prosemirror-keymap';
 import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { openFoldedAncestors } from '../../base/blocks/headingFolds';
-import { pluginKeys } from '../../base/editor/pluginKeys';
-import { showsShared } from '../../base/editor/sharedMetas';
+import { isDrop, isNoChange, showsShared } from '../../base/editor/sharedMetas';
 import { revealBeside } from './headingKeys';
 import { headingKey } from './headingPlugin';
 
@@ -17,12 +16,12 @@ interface Hidden {
 
 const key = new PluginKey<Hidden>('reveal');
 
-const isView = (tr: Transaction): boolean => !!tr.getMeta(pluginKeys.changes)?.ignoreChanged;
+const isView = (tr: Transaction): boolean => isNoChange(tr);
 
 function isWritersOwn(tr: Transaction): boolean {
   if (showsShared(tr)) return false;
   // A folded heading that is dropped brings its section along as it is.
-  return (tr.docChanged || tr.selectionSet) && tr.getMeta('uiEvent') !== 'drop';
+  return (tr.docChanged || tr.selectionSet) && !isDrop(tr);
 }
 
 function isCaretHidden(state: EditorState): boolean {

@@ -22,6 +22,12 @@ export interface FormatPainterState {
   cmd: readonly { cmd: string; value: unknown }[];
 }
 
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    formatPainter: FormatPainterState;
+  }
+}
+
 const initialFormatPainterState: FormatPainterState = {
   formatPainterType: '',
   storedMark: [],

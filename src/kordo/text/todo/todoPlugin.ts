@@ -12,6 +12,7 @@ import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { isShiftHeld } from '../../base/editor/frameworkInternals';
+import { asPaste } from '../../base/editor/sharedMetas';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import { splitParagraphAtCaret } from '../keys/splitParagraphAtCaret';
 
@@ -88,7 +89,7 @@ export function todoPasteHandler(
     slice.content.firstChild;
   if (single) tr.replaceSelectionWith(single, !!view.shiftKey);
   else tr.replaceSelection(slice);
-  dispatch?.(asUndoStep(tr).scrollIntoView().setMeta('paste', true));
+  dispatch?.(asUndoStep(asPaste(tr)).scrollIntoView());
   return true;
 }
 

@@ -2,7 +2,7 @@ import { Fragment, type Node, Slice } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../../base/commands/undoSteps';
-import { pluginKeys } from '../../../base/editor/pluginKeys';
+import { asUpkeep } from '../../../base/editor/sharedMetas';
 import { fillerCells } from '../../../base/tables/fillerCells';
 import { isTableCell } from '../../../base/tables/tableFinders';
 
@@ -33,7 +33,7 @@ function write(view: EditorView, writes: readonly CellWrite[]): void {
   }
   if (!tr.docChanged) return;
   if (kind === 'undoable') asUndoStep(tr);
-  else tr.setMeta('addToHistory', false).setMeta(pluginKeys.changes, { ignoreChanged: true });
+  else asUpkeep(tr);
   view.dispatch(tr);
 }
 
