@@ -37,6 +37,10 @@ test('an older version is read, and the note stays what it is', async () => {
   expect(await linesOf(writer)).toEqual(['first line and more', 'second line of somebody else']);
   expect(await reader.content()).toBe(await writer.content());
   expect(await linesOf(reader)).toEqual(['first line', 'second line']);
+  // What others have changed is to be saved, whatever is on show.
+  await expect
+    .poll(async () => (await reader.notifications('contentChanged'))[told])
+    .toMatchObject({ isEmpty: false, fromSyncYDoc: true, fromLocalUser: false });
 
   const prevSnapshot = snapshot;
   const latest = await reader.call('queryCommandValue', 'rteversion');

@@ -1,5 +1,6 @@
 import { Plugin } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
+import { applyUpdate } from 'yjs';
 import { p } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
@@ -10,7 +11,7 @@ afterEach(() => {
   closeAll();
 });
 
-const comments = () => new Plugin({ props: { knowsThread: id => !deleted.has(id) } });
+const comments = () => new Plugin({ props: { threadState: id => (deleted.has(id) ? 'deleted' : 'there') } });
 
 const comment = ({ view }: Client, id: string, from: number, to: number) =>
   view.dispatch(addCommentMark(view.state.tr, from, to, { id, status: 0 }));
@@ -46,4 +47,45 @@ test.each([
   a.view.dispatch(tr);
   synchronize(a, b, c);
   expect(commented(b)).not.toMatch(/a/);
+});
+
+test.each([
+  ['the same word', [1, 5], [1, 5]],
+  ['words that overlap', [1, 4], [3, 6]],
+  ['words that overlap, the other way', [3, 6], [1, 4]],
+  ['a word and one of its letters', [1, 5], [2, 3]],
+  ['a letter and its word', [2, 3], [1, 5]],
+  ['words beside each other', [1, 3], [3, 5]],
+])('who comments on %s at once, and leaves, is heard', async (_what, first, second) => {
+  // The numbers of the pages decide whose value wins.
+  for (const numbers of [
+    [1, 2, 3],
+    [3, 2, 1],
+    [2, 3, 1],
+  ]) {
+    const [a, b, c] = numbers.map((number, i) => openShared(i ? [] : [p('words')], [comments()], number));
+    await started();
+    synchronize(a, b, c);
+    comment(c, 'old', 2, 5);
+    synchronize(a, b, c);
+    for (const { outbox } of [a, b]) outbox.length = 0;
+    comment(a, 'a', first[0], first[1]);
+    comment(b, 'b', second[0], second[1]);
+    for (const update of b.outbox) applyUpdate(a.doc, update, 'REMOTE');
+    synchronize(a, c);
+    const letters = ({ view }: Client) =>
+      [1, 2, 3, 4, 5].map(at => {
+        const { marks } = view.state.doc.nodeAt(at)!;
+        return marks
+          .map(({ attrs }) => attrs.id)
+          .sort()
+          .join();
+      });
+    const expected = [1, 2, 3, 4, 5].map(at => {
+      const on = ([from, to]: number[]) => at >= from && at < to;
+      return [on(first) && 'a', on(second) && 'b', on([2, 5]) && 'old'].filter(Boolean).join();
+    });
+    expect([a, c].map(letters), numbers.join()).toEqual([expected, expected]);
+    closeAll();
+  }
 });
