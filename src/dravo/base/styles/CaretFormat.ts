@@ -59,8 +59,9 @@ export class CaretFormat {
     Object.assign(this.choice, change);
   }
 
-  /** The next letter goes on in the formatting that the text had elsewhere. */
-  goOn(formatting: HTMLElement[]): void {
+  /** The next letter goes on in the formatting that the text had elsewhere. Null: in that of the text around it. */
+  goOn(formatting: HTMLElement[] | null): void {
+    if (!formatting && !this.formatting) return;
     this.formatting = formatting;
     this.settle();
   }

@@ -91,6 +91,13 @@ test.each([
   ['ab|', ['!fontsize 30', '{Backspace}', 'X'], 'aX{30px}'],
   ['<strike>ab|</strike>', ['!underline', '{Backspace}', 'X'], 'a{line-through}X{line-through,underline}'],
   ['<span style="background-color: rgb(255, 250, 165);">ab|</span>', ['!highlight', 'XY'], 'ab{marked}XY'],
+  // What is deleted letter by letter leaves its format to what comes in its place, and to nothing else.
+  ['ab <b>cd|</b>', ['{Backspace}{Backspace}', 'X'], 'ab X{bold}'],
+  ['ab <b>|cd</b> ef', ['{Delete}{Delete}', 'X'], 'ab X{bold} ef'],
+  ['ab<b>cd|</b>', ['{Backspace}{Backspace}{Backspace}', 'X'], 'aX'],
+  ['a<b>cd|</b>', ['{Backspace}{Backspace}{Backspace}', 'X'], 'X'],
+  ['ab <b>cd|</b>', ['{Backspace}{Backspace}', '!bold', 'X'], 'ab X'],
+  ['ab <a href="https://a.example/">cd|</a>', ['{Backspace}{Backspace}', 'X'], 'ab X'],
   // Elsewhere the choice is forgotten.
   ['ab|', ['!bold', '{ArrowLeft}', 'X'], 'aXb'],
   // As phones write.
@@ -126,17 +133,18 @@ test('what is chosen at a caret puts nothing into the note, and the toolbar show
 });
 
 test.each([
-  ['!indent'],
-  ['!insertorderedlist'],
-  ['!justifyright'],
-  ['{Backspace}{Backspace}{Backspace}{Backspace}X'],
-])('in dark mode %s leaves the colours that are stored', async step => {
+  ['!indent', 'one |two'],
+  ['!insertorderedlist', 'one |two'],
+  ['!justifyright', 'one |two'],
+  ['{Backspace}{Backspace}{Backspace}{Backspace}X', 'one |two'],
+  ['{Backspace}X', 'o|'],
+])('in dark mode %s in %s leaves the colours that are stored', async (step, text) => {
   dispatch(setDarkmode(true));
   onTestFinished(() => void dispatch(setDarkmode(false)));
-  const coloured = (text: string) => `<span style="color: rgb(200, 0, 0);">${text}</span>`;
-  editor = await startEditor(`<vq-note><div>${coloured('one |two')}</div><div>x</div></vq-note>`);
+  const coloured = `<span style="color: rgb(200, 0, 0);">${text}</span>`;
+  editor = await startEditor(`<vq-note><div>a ${coloured}</div><div>x</div></vq-note>`);
   selectMarked(editor);
   for (let time = 0; time < 3; time++) await act(step);
   const colours = savedContent(editor).match(/rgb\([^)]*\)/g);
-  expect(colours).toEqual(['rgb(200, 0, 0)']);
+  expect(new Set(colours)).toEqual(new Set(['rgb(200, 0, 0)']));
 });

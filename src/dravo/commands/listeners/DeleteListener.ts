@@ -1,18 +1,27 @@
 import { unflattenElement } from '../../base/dom/changeNodes';
 import { isEmpty } from '../../base/dom/emptiness';
 import { holdBlanks } from '../../base/dom/mendBlanks';
-import { isDiv } from '../../base/dom/nodeKinds';
+import { isDiv, isTextNode } from '../../base/dom/nodeKinds';
 import { itemFor, listFor } from '../../base/lists/listQueries';
 import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
+import { selectedTexts } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
+import { fromInfo } from '../../base/range/rangePoints';
 import { formattingAt } from '../../base/styles/CaretFormat';
 import { keepTopSpace } from '../code/createCodeBlock';
 
+const liveRange = ({ startContainer, startOffset, endContainer, endOffset }: StaticRange) =>
+  fromInfo(
+    { container: startContainer, offset: startOffset },
+    { container: endContainer, offset: endOffset },
+  );
+
 /** Brings the Backspace key to the command, and mends what the browser's own deletion leaves. */
 export class DeleteListener extends BasePlugin {
-  /** What formats the text that is being deleted: an emptied line keeps it for what is written next. */
+  /** What formats the text that is being deleted: what is written in its place goes on in it. */
   private formatting: HTMLElement[] = [];
+  private deletedFrom: Node | null = null;
 
   constructor() {
     super('dravo.listeners.DeleteListener');
@@ -25,19 +34,21 @@ export class DeleteListener extends BasePlugin {
     return isDone;
   }
 
-  private rememberFormatting(): void {
-    const range = normalize(this.editor!.getRange());
-    this.formatting = range ? formattingAt(range.startContainer) : [];
+  private rememberFormatting(range: Range | null): void {
+    const from = range && (selectedTexts(range)[0] ?? normalize(range).startContainer);
+    this.deletedFrom = isTextNode(from) ? from.parentNode : (from ?? null);
+    this.formatting = from ? formattingAt(from) : [];
   }
 
   override handleBeforeExecCommand({ command }: CommandEvent): void {
-    if (command === 'delete') this.rememberFormatting();
+    if (command === 'delete') this.rememberFormatting(this.editor!.getRange());
   }
 
   override handleBeforeInput(event: InputEvent): void {
     if (!event.inputType?.startsWith('delete')) return;
-    this.rememberFormatting();
-    for (const range of event.getTargetRanges()) holdBlanks(range);
+    const [range] = event.getTargetRanges();
+    if (range) holdBlanks(range);
+    this.rememberFormatting(range ? liveRange(range) : this.editor!.getRange());
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
@@ -66,10 +77,12 @@ export class DeleteListener extends BasePlugin {
       else editor.selectStart(item);
     }
     const paragraph = caret.collapsed && paragraphFor(editor.getRange()?.startContainer);
+    const isAllGone = this.deletedFrom?.isConnected === false;
     if (paragraph && isEmpty(paragraph)) {
       emptyParagraph(paragraph, this.formatting);
       editor.selectStart(paragraph);
-    }
+      editor.caretFormat.goOn(null);
+    } else editor.caretFormat.goOn(isAllGone ? this.formatting : null);
     for (const empty of listFor(editor.getRange()?.startContainer)?.querySelectorAll('li:empty') ?? [])
       empty.remove();
   }
