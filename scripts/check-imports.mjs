@@ -9,7 +9,7 @@ import { parseSync, Visitor } from 'oxc-parser';
 import { floors } from './floors.mjs';
 
 const extensions = ['', '.ts', '.tsx', '.d.ts', '/index.ts', '/index.tsx'];
-const isTestCode = file => /\.test\.tsx?$|\/testing\//.test(file);
+export const isTestCode = file => /\.test\.tsx?$|\/testing\//.test(file);
 
 /** A file that lies in no room of its program stands above them all. */
 function place(file) {
@@ -65,7 +65,7 @@ function sheetImports(source) {
   }));
 }
 
-function resolve(root, file, specifier) {
+export function resolve(root, file, specifier) {
   if (!specifier.startsWith('.')) return;
   const base = path.posix.join(path.posix.dirname(file), specifier.replace(/\?.*$/, ''));
   // The compiler and the bundler both take `a.js` for `a.ts`.
@@ -91,8 +91,8 @@ function cyclesIn(graph) {
   return cycles;
 }
 
-export function checkImports(root) {
-  const files = ['src', 'host', 'e2e', 'bench', 'scripts']
+export function sourceFiles(root) {
+  return ['src', 'host', 'e2e', 'bench', 'scripts']
     .filter(top => existsSync(path.join(root, top)))
     .flatMap(top =>
       readdirSync(path.join(root, top), { recursive: true }).map(
@@ -100,6 +100,10 @@ export function checkImports(root) {
       ),
     )
     .filter(name => /\.(tsx?|m?js|css)$/.test(name) && statSync(path.join(root, name)).isFile());
+}
+
+export function checkImports(root) {
+  const files = sourceFiles(root);
   const graph = new Map();
   const problems = new Set();
   for (const file of files) {

@@ -90,6 +90,7 @@ await Promise.all([
   check('types', 'npx', 'tsc'),
   check('format and lint', 'npx', 'biome', 'check'),
   check('import rules', 'node', 'scripts/check-imports.mjs'),
+  check('callers', 'node', 'scripts/check-callers.mjs'),
   check('build', 'npx', 'rsbuild', 'build'),
   check('npm start on a fresh clone', 'node', 'scripts/try-start.mjs'),
 ]);
