@@ -15,7 +15,7 @@ export const floors = {
     ['shell'],
   ],
   mindmap: [['base'], ['core', 'outline'], ['page']],
-  brimPattern: [['store', 'looks'], ['base'], ['template-manager'], ['pages'], ['shell']],
+  brimPattern: [['store', 'looks'], ['gallery'], ['template-manager'], ['pages'], ['shell']],
   clipper: [
     ['page'],
     ['queryLib', 'utils'],

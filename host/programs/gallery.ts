@@ -1,4 +1,4 @@
-import type { GalleryNotifications, GalleryOperations } from '../../src/brimPattern/base/hostBridge';
+import type { GalleryNotifications, GalleryOperations } from '../../src/brimPattern/gallery/hostBridge';
 import type { TemplateNoteRef } from '../../src/brimPattern/store/catalogue/catalogueTypes';
 import { parseVqex } from '../../src/brimPattern/store/vqex/parseVqex';
 import type { TemplateMediator } from '../../src/brimPattern/template-manager/app/TemplateMediator';

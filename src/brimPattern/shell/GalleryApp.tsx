@@ -2,9 +2,9 @@ import { type ComponentType, lazy, Suspense, useEffect, useState, useSyncExterna
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { ErrorBoundary } from '../../common/ui/ErrorBoundary';
-import { GalleryContext, type GalleryContextValue } from '../base/galleryContext';
-import { useGalleryState } from '../base/galleryState';
-import { Modal } from '../base/modalsSlice';
+import { GalleryContext, type GalleryContextValue } from '../gallery/galleryContext';
+import { useGalleryState } from '../gallery/galleryState';
+import { Modal } from '../gallery/modalsSlice';
 import { ApplyingOverlay } from '../pages/apply/ApplyingOverlay';
 import { ApplyPopup } from '../pages/apply/ApplyPopup';
 import { HomePage } from '../pages/home/HomePage';

@@ -5,10 +5,10 @@ import { usageCountText } from '../pages/cards/usageCountText';
 import { GalleryLocalStore } from '../store/catalogue/GalleryLocalStore';
 import { bytesOf, framed, serveCatalogue } from '../store/testing/catalogueService';
 import './gallery.css';
-import { addMessage, removeMessage } from '../base/galleryActions';
-import { galleryL10n } from '../base/galleryL10n';
-import { galleryState } from '../base/galleryState';
-import { Modal, modalsSlice } from '../base/modalsSlice';
+import { addMessage, removeMessage } from '../gallery/galleryActions';
+import { galleryL10n } from '../gallery/galleryL10n';
+import { galleryState } from '../gallery/galleryState';
+import { Modal, modalsSlice } from '../gallery/modalsSlice';
 import { GalleryApp } from './GalleryApp';
 
 const globals = globalThis as Record<string, any>;

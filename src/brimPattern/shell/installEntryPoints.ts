@@ -2,11 +2,11 @@ import { deployment } from '../../common/deployment';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { parseJson } from '../../common/text/parseJson';
-import { isAndroid, isTablet } from '../base/deviceKind';
-import { setLoading } from '../base/galleryActions';
-import type { GalleryContextValue, PageInfo } from '../base/galleryContext';
-import { galleryL10n } from '../base/galleryL10n';
-import { type Given, offerToHost, TemplateGalleryBridge } from '../base/hostBridge';
+import { isAndroid, isTablet } from '../gallery/deviceKind';
+import { setLoading } from '../gallery/galleryActions';
+import type { GalleryContextValue, PageInfo } from '../gallery/galleryContext';
+import { galleryL10n } from '../gallery/galleryL10n';
+import { type Given, offerToHost, TemplateGalleryBridge } from '../gallery/hostBridge';
 import { GalleryTemplateStore } from '../store/catalogue/GalleryTemplateStore';
 import type { SetupConfig } from '../store/SetupConfig';
 

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { hideApplyMenu } from '../../base/galleryActions';
-import { useIsBusinessUser } from '../../base/galleryContext';
-import { t } from '../../base/galleryL10n';
-import type { ApplyPopupState } from '../../base/galleryState';
-import { sendGalleryAnalytics } from '../../base/hostBridge';
+import { hideApplyMenu } from '../../gallery/galleryActions';
+import { useIsBusinessUser } from '../../gallery/galleryContext';
+import { t } from '../../gallery/galleryL10n';
+import type { ApplyPopupState } from '../../gallery/galleryState';
+import { sendGalleryAnalytics } from '../../gallery/hostBridge';
 import type { TemplateType } from '../../store/catalogue/catalogueTypes';
 import { BottomSheet } from '../controls/BottomSheet';
 import { classNames } from '../controls/classNames';

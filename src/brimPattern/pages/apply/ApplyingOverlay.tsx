@@ -1,4 +1,4 @@
-import { t } from '../../base/galleryL10n';
+import { t } from '../../gallery/galleryL10n';
 import { classNames } from '../controls/classNames';
 import { Spinner } from '../loading/LoadingView';
 import classes from './apply.module.css';

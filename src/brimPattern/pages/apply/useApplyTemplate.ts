@@ -1,11 +1,11 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import { isTablet } from '../../base/deviceKind';
-import { addMessage, updateApplyingStatus, updateModalApplyingStatus } from '../../base/galleryActions';
-import { useGallery } from '../../base/galleryContext';
-import { t } from '../../base/galleryL10n';
-import { galleryState } from '../../base/galleryState';
-import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../base/hostBridge';
+import { isTablet } from '../../gallery/deviceKind';
+import { addMessage, updateApplyingStatus, updateModalApplyingStatus } from '../../gallery/galleryActions';
+import { useGallery } from '../../gallery/galleryContext';
+import { t } from '../../gallery/galleryL10n';
+import { galleryState } from '../../gallery/galleryState';
+import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../gallery/hostBridge';
 import type { TemplateRecord, TemplateType } from '../../store/catalogue/catalogueTypes';
 import { applyEvents } from './applyTypes';
 

@@ -1,6 +1,6 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { t } from '../../base/galleryL10n';
-import { sendGalleryAnalytics } from '../../base/hostBridge';
+import { t } from '../../gallery/galleryL10n';
+import { sendGalleryAnalytics } from '../../gallery/hostBridge';
 import { SpriteIcon } from '../../looks/SpriteIcon';
 import { inOrder, type Subseries } from '../../store/catalogue/catalogueTypes';
 import { classNames } from '../controls/classNames';

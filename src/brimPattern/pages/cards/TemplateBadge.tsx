@@ -1,4 +1,4 @@
-import { t } from '../../base/galleryL10n';
+import { t } from '../../gallery/galleryL10n';
 import type { Badge } from '../../store/catalogue/catalogueTypes';
 import classes from './cards.module.css';
 

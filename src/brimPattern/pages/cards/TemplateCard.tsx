@@ -1,6 +1,6 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import { isAndroidClient, useGallery } from '../../base/galleryContext';
+import { isAndroidClient, useGallery } from '../../gallery/galleryContext';
 import { SeriesKind, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { ClientType } from '../../store/service/TemplateServiceClient';
 import { classNames } from '../controls/classNames';

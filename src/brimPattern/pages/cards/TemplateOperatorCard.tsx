@@ -1,10 +1,10 @@
 import type { MouseEvent } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { isTablet } from '../../base/deviceKind';
-import { createMenu, openTemplatePreview } from '../../base/galleryActions';
-import { useIsBusinessUser } from '../../base/galleryContext';
-import { t } from '../../base/galleryL10n';
-import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../base/hostBridge';
+import { isTablet } from '../../gallery/deviceKind';
+import { createMenu, openTemplatePreview } from '../../gallery/galleryActions';
+import { useIsBusinessUser } from '../../gallery/galleryContext';
+import { t } from '../../gallery/galleryL10n';
+import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../gallery/hostBridge';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
 import {

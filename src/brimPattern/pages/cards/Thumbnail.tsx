@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { debounce } from '../../../common/timing/debounce';
-import { t } from '../../base/galleryL10n';
+import { t } from '../../gallery/galleryL10n';
 import { defaultThumbnail } from '../../looks/pictures';
 import classes from './cards.module.css';
 

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import { openTemplatePreview } from '../../base/galleryActions';
+import { openTemplatePreview } from '../../gallery/galleryActions';
 import { inOrder, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { afterTaps, openPreview } from '../controls/openPage';
 import classes from './cards.module.css';

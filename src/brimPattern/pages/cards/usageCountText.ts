@@ -1,4 +1,4 @@
-import { galleryL10n, t } from '../../base/galleryL10n';
+import { galleryL10n, t } from '../../gallery/galleryL10n';
 
 const compact = new Intl.NumberFormat('en', { notation: 'compact' });
 const inChinese = (count: number) => (count > 9999 ? `${Number((count / 10_000).toFixed(1))}万` : count);

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { isIOS } from '../../base/deviceKind';
-import { t } from '../../base/galleryL10n';
+import { isIOS } from '../../gallery/deviceKind';
+import { t } from '../../gallery/galleryL10n';
 import { classNames } from './classNames';
 import { IconButton } from './GalleryButton';
 import classes from './sheet.module.css';

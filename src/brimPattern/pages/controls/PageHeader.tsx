@@ -1,7 +1,7 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { isInTabBar } from '../../base/galleryContext';
-import { t } from '../../base/galleryL10n';
-import { closeGallery } from '../../base/hostBridge';
+import { isInTabBar } from '../../gallery/galleryContext';
+import { t } from '../../gallery/galleryL10n';
+import { closeGallery } from '../../gallery/hostBridge';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
 import classes from './controls.module.css';

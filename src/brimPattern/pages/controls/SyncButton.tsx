@@ -1,4 +1,4 @@
-import { t } from '../../base/galleryL10n';
+import { t } from '../../gallery/galleryL10n';
 import { icons } from '../../looks/icons';
 import classes from './controls.module.css';
 import { IconButton } from './GalleryButton';

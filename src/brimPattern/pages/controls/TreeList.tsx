@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { isPhone } from '../../base/deviceKind';
+import { isPhone } from '../../gallery/deviceKind';
 import { SpriteIcon } from '../../looks/SpriteIcon';
 import { classNames } from './classNames';
 import classes from './tree.module.css';

@@ -1,5 +1,5 @@
-import { cleanSearchText } from '../../base/galleryActions';
-import { t } from '../../base/galleryL10n';
+import { cleanSearchText } from '../../gallery/galleryActions';
+import { t } from '../../gallery/galleryL10n';
 import { Picture, pictures } from '../../looks/pictures';
 import classes from './controls.module.css';
 import { ButtonType, GalleryButton } from './GalleryButton';

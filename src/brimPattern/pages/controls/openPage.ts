@@ -1,5 +1,5 @@
 import { debounce } from '../../../common/timing/debounce';
-import { TemplateGalleryBridge } from '../../base/hostBridge';
+import { TemplateGalleryBridge } from '../../gallery/hostBridge';
 import type { SeriesRecord, TemplateRecord } from '../../store/catalogue/catalogueTypes';
 
 /** The host opens each view in a web view of its own: a burst of taps opens one, and counts once. */

@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { debounce } from '../../../common/timing/debounce';
-import { t } from '../../base/galleryL10n';
+import { t } from '../../gallery/galleryL10n';
 import type { Banner } from '../../store/catalogue/catalogueTypes';
 import { asThumbnail } from '../cards/Thumbnail';
 import { classNames } from '../controls/classNames';

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { localStore } from '../../../common/storage/localStore';
-import { cleanSearchText } from '../../base/galleryActions';
-import { useGallery, useIsBusinessUser } from '../../base/galleryContext';
-import { selectSearchText, useGalleryState } from '../../base/galleryState';
+import { cleanSearchText } from '../../gallery/galleryActions';
+import { useGallery, useIsBusinessUser } from '../../gallery/galleryContext';
+import { selectSearchText, useGalleryState } from '../../gallery/galleryState';
 import { HeaderType, PageHeader } from '../controls/PageHeader';
 import { TemplateManagerHost } from '../manager/TemplateManagerHost';
 import { useCatalogue } from '../series/useCatalogue';

@@ -1,7 +1,7 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { isInTabBar, useGallery, useIsBusinessUser } from '../../base/galleryContext';
-import { t } from '../../base/galleryL10n';
-import { closeGallery } from '../../base/hostBridge';
+import { isInTabBar, useGallery, useIsBusinessUser } from '../../gallery/galleryContext';
+import { t } from '../../gallery/galleryL10n';
+import { closeGallery } from '../../gallery/hostBridge';
 import { IconButton } from '../controls/GalleryButton';
 import classes from './navigation.module.css';
 import { navTabs, ownTab, type Tab } from './navTabs';

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { mayFetch } from '../../../common/trust/addresses';
-import { isPhone, isTablet } from '../../base/deviceKind';
-import { openTemplatePreview } from '../../base/galleryActions';
-import { selectSearchText, useGalleryState } from '../../base/galleryState';
-import { TemplateGalleryBridge } from '../../base/hostBridge';
+import { isPhone, isTablet } from '../../gallery/deviceKind';
+import { openTemplatePreview } from '../../gallery/galleryActions';
+import { selectSearchText, useGalleryState } from '../../gallery/galleryState';
+import { TemplateGalleryBridge } from '../../gallery/hostBridge';
 import { SeriesKind, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { RecommendRow } from '../cards/recommended';
 import { TemplateGrid } from '../cards/TemplateGrid';

@@ -1,10 +1,10 @@
 import { type Ref, useId, useImperativeHandle, useRef } from 'react';
 import { TextField } from '../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
-import { isTablet } from '../../base/deviceKind';
-import { updateSearchText } from '../../base/galleryActions';
-import { t } from '../../base/galleryL10n';
-import { selectSearchText, useGalleryState } from '../../base/galleryState';
+import { isTablet } from '../../gallery/deviceKind';
+import { updateSearchText } from '../../gallery/galleryActions';
+import { t } from '../../gallery/galleryL10n';
+import { selectSearchText, useGalleryState } from '../../gallery/galleryState';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
 import controls from '../controls/controls.module.css';

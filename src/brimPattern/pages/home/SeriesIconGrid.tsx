@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { isTablet } from '../../base/deviceKind';
-import { sendGalleryAnalytics } from '../../base/hostBridge';
+import { isTablet } from '../../gallery/deviceKind';
+import { sendGalleryAnalytics } from '../../gallery/hostBridge';
 import { defaultSeriesIcon } from '../../looks/pictures';
 import { inOrder, type SeriesRecord } from '../../store/catalogue/catalogueTypes';
 import { classNames } from '../controls/classNames';

@@ -1,5 +1,5 @@
-import { cleanSearchText, setActiveSubseriesId, updateSelectedSeriesId } from '../../base/galleryActions';
-import { useGalleryState } from '../../base/galleryState';
+import { cleanSearchText, setActiveSubseriesId, updateSelectedSeriesId } from '../../gallery/galleryActions';
+import { useGalleryState } from '../../gallery/galleryState';
 import type { SeriesRecord } from '../../store/catalogue/catalogueTypes';
 import { ListPlaceholder } from '../loading/placeholders';
 import { chosenOf } from '../series/SeriesContent';

@@ -1,4 +1,4 @@
-import type { PageInfo } from '../../base/galleryContext';
+import type { PageInfo } from '../../gallery/galleryContext';
 import { SeriesKind, type SeriesRecord, type TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { openPreview, openSeries } from '../controls/openPage';
 import type { Tab } from './navTabs';

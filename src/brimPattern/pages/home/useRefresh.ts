@@ -1,4 +1,4 @@
-import { useGallery } from '../../base/galleryContext';
+import { useGallery } from '../../gallery/galleryContext';
 import { refreshOwnTemplates } from '../manager/embeddedManager';
 
 /** Fetches the catalogue and the user's own templates anew. */

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { isPhone } from '../../base/deviceKind';
+import { isPhone } from '../../gallery/deviceKind';
 
 const wide = matchMedia('(min-width: 740px)');
 

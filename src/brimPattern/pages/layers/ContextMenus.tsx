@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { MenuContainer } from '../../../common/ui/menu/MenuContainer';
-import { cleanupMenu, dismissMenu } from '../../base/galleryActions';
-import { type GalleryMenu, useGalleryState } from '../../base/galleryState';
+import { cleanupMenu, dismissMenu } from '../../gallery/galleryActions';
+import { type GalleryMenu, useGalleryState } from '../../gallery/galleryState';
 
 function asRecord({ id, enabled, items, anchorElement }: GalleryMenu) {
   const { left = 0, top = 0 } = anchorElement?.getBoundingClientRect() ?? {};

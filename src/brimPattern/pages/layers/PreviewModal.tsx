@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
-import { closeModal, hideApplyMenu, startClosingModal } from '../../base/galleryActions';
-import { galleryState, useGalleryState } from '../../base/galleryState';
-import { Modal } from '../../base/modalsSlice';
+import { closeModal, hideApplyMenu, startClosingModal } from '../../gallery/galleryActions';
+import { galleryState, useGalleryState } from '../../gallery/galleryState';
+import { Modal } from '../../gallery/modalsSlice';
 import { classNames } from '../controls/classNames';
 import { useEscape } from '../controls/useEscape';
 import { TemplatePreviewPage } from '../preview/TemplatePreviewPage';

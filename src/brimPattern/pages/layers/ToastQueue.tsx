@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import toasts from '../../../common/ui/toast/toast.module.css';
 import { toastIcons } from '../../../common/ui/toast/toastIcons';
-import { removeMessage } from '../../base/galleryActions';
-import { t } from '../../base/galleryL10n';
-import { type GalleryMessage, useGalleryState } from '../../base/galleryState';
+import { removeMessage } from '../../gallery/galleryActions';
+import { t } from '../../gallery/galleryL10n';
+import { type GalleryMessage, useGalleryState } from '../../gallery/galleryState';
 import { SpriteIcon } from '../../looks/SpriteIcon';
 
 /** Seconds. */

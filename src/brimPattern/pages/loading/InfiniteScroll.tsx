@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { t } from '../../base/galleryL10n';
+import { t } from '../../gallery/galleryL10n';
 import { Spinner } from './LoadingView';
 import classes from './loading.module.css';
 

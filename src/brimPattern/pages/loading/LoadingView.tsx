@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { isPhone, isTablet } from '../../base/deviceKind';
-import { t } from '../../base/galleryL10n';
-import { useGalleryState } from '../../base/galleryState';
-import { closeGallery } from '../../base/hostBridge';
+import { isPhone, isTablet } from '../../gallery/deviceKind';
+import { t } from '../../gallery/galleryL10n';
+import { useGalleryState } from '../../gallery/galleryState';
+import { closeGallery } from '../../gallery/hostBridge';
 import { Picture, pictures } from '../../looks/pictures';
 import { classNames } from '../controls/classNames';
 import classes from './loading.module.css';

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react';
-import { isTablet } from '../../base/deviceKind';
+import { isTablet } from '../../gallery/deviceKind';
 import cards from '../cards/cards.module.css';
 import { classNames } from '../controls/classNames';
 import classes from './loading.module.css';

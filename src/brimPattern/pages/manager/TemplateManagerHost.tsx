@@ -3,12 +3,12 @@ import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { parseJson } from '../../../common/text/parseJson';
 import { receiveMessages } from '../../../common/trust/windowMessages';
-import { updateSearchText } from '../../base/galleryActions';
-import { useGallery } from '../../base/galleryContext';
-import { galleryL10n } from '../../base/galleryL10n';
-import { selectSearchText, useGalleryState } from '../../base/galleryState';
-import { TemplateGalleryBridge } from '../../base/hostBridge';
-import { isFromApp } from '../../base/localPages';
+import { updateSearchText } from '../../gallery/galleryActions';
+import { useGallery } from '../../gallery/galleryContext';
+import { galleryL10n } from '../../gallery/galleryL10n';
+import { selectSearchText, useGalleryState } from '../../gallery/galleryState';
+import { TemplateGalleryBridge } from '../../gallery/hostBridge';
+import { isFromApp } from '../../gallery/localPages';
 import type { SetupConfig } from '../../store/SetupConfig';
 import { LoadingView } from '../loading/LoadingView';
 import {

@@ -1,5 +1,5 @@
 import { PlatformCapability } from '../../../common/host/PlatformCapabilitiesApp';
-import { offerToHost } from '../../base/hostBridge';
+import { offerToHost } from '../../gallery/hostBridge';
 import { setViewport } from '../../looks/setViewport';
 import type { SetupConfig } from '../../store/SetupConfig';
 import type { TemplateMediator } from '../../template-manager/app/TemplateMediator';

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import { openMobilePreview } from '../../base/galleryActions';
-import { useGallery, useIsBusinessUser } from '../../base/galleryContext';
-import { t } from '../../base/galleryL10n';
-import { closeGallery, sendGalleryAnalytics } from '../../base/hostBridge';
+import { openMobilePreview } from '../../gallery/galleryActions';
+import { useGallery, useIsBusinessUser } from '../../gallery/galleryContext';
+import { t } from '../../gallery/galleryL10n';
+import { closeGallery, sendGalleryAnalytics } from '../../gallery/hostBridge';
 import type { TemplateRecord } from '../../store/catalogue/catalogueTypes';
 import { listSuggestions, recommendTemplates } from '../../store/catalogue/recommendTemplates';
 import { usualApplyType } from '../apply/applyTypes';

@@ -2,8 +2,8 @@ import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { receiveMessages } from '../../../common/trust/windowMessages';
-import { useGallery } from '../../base/galleryContext';
-import { isLocalOrigin } from '../../base/localPages';
+import { useGallery } from '../../gallery/galleryContext';
+import { isLocalOrigin } from '../../gallery/localPages';
 import type { TemplateNoteRef } from '../../store/catalogue/catalogueTypes';
 import { parseVqex } from '../../store/vqex/parseVqex';
 import { classNames } from '../controls/classNames';

@@ -1,10 +1,10 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { parseAddress, serviceOrigin } from '../../../common/trust/addresses';
-import { useGallery, useIsBusinessUser } from '../../base/galleryContext';
-import { t } from '../../base/galleryL10n';
-import { selectSelectedNote, useGalleryState } from '../../base/galleryState';
-import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../base/hostBridge';
+import { useGallery, useIsBusinessUser } from '../../gallery/galleryContext';
+import { t } from '../../gallery/galleryL10n';
+import { selectSelectedNote, useGalleryState } from '../../gallery/galleryState';
+import { sendGalleryAnalytics, TemplateGalleryBridge } from '../../gallery/hostBridge';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
 import type { TemplateRecord, TemplateType } from '../../store/catalogue/catalogueTypes';

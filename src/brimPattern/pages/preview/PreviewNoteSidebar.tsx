@@ -1,4 +1,4 @@
-import { t } from '../../base/galleryL10n';
+import { t } from '../../gallery/galleryL10n';
 import { icons } from '../../looks/icons';
 import { SpriteIcon } from '../../looks/SpriteIcon';
 import {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { uniqueKey } from '../../../common/store/uniqueKey';
-import { useGallery } from '../../base/galleryContext';
+import { useGallery } from '../../gallery/galleryContext';
 import { closePreview } from '../controls/openPage';
 import { TemplatePreviewPage } from './TemplatePreviewPage';
 

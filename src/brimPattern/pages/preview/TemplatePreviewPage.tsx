@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { showApplyMenu, updateModalApplyingStatus, updateSelectedNote } from '../../base/galleryActions';
-import { useGallery } from '../../base/galleryContext';
-import { useGalleryState } from '../../base/galleryState';
-import { offerToHost, sendGalleryAnalytics } from '../../base/hostBridge';
+import { showApplyMenu, updateModalApplyingStatus, updateSelectedNote } from '../../gallery/galleryActions';
+import { useGallery } from '../../gallery/galleryContext';
+import { useGalleryState } from '../../gallery/galleryState';
+import { offerToHost, sendGalleryAnalytics } from '../../gallery/hostBridge';
 import type { TemplateNoteRef, TemplateType } from '../../store/catalogue/catalogueTypes';
 import { ApplyingOverlay } from '../apply/ApplyingOverlay';
 import { useApplyTemplate } from '../apply/useApplyTemplate';

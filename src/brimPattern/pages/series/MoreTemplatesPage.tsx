@@ -1,4 +1,4 @@
-import { useGallery } from '../../base/galleryContext';
+import { useGallery } from '../../gallery/galleryContext';
 import { Grid, TemplateGrid } from '../cards/TemplateGrid';
 import { CardPlaceholder } from '../loading/placeholders';
 import { useCatalogue } from './useCatalogue';

@@ -1,4 +1,4 @@
-import { setActiveSubseriesId } from '../../base/galleryActions';
+import { setActiveSubseriesId } from '../../gallery/galleryActions';
 import { inOrder, SeriesKind, type SeriesRecord } from '../../store/catalogue/catalogueTypes';
 import { RecommendTemplates } from '../cards/recommended';
 import { TemplateOperatorList } from '../cards/TemplateOperatorCard';

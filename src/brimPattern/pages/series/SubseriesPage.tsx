@@ -1,5 +1,5 @@
-import { useGallery } from '../../base/galleryContext';
-import { useGalleryState } from '../../base/galleryState';
+import { useGallery } from '../../gallery/galleryContext';
+import { useGalleryState } from '../../gallery/galleryState';
 import { SeriesKind } from '../../store/catalogue/catalogueTypes';
 import { useOnLine } from '../controls/useOnLine';
 import { RecommendRowPlaceholder, SectionPlaceholder } from '../loading/placeholders';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
-import { useGallery } from '../../base/galleryContext';
+import { useGallery } from '../../gallery/galleryContext';
 import { type Banner, inOrder, type SeriesRecord } from '../../store/catalogue/catalogueTypes';
 import { withTimeout } from '../../store/withTimeout';
 

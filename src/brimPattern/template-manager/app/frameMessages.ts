@@ -1,5 +1,5 @@
 import { commandOperations, receiveCalls } from '../../../common/trust/windowMessages';
-import { isFromApp } from '../../base/localPages';
+import { isFromApp } from '../../gallery/localPages';
 
 const operations = [...commandOperations, 'resolveDeleteTemplate', 'resolveUpdateTemplate'];
 
