@@ -17,6 +17,7 @@ export class UndoRedo extends BasePlugin {
   private timer?: ReturnType<typeof setTimeout>;
   /** Commands that run within commands: together they are one step. */
   private running = 0;
+  private steps = 0;
   private readonly place = new WritingPlace();
   private room: 'being made' | 'made' | null = null;
 

@@ -119,8 +119,8 @@ export class CaretFormat {
     this.editor.dispatchStyleChange();
   }
 
-  private follow({ inputType, data, isComposing }: InputEvent): void {
-    if (!this.place || isComposing) return;
+  private follow({ inputType, data }: InputEvent): void {
+    if (!this.place || this.isComposing) return;
     if (textInputs.includes(inputType) && data) this.writeBeforeCaret(data.length);
     else if (/^delete|^insert(?:Paragraph|LineBreak)/.test(inputType)) this.settle();
     else this.forget();
@@ -161,7 +161,8 @@ export class CaretFormat {
     if (length > 1 || /\S/.test(text.data.slice(start, caret.startOffset))) this.writeBeforeCaret(length);
   }
 
-  private release(holder: Text): void {
+  /** A text in which a word was composed: where none has come it goes, and leaves its formatting to the next letter. */
+  release(holder: Text): void {
     const at = holder.data.indexOf(zeroWidthSpace);
     if (at >= 0) holder.deleteData(at, 1);
     if (at >= 0 && this.place?.container === holder) this.place.offset -= 1;

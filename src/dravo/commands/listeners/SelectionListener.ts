@@ -64,6 +64,7 @@ export class SelectionListener extends BasePlugin {
     if (!range) return;
     const { startContainer: text, startOffset, endContainer, endOffset } = range;
     if (!isTextNode(text) || text !== endContainer || startOffset !== 0 || endOffset !== text.length) return;
+    if (this.wrapper?.contains(text)) return;
     this.wrapper = document.createElement('span');
     text.replaceWith(this.wrapper);
     this.wrapper.append(text, zeroWidthSpace);
@@ -114,6 +115,17 @@ export class SelectionListener extends BasePlugin {
 
   override handleCompositionEnd(): void {
     this.editor!.context.isComposing = false;
+    if (this.wrapper) this.giveUp(this.wrapper);
+  }
+
+  /** No word has come: the line is what it was. */
+  private giveUp(wrapper: HTMLElement): void {
+    this.wrapper = null;
+    wrapper.normalize();
+    const text = wrapper.firstChild;
+    removePlaceholders(text);
+    wrapper.replaceWith(...wrapper.childNodes);
+    if (isTextNode(text) && text.isConnected) this.editor!.caretFormat.release(text);
   }
 
   override handleTextInput(): void {

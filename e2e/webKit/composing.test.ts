@@ -1,0 +1,77 @@
+/** Words that an input method composes in Safari's engine, which deletes and writes in an order of its own. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebKitWindow } from '../../scripts/webKit.mjs';
+import { builtPage } from '../browser.ts';
+
+let browser: WebKitWindow;
+beforeAll(async () => {
+  browser = await WebKitWindow.open();
+});
+afterAll(() => browser?.close());
+
+type Host = { VQ: Record<string, (...args: unknown[]) => string>; sent: string[] };
+
+const saved = () =>
+  browser.run(() =>
+    JSON.parse((window as unknown as Host).VQ.queryCommandValue('content'))
+      .value?.replace(/^.*?<vq-note[^>]*>|<\/vq-note>$/g, '')
+      .replaceAll('\u00a0', ' '),
+  );
+
+const exec = (name: string) =>
+  browser.run(command => void (window as unknown as Host).VQ.execCommand(command), name);
+
+/** Opens the line with its selection between the bars. */
+async function show(line: string): Promise<void> {
+  await browser.goto(builtPage('dravo-mac'));
+  await browser.run(vqml => {
+    const sent: string[] = [];
+    Object.assign(window, { sent, noteEditor: { handlePageEvent: (name: string) => sent.push(name) } });
+    (window as unknown as Host).VQ.setup({ env: { client: 'mac' }, rte: { locale: 'en', vqml } });
+  }, `<vq-note>${line}</vq-note>`);
+  const isLoaded = () => browser.run(() => (window as unknown as Host).sent.includes('contentLoaded'));
+  await expect.poll(isLoaded).toBe(true);
+  await browser.run(() => {
+    const field = document.querySelector('vq-note') as HTMLElement;
+    const points: [Node, number][] = [];
+    const texts = document.createTreeWalker(field, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text;
+      for (let at = text.data.indexOf('|'); at >= 0; at = text.data.indexOf('|')) {
+        text.deleteData(at, 1);
+        points.push([text, at]);
+      }
+    }
+    field.focus();
+    const [start, end = start] = points;
+    getSelection()!.setBaseAndExtent(...start, ...end);
+  });
+}
+
+const word = ['Control+Shift+u', '"4f60"', 'Enter'];
+const givenUp = ['Control+Shift+u', '"4f"', 'Escape'];
+const red = (text: string) => `<span style="color: rgb(200, 0, 0);">${text}</span>`;
+
+test.each([
+  ['<div>|ab|</div>', '<div>你</div>'],
+  ['<ul><li><div>|ab|</div></li></ul>', '<ul><li><div>你</div></li></ul>'],
+  ['<div>ab|</div>', '<div>ab你</div>'],
+  [`<div>a ${red('|bc|')}</div>`, `<div>a ${red('你')}</div>`],
+  [`<div>${red('|bc|')}</div>`, `<div>${red('你')}</div>`],
+])(
+  'in %s a word is composed, after one that was given up too, and taken back at once',
+  async (line, expected) => {
+    await show(line);
+    const before = await saved();
+    await browser.press(...word);
+    await expect.poll(saved).toBe(expected);
+    await exec('undo');
+    expect(await saved()).toBe(before);
+
+    await show(line);
+    await browser.press(...givenUp);
+    expect(await saved()).not.toMatch(/<span><|\u200b|4f/);
+    await browser.press(...word);
+    await expect.poll(saved).toBe(expected);
+  },
+);
