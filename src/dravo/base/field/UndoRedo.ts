@@ -17,7 +17,6 @@ export class UndoRedo extends BasePlugin {
   private timer?: ReturnType<typeof setTimeout>;
   /** Commands that run within commands: together they are one step. */
   private running = 0;
-  private steps = 0;
   private readonly place = new WritingPlace();
   private room: 'being made' | 'made' | null = null;
 
@@ -30,14 +29,18 @@ export class UndoRedo extends BasePlugin {
     this.history = new ChangeHistory(editor.field);
     this.history.isDark = isDarkmodeEnabled();
     editor.listen(document, 'beforeinput', event => this.takeBrowserStep(event), true);
+    // WebKit deletes what a word will replace before it tells that the word begins.
+    let isReplacing = false;
     editor.listen(editor.field, 'beforeinput', (event: InputEvent) => {
-      if (this.place.isNew(event, editor.config.implicitBackspace)) editor.dispatchEvent('newstep');
+      isReplacing = event.inputType === 'deleteByComposition';
+      if (isReplacing || this.place.isNew(event, editor.config.implicitBackspace))
+        editor.dispatchEvent('newstep');
       this.updateUndoCursorPosition();
     });
     // Once all who follow the input have placed the caret.
     editor.listen(window, 'input', () => this.place.note());
     editor.on('newstep', () => this.updateCurrentState_());
-    editor.listen(editor.field, 'compositionstart', () => this.updateCurrentState_());
+    editor.listen(editor.field, 'compositionstart', () => isReplacing || this.updateCurrentState_());
     editor.on('beforechange', () => this.updateCurrentState_());
     editor.on('beforeexeccommand', () => {
       this.updateCurrentState_();
