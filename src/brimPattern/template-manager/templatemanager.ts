@@ -2,14 +2,20 @@ import './app/viewsBesideScript';
 import { Mediator } from '../../common/host/mediator/Mediator';
 import { createLogFilter } from '../../common/host/redaction';
 import { setupLoggers } from '../../common/log/loggers';
+import { commandOperations, receiveCalls } from '../../common/trust/windowMessages';
+import { isFromApp } from '../gallery/localPages';
 import { BackgroundCapabilities } from './app/BackgroundCapabilities';
 import { clientFeatures, setFeatures } from './app/features';
-import { receiveFrameMessages } from './app/frameMessages';
 import { setActiveApp, setEnabledApp, setUser, updateClient } from './app/managerStore';
 import { secretFields } from './app/secretFields';
 import { TemplateManagerApp } from './app/TemplateManagerApp';
 import { TemplateMediator } from './app/TemplateMediator';
 import { componentElement } from './components/componentElement';
+
+const operations = [...commandOperations, 'resolveDeleteTemplate', 'resolveUpdateTemplate'];
+
+/** Lets the app drive the manager by messages. What an editor in the same page takes never gets here. */
+const receiveFrameMessages = (commands: object) => receiveCalls(isFromApp, operations, () => commands);
 
 const page = globalThis as unknown as { TM: Mediator; VQ?: unknown };
 

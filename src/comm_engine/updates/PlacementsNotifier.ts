@@ -1,10 +1,12 @@
 import { deepEqual } from '../../common/data/deepEqual';
 import { getCooldownPeriodMillis } from '../environment/settings';
 import { isInCooldownPeriod, now } from '../environment/time';
-import { uniqueArrayFilterer } from '../environment/uniqueArrayFilterer';
 import { EngineState } from '../state/EngineState';
 import type { MessageModel } from '../state/MessageModel';
 import type { UpdateHandler } from './UpdateHandler';
+
+/** Filters a list down to the first occurrence of each value. */
+const uniqueArrayFilterer = <T>(value: T, index: number, list: T[]): boolean => list.indexOf(value) === index;
 
 /** Keeps the host informed for which placements there is a message. */
 export class PlacementsNotifier implements UpdateHandler {

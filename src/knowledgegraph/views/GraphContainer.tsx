@@ -1,15 +1,38 @@
 import { type ComponentType, useEffect, useMemo, useReducer } from 'react';
-import { type GraphData, type GraphSubType, isMobileType, isTwoWayLinkType } from '../base/graphTypes';
+import {
+  type GraphData,
+  type GraphSubType,
+  GraphType,
+  isMobileType,
+  isTwoWayLinkType,
+} from '../base/graphTypes';
+import { desktopHelpArticle, mobileHelpArticle } from '../base/helpArticles';
+import { notify } from '../base/notify';
 import { parseGraphData } from '../data/parseGraphData';
 import { graphViewReducer, initialGraphViewState } from '../render/graphViewState';
 import { scaleToLevel, twoWayLinkScale } from '../render/scale';
-import { EmptyResultView } from './EmptyResultView';
+import { texts } from '../texts/texts';
 import { GraphCanvas } from './GraphCanvas';
 import type { GraphCanvasProps } from './GraphDrawing';
 import styles from './graph.module.css';
+import { NothingFound } from './illustrations';
 import { LoadingView } from './LoadingView';
 import { NoDataView } from './NoDataView';
+import { StatusView } from './StatusView';
 import { ZoomSlider } from './ZoomSlider';
+
+/** The graph has notes, but none that the settings let through. */
+function EmptyResultView({ type }: { type: GraphType }) {
+  const href = type === GraphType.Knowledge ? desktopHelpArticle : mobileHelpArticle;
+  return (
+    <StatusView
+      picture={<NothingFound />}
+      text={[texts.t('Common.empty.desc.part1'), texts.t('Common.empty.desc.part2')]}
+      button={texts.t('Common.empty.btn')}
+      onClick={() => notify('openLink', { href })}
+    />
+  );
+}
 
 export interface GraphContainerProps extends GraphCanvasProps {
   data: GraphData | null;

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { flushSync } from 'react-dom';
 import { localStore } from '../../../common/storage/localStore';
+import { isPhone } from '../../gallery/deviceKind';
 import { cleanSearchText } from '../../gallery/galleryActions';
 import { useGallery, useIsBusinessUser } from '../../gallery/galleryContext';
 import { selectSearchText, useGalleryState } from '../../gallery/galleryState';
@@ -15,7 +16,16 @@ import { SceneTemplates } from './SceneTemplates';
 import { SearchField, type SearchHandle } from './SearchField';
 import { SeriesSidebar } from './SeriesSidebar';
 import { useRefresh } from './useRefresh';
-import { useWideLayout } from './useWideLayout';
+
+const wide = matchMedia('(min-width: 740px)');
+
+function follow(listener: () => void) {
+  wide.addEventListener('change', listener);
+  return () => wide.removeEventListener('change', listener);
+}
+
+/** The window has room for two columns. A phone on its side stays a phone. */
+const useWideLayout = (): boolean => useSyncExternalStore(follow, () => wide.matches && !isPhone);
 
 const tabKey = 'lastActiveNav';
 const followOpeningLink = openingLinkRule();

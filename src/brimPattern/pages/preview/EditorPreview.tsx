@@ -1,14 +1,20 @@
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
+import { deployment } from '../../../common/deployment';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { localStore } from '../../../common/storage/localStore';
 import { receiveMessages } from '../../../common/trust/windowMessages';
 import { useGallery } from '../../gallery/galleryContext';
 import { isLocalOrigin } from '../../gallery/localPages';
 import type { TemplateNoteRef } from '../../store/catalogue/catalogueTypes';
 import { parseVqex } from '../../store/vqex/parseVqex';
 import { classNames } from '../controls/classNames';
-import { editorBaseUrl } from './editorBaseUrl';
 import classes from './preview.module.css';
+
+/** Where the editor's pages lie. An Android app serves them under the service's own address. */
+const editorBaseUrl = (client?: string): string =>
+  localStore.getItem('DEBUG_WJ_PATH') ||
+  (client === 'android' ? `https://${deployment.serviceHost}/access_wj_local` : '..');
 
 export interface EditorHandle {
   /** The values of `opt` are the arguments of the framed editor's operation. */

@@ -5,8 +5,22 @@ import { TemplateDecorator } from './TemplateDecorator';
 import { TemplateLocalStore } from './TemplateLocalStore';
 import { TemplateRestClient } from './TemplateRestClient';
 import { answerTo, type ChangeMark, TemplateSyncEngine } from './TemplateSyncEngine';
-import { TemplateSyncFailure } from './TemplateSyncFailure';
 import type { PendingMark, TemplateCollection, TemplateEntry, TemplateItem } from './templateTypes';
+
+/** Why the service never confirmed what a caller waits for. */
+class TemplateSyncFailure extends Error {
+  readonly code?: number;
+  readonly limit?: number;
+
+  constructor(
+    readonly failureFromConnectivity: boolean,
+    { code, limit }: { code?: number; limit?: number },
+  ) {
+    super('failure');
+    this.code = code;
+    this.limit = limit;
+  }
+}
 
 const WAIT_TO_SYNC_ON_INIT_SECONDS = 1;
 

@@ -3,7 +3,15 @@ import type { GraphNode } from '../../base/graphTypes';
 import { type GraphTheme, tagStyle, titleStyle } from '../theme';
 import { NodeDot } from './NodeDot';
 import { type NodeStatus, SpriteType } from './spriteTypes';
-import { truncateText } from './truncateText';
+
+const longest = 20;
+
+/** What a label shows of a text: 20 characters, the last one an ellipsis where more follow. */
+function truncateText(text: string | null | undefined, limit = longest): string {
+  // A title can be a whole page long: only its beginning is taken apart.
+  const characters = Array.from(String(text ?? '').slice(0, limit * 2 + 2));
+  return characters.length > limit ? `${characters.slice(0, limit - 1).join('')}…` : characters.join('');
+}
 
 export interface NodeSpriteArguments {
   guid: string;
