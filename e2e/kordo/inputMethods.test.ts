@@ -28,14 +28,18 @@ const textOf = async (editor: EditorPage) =>
 
 const commit = (keyboard: CDPSession) => keyboard.send('Input.insertText', { text: '你' });
 
-async function compose(keyboard: CDPSession): Promise<void> {
+/** The word as far as it is composed. */
+async function write(keyboard: CDPSession, text: string): Promise<void> {
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
-  for (const text of ['n', 'ni'])
-    await keyboard.send('Input.imeSetComposition', {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    });
+  await keyboard.send('Input.imeSetComposition', {
+    text,
+    selectionStart: text.length,
+    selectionEnd: text.length,
+  });
+}
+
+async function compose(keyboard: CDPSession): Promise<void> {
+  for (const text of ['n', 'ni']) await write(keyboard, text);
   await commit(keyboard);
 }
 
@@ -66,6 +70,42 @@ test.each(['win', 'android'])('text that comes without a key replaces selected b
       await expect.poll(() => textOf(editor), { message: `${write.name}: ${name}` }).toBe(expected);
     }
   }
+});
+
+const address = 'href="https://a.test/"';
+
+const formats: [name: string, line: string, selection: [number, number], before: string, after: string][] = [
+  ['bold in the middle of a link', `<a ${address}>linked</a>`, [8, 8], 'bold', '<a>lin<b>你好</b>ked</a>'],
+  ['a link’s first word', `<a ${address}>first middle</a>`, [5, 10], 'delete', '<a>你好 middle</a>'],
+  ['bold before a word', 'end', [5, 5], 'bold', 'top <b>你好</b>end'],
+];
+
+test.each(['win', 'android'])('a composed word has the format of its place: %s', async client => {
+  const editor = await openClient(browser, client);
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  for (const [name, line, [from, to], command, expected] of formats) {
+    await open(editor, `<div>top ${line}</div>`, name);
+    await select(editor.page, text(from, to));
+    await editor.call('execCommand', command);
+    for (const text of ['n', 'ni', 'ni h']) await write(keyboard, text);
+    await keyboard.send('Input.insertText', { text: '你好' });
+    const markup = async () => (await editor.content()).replace(/<(\w+) [^>]*>/g, '<$1>');
+    await expect.poll(markup, { message: name }).toContain(expected);
+  }
+});
+
+test('a format that is chosen while a word is composed is that of the text behind it', async () => {
+  const editor = await openClient(browser, 'android');
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  await open(editor, '<div>top end</div>', 'format');
+  await select(editor.page, text(5, 5));
+  await write(keyboard, 'foo');
+  await editor.call('execCommand', 'bold');
+  await keyboard.send('Input.insertText', { text: 'foo' });
+  await keyboard.send('Input.insertText', { text: ' ' });
+  await write(keyboard, 'bar');
+  await keyboard.send('Input.insertText', { text: 'bar' });
+  await expect.poll(() => editor.content()).toContain('top foo<b> bar</b>end');
 });
 
 test('a selection that ends in a table outlasts a format', async () => {

@@ -1,5 +1,6 @@
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
+import { composedLinkPlugin } from './composedLinkPlugin';
 import { createLinkCommand } from './createLinkCommand';
 import { linkInfoCommand, unlinkCommand } from './linkCommands';
 import { linkPopoverPlugin } from './linkPopoverPlugin';
@@ -17,5 +18,5 @@ export const linksFeature: EditorFeature = {
       load: async () => (await import('./LinkPopover')).LinkPopover,
     },
   },
-  plugins: () => [linkPopoverPlugin()],
+  plugins: () => [linkPopoverPlugin(), composedLinkPlugin()],
 };

@@ -168,9 +168,10 @@ function addStrictMatches(schema: Schema): void {
 export function createSchema(): Schema {
   validateSpecs(nodeSpecs, markSpecs);
   const nodes = Object.entries(nodeSpecs).map(([name, spec]) => [name, completed(spec)]);
-  const marks = Object.entries(markSpecs).map(([name, spec]) => [
-    name,
-    { ...spec, parseDOM: spec.parseVQML },
+  const marks = Object.entries(markSpecs).map(([mark, spec]) => [
+    mark,
+    // The framework names no mark for a rule that ends another one.
+    { ...spec, parseDOM: spec.parseVQML?.map(rule => ('tag' in rule ? { ...rule, mark } : rule)) },
   ]);
   const schema = new Schema({ nodes: Object.fromEntries(nodes), marks: Object.fromEntries(marks) });
   for (const type of Object.values(schema.nodes)) if (type.spec.hasBlockId) giveBlockIds(type);

@@ -5,6 +5,7 @@ import { foreColourCommand, highlightCommand } from './colourCommands';
 import { injectFontCommand, setDefaultFontCommand } from './fontCommands';
 import { fontNameCommand } from './fontNameCommand';
 import { fontSizeCommand } from './fontSizeCommand';
+import { formatAfterWordPlugin } from './formatAfterWordPlugin';
 import { formatPainterCommand } from './formatPainterCommand';
 import { formatPainterPlugin } from './formatPainterPlugin';
 import { setFontsInfoCommand, setRecentlyUsedFontsCommand } from './hostFontCommands';
@@ -36,5 +37,5 @@ export const marksFeature: EditorFeature = {
     injectfont: injectFontCommand,
     setDefaultFont: setDefaultFontCommand,
   }),
-  plugins: () => [formatPainterPlugin()],
+  plugins: () => [formatPainterPlugin(), formatAfterWordPlugin()],
 };
