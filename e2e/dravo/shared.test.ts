@@ -23,6 +23,35 @@ const runs =
     for (const command of commands) expect(await writer.host.exec(command), command).toBe(true);
   };
 
+const joins =
+  (word: string): Act =>
+  async writer => {
+    await writer.select(word, 'before');
+    await writer.page.keyboard.press('Backspace');
+  };
+const comments =
+  (word: string): Act =>
+  async writer => {
+    await runs(word, 'comment')(writer);
+    await writer.page.getByPlaceholder('Add a comment...').fill(`on ${word}`);
+    await writer.page.keyboard.press('Control+Enter');
+  };
+const dragsWord =
+  (word: string, behind: string): Act =>
+  async writer => {
+    const { mouse } = writer.page;
+    const boxOf = async (text: string) => {
+      await writer.select(text);
+      return writer.page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().toJSON());
+    };
+    const to = await boxOf(behind);
+    const from = await boxOf(word);
+    await mouse.move(from.x + from.width / 2, from.y + from.height / 2);
+    await mouse.down();
+    await mouse.move(to.right - 1, to.y + to.height / 2, { steps: 4 });
+    await mouse.up();
+  };
+
 /** Each does its part before it hears of the other's. */
 async function crossing(writers: Writer[], ...acts: Act[]): Promise<string[]> {
   await Promise.all(writers.map(writer => writer.cut()));
@@ -50,6 +79,15 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
       ['bold', 'text', 'plain'],
     ],
     [lines('doomed'), runs('doomed', 'delete'), types('doomed', ' BBB'), ['BBB']],
+    [
+      items('item') + lines('joined'),
+      async writer => {
+        await types('joined', ' more')(writer);
+        await joins('joined')(writer);
+      },
+      joins('joined'),
+      ['li:itemjoined more'],
+    ],
     [lines('twice'), runs('twice', 'delete', 'undo'), runs('twice', 'delete', 'undo'), ['twice']],
   ];
   const { writers } = await share(cases.map(([content]) => content + lines('-')).join(''));
@@ -60,6 +98,36 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
     }),
   );
   expect(result).toEqual(cases.flatMap(([, , , expected]) => [...expected, '-']));
+});
+
+test('a box before the words of a line reaches one whose caret rests there', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(lines('top', 'one two', 'end'));
+  const [a, b] = writers;
+  await b.select('two', 'after');
+  await a.select('one');
+  await a.host.exec('inserttodo');
+  await settled(writers);
+  await b.page.keyboard.type(' three');
+  expect(await settled(writers)).toEqual(['top', 'one two three', 'end']);
+  for (const { host } of writers) expect(await host.saved()).toContain('<vq-todo checked="false" />one two');
+});
+
+test('a comment stays on its word, in code of the newer editor and while somebody drags the word', {
+  timeout: 60_000,
+}, async () => {
+  const newerCode = '<div style="--vq-codeblock: true;">let it = be;\nnext</div>';
+  const { writers } = await share(newerCode + lines('one two three', 'four five'));
+  const [a, b] = writers;
+  const commented = ({ page }: Writer) => page.locator('vq-note vq-comment').allTextContents();
+  await comments('it')(a);
+  await settled(writers);
+  await b.typeAfter('be', ' or not');
+  await crossing(writers, dragsWord('two', 'four'), comments('two'));
+  for (const writer of writers) await expect.poll(() => commented(writer), patiently).toEqual(['it', 'two']);
+  expect(await a.host.saved()).toContain('let it = be or not;\nnext');
+  expect(await settled(writers)).toContain('fourtwo five');
 });
 
 test('a row and a column that cross make one table, which stays as it is', { timeout: 120_000 }, async () => {

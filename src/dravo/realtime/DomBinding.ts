@@ -27,6 +27,12 @@ interface Outdated {
   next?: Part;
 }
 
+/** What the page had, and what stands there now. */
+interface Stretch {
+  olds: PageUnit[];
+  nows: PageUnit[];
+}
+
 /** The origin of changes that are nobody's to undo. */
 const lastingChange = Symbol('lasting change');
 
@@ -160,7 +166,7 @@ export class DomBinding {
     const { shown } = this;
     const parts: Part[] = [];
     const fresh: Part[] = [];
-    const replacedParts: Part[] = [];
+    const written: Stretch[] = [];
     let changed: Part[] = [];
     let at = this.editor.field.firstChild;
     const catchUp = (next: Node | null) => {
@@ -168,23 +174,30 @@ export class DomBinding {
       for (; at && at !== next; at = at.nextSibling) nodes.push(at);
       if (!nodes.length && !changed.length) return;
       const groups = readPage(this.editor, nodes);
-      const [olds, nows] = [joined(changed).units, joined(groups).units];
+      const stretch = { olds: joined(changed).units, nows: joined(groups).units };
       if (kind === 'own looks')
         link(
-          nows,
+          stretch.nows,
           changed.flatMap(({ shared }) => shared),
         );
-      else this.writeStretch(olds, nows, nodes, lastUnitOf(parts), kind);
+      else this.writeStretch(stretch, nodes, lastUnitOf(parts), kind);
       for (const part of partsOfWritten(groups)) parts.push(fresh[fresh.push(part) - 1]);
-      for (const part of changed) replacedParts.push(part);
+      written.push(stretch);
       changed = [];
     };
     this.text.doc.transact(
       () => {
-        for (const part of shown.parts) {
+        for (const [i, part] of shown.parts.entries()) {
           const { nodes } = part;
-          if (part.dirtyBlock && kind !== 'own looks' && !changed.length && at === nodes[0])
-            this.writeInnerLine(part, part.dirtyBlock, lastUnitOf(parts), kind);
+          const next = shown.parts[i + 1];
+          // Text may have come from the neighbours, or gone to them.
+          const isAlone =
+            !changed.length &&
+            at === nodes[0] &&
+            !next?.isDirty &&
+            nodes[nodes.length - 1].nextSibling === (next?.nodes[0] ?? null);
+          if (part.dirtyBlock && kind !== 'own looks' && isAlone)
+            written.push(...this.writeInnerLine(part, part.dirtyBlock, lastUnitOf(parts), kind));
           if (part.isDirty || nodes.some((node, i) => i && node.previousSibling !== nodes[i - 1]))
             changed.push(part);
           else {
@@ -194,7 +207,12 @@ export class DomBinding {
           }
         }
         catchUp(null);
-        if (kind === 'step') recordMoves(this.text, joined(replacedParts).units, joined(fresh).units);
+        if (kind === 'step')
+          recordMoves(
+            this.text,
+            written.flatMap(({ olds }) => olds),
+            written.flatMap(({ nows }) => nows),
+          );
       },
       kind === 'step' ? ownChange : lastingChange,
     );
@@ -202,8 +220,7 @@ export class DomBinding {
   }
 
   private writeStretch(
-    olds: PageUnit[],
-    nows: PageUnit[],
+    { olds, nows }: Stretch,
     nodes: ChildNode[],
     before: SharedUnit | undefined,
     kind: ChangeKind,
@@ -214,20 +231,26 @@ export class DomBinding {
   }
 
   /** Leaves the part dirty if the block isn't a line that can be read alone. */
-  private writeInnerLine(part: Part, block: Node, before: SharedUnit | undefined, kind: ChangeKind): void {
+  private writeInnerLine(
+    part: Part,
+    block: Node,
+    before: SharedUnit | undefined,
+    kind: ChangeKind,
+  ): Stretch[] {
     const line = innerLineOf(part.units, block);
-    if (!line) return;
+    if (!line) return [];
     const olds = part.units.slice(line.from, line.to);
     const place = part.shared.findIndex(({ id }) => id === olds[0].shared?.id);
     const isInStep = place >= 0 && olds.every(({ shared }, i) => shared?.id === part.shared[place + i]?.id);
     const nows = isInStep && readInnerLine(this.editor, line);
-    if (!nows) return;
-    this.writeStretch(olds, nows, [line.element], part.units[line.from - 1]?.shared ?? before, kind);
+    if (!nows) return [];
+    this.writeStretch({ olds, nows }, [line.element], part.units[line.from - 1]?.shared ?? before, kind);
     const written = nows.flatMap(({ shared }) => shared ?? []);
     part.units = replaced(part.units, line.from, line.to, nows);
     part.shared = replaced(part.shared, place, place + olds.length, written);
     part.isDirty = false;
     part.dirtyBlock = undefined;
+    return [{ olds, nows }];
   }
 
   private align(olds: PageUnit[], nows: PageUnit[], nodes: ChildNode[]): Alignment {
@@ -275,7 +298,7 @@ export class DomBinding {
       const isLineSame =
         hasCaret &&
         first >= 0 &&
-        stretch.units[first - 1]?.kind !== 'letter' &&
+        (stretch.units[first - 1]?.kind ?? 'end') === 'end' &&
         caret.units.every((unit, i) => isSameUnit(unit, stretch.units[first + i]));
       // An input method holds on to the very text that it writes in: that line waits until it is done.
       if (hasCaret && !isLineSame && editor.context.isComposing) continue;

@@ -30,6 +30,8 @@ export class SharedNote {
   private cancelDrawing?: Untie;
   /** Within a command the page passes through states that nobody means. */
   private runningCommands = 0;
+  /** What comes next is taken back for itself. */
+  private isStepDue = false;
 
   constructor(
     private readonly editor: Editor,
@@ -87,10 +89,14 @@ export class SharedNote {
   }
 
   private beginChange(isNewStep: boolean): void {
+    const { undoRedo } = this.editor;
     if (this.runningCommands) return;
+    this.isStepDue ||= isNewStep;
+    if (undoRedo?.isWithinStep) return;
     this.attempt(binding => {
       binding.write();
-      if (isNewStep && !this.editor.undoRedo?.goesOn) binding.history.endStep();
+      if (this.isStepDue && !undoRedo?.goesOn) binding.history.endStep();
+      this.isStepDue = false;
       binding.history.selection = binding.selectionAnchors();
     });
   }

@@ -57,8 +57,18 @@ export function alignUnits<Each extends Unit>(
     const [was, is] = [oldKeys.slice(from + start, to - end), newKeys.slice(newFrom + start, newTo - end)];
     if (!was.length || !is.length) return;
     const [oldWords, newWords] = [wordBounds(was), wordBounds(is)];
-    for (const [old, now] of commonPairs(piecesOf(was, oldWords), piecesOf(is, newWords)))
+    const pairs = commonPairs(piecesOf(was, oldWords), piecesOf(is, newWords));
+    for (const [old, now] of pairs)
       keep(from + start + oldWords[old], newFrom + start + newWords[now], newWords[now + 1] - newWords[now]);
+    // Of a word to which something was added the rest stays.
+    for (const gap of gapsBetween(pairs, oldWords.length - 1, newWords.length - 1)) {
+      const [old, now] = [oldWords[gap.from], newWords[gap.newFrom]];
+      const [oldEnd, newEnd] = [oldWords[gap.to], newWords[gap.newTo]];
+      const [first, last] = sharedEnds(was.slice(old, oldEnd), is.slice(now, newEnd));
+      if (first + last < Math.min(oldEnd - old, newEnd - now)) continue;
+      keep(from + start + old, newFrom + start + now, first);
+      keep(from + start + oldEnd - last, newFrom + start + newEnd - last, last);
+    }
   }
 
   const [oldLines, newLines] = [lineBounds(olds), lineBounds(nows)];

@@ -3,28 +3,63 @@ import type { Insertion, SharedText, SharedUnit } from './shared/SharedText';
 import { isAlive, isOwn, type UnitId } from './shared/unitIds';
 import { lineBounds } from './units';
 
-/**
- * The shared document can't move anything: a dragged line is deleted and written again. Its new units are told
- * to be the old ones, so that others' carets and formats go along, and a line that two people drag stands once.
- */
-export function recordMoves(text: SharedText, olds: readonly PageUnit[], nows: readonly PageUnit[]): void {
-  const staying = new Set(nows.map(({ shared }) => shared?.id));
-  const gone = olds.filter(({ shared }) => shared && !staying.has(shared.id));
-  if (!gone.some(({ kind }) => kind === 'end')) return;
-  const known = new Set(olds.map(({ shared }) => shared?.id));
+type Pair = [old: SharedUnit, copy: SharedUnit];
+
+/** A block that is dragged stays the node that it was. */
+function movedNodes(gone: readonly PageUnit[], fresh: readonly PageUnit[]): Pair[] {
   const keyOf = ({ kind, offset, value, formats }: PageUnit) => `${kind} ${offset} ${value} ${formats}`;
-  // What is moved stays the node that it was.
   const byNode = new Map<Node | undefined, Map<string, SharedUnit | undefined>>();
   for (const unit of gone)
     (byNode.get(unit.node) ?? byNode.set(unit.node, new Map()).get(unit.node)!).set(keyOf(unit), unit.shared);
-  const moved: [SharedUnit, SharedUnit][] = [];
-  for (const unit of nows) {
-    const { node, shared } = unit;
-    if (!node || !shared || known.has(shared.id)) continue;
-    const old = byNode.get(node)?.get(keyOf(unit));
-    if (old) moved.push([old, shared]);
-    byNode.get(node)?.delete(keyOf(unit));
+  return fresh.flatMap((unit): Pair[] => {
+    const units = unit.node && byNode.get(unit.node);
+    const old = units?.get(keyOf(unit));
+    units?.delete(keyOf(unit));
+    return old ? [[old, unit.shared!]] : [];
+  });
+}
+
+/** By their text, the stretches within a line of which this is true. Blanks around them don't count. */
+function wordsOf(
+  units: readonly PageUnit[],
+  isMeant: (unit: PageUnit) => boolean,
+): Map<string, SharedUnit[]> {
+  const found = new Map<string, SharedUnit[]>();
+  const isSolid = ({ value }: PageUnit) => value.trim() !== '';
+  for (let from = 0, to = 0; from < units.length; from = to + 1) {
+    for (to = from; to < units.length && units[to].kind !== 'end' && isMeant(units[to]); ) to++;
+    const run = units.slice(from, to);
+    const words = run.slice(run.findIndex(isSolid), run.findLastIndex(isSolid) + 1);
+    const text = words.map(({ value }) => value.replace('\u00a0', ' ')).join('');
+    if (text)
+      found.set(
+        text,
+        words.map(({ shared }) => shared!),
+      );
   }
+  return found;
+}
+
+/**
+ * The shared document can't move anything: what is dragged is deleted and written again. Its new units are told
+ * to be the old ones, so that others' carets, formats and comments go along, and what two people drag stands once.
+ */
+export function recordMoves(text: SharedText, olds: readonly PageUnit[], nows: readonly PageUnit[]): void {
+  const idsOf = (units: readonly PageUnit[]) => new Set(units.map(({ shared }) => shared?.id));
+  const [known, staying] = [idsOf(olds), idsOf(nows)];
+  const isGone = ({ shared }: PageUnit) => shared !== undefined && !staying.has(shared.id);
+  const isFresh = ({ shared }: PageUnit) => shared !== undefined && !known.has(shared.id);
+  const gone = olds.filter(isGone);
+  if (!gone.length) return;
+  if (gone.some(({ kind }) => kind === 'end')) {
+    text.recordCopies(movedNodes(gone, nows.filter(isFresh)));
+    return;
+  }
+  // Words are written as new text.
+  const fresh = wordsOf(nows, isFresh);
+  const moved = [...wordsOf(olds, isGone)].flatMap(([words, units]) =>
+    (fresh.get(words) ?? []).map((copy, i): Pair => [units[i], copy]),
+  );
   text.recordCopies(moved);
 }
 

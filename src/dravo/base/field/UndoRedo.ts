@@ -17,6 +17,7 @@ export class UndoRedo extends BasePlugin {
   private timer?: ReturnType<typeof setTimeout>;
   /** Commands that run within commands: together they are one step. */
   private running = 0;
+  private steps = 0;
   private readonly place = new WritingPlace();
   private room: 'being made' | 'made' | null = null;
 
@@ -139,17 +140,19 @@ export class UndoRedo extends BasePlugin {
 
   /** All that the function changes, by commands too, is taken back at once. */
   asOneStep<Result>(change: () => Result): Result {
-    this.updateCurrentState_();
+    this.editor?.dispatchEvent('newstep');
     return this.endStepWith(change);
   }
 
   /** What the function changes is taken back together with what has changed since the last step. */
   endStepWith<Result>(change: () => Result): Result {
     this.running += 1;
+    this.steps += 1;
     try {
       return change();
     } finally {
       this.running -= 1;
+      this.steps -= 1;
       this.history?.markChanged();
       this.updateCurrentState_();
     }
@@ -172,6 +175,11 @@ export class UndoRedo extends BasePlugin {
   /** Whether the running step goes on, whatever else begins. */
   get goesOn(): boolean {
     return this.room !== null;
+  }
+
+  /** Within a function whose changes are one step. */
+  get isWithinStep(): boolean {
+    return this.steps > 0;
   }
 
   unrecorded(draw: () => void): void {

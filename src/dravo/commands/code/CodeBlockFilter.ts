@@ -1,4 +1,6 @@
+import { isBlockNode, isBr, isTextNode } from '../../base/dom/nodeKinds';
 import { plainText } from '../../base/dom/plainText';
+import { closest } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
@@ -15,15 +17,50 @@ const storedStyle =
 const newerBlocks = 'div[style*="--vq-codeblock"]';
 const ownedByOne = /--vq-(?:blockId|code|clipboard|pm-slice):[^;]*;?\s*/g;
 
+/** The text with the markers of the comments on it. */
+function commented(text: Text, part: string): Node {
+  let piece: Node = document.createTextNode(part);
+  for (let marker = closest(text, 'vq-comment'); marker; marker = closest(marker.parentNode, 'vq-comment')) {
+    const copy = marker.cloneNode(false);
+    copy.appendChild(piece);
+    piece = copy;
+  }
+  return piece;
+}
+
+/** One text, or lines as they travel in a shared note. Of what stands in them only comments stay. */
+function readLines(stored: HTMLElement): HTMLElement[] {
+  const isOneText = !stored.querySelector('div, br');
+  const lines: HTMLElement[] = [];
+  let line: HTMLElement | undefined;
+  const breakLine = () => {
+    lines.push(line ?? createParagraph());
+    line = undefined;
+  };
+  const textOf = ({ data }: Text) =>
+    isOneText ? data : data.replace(/[ \t]*[\r\n]\s*/g, line ? ' ' : '').replaceAll('\u00a0', ' ');
+  const read = (node: Node) => {
+    if (isTextNode(node))
+      for (const [i, part] of textOf(node).split('\n').entries()) {
+        if (i) breakLine();
+        if (!part) continue;
+        line ??= document.createElement('div');
+        line.append(commented(node, part));
+      }
+    else if (isBr(node)) breakLine();
+    else {
+      if (isBlockNode(node) && line) breakLine();
+      node.childNodes.forEach(read);
+      if (isBlockNode(node) && line) breakLine();
+    }
+  };
+  stored.childNodes.forEach(read);
+  if (isOneText || line) breakLine();
+  return lines;
+}
+
 function readNewerBlock(stored: HTMLElement, isCopy: boolean): HTMLElement {
-  const text = stored.querySelector('div, br') ? plainText(stored) : (stored.textContent ?? '');
-  const block = createCodeBlock(
-    text.split('\n').map(code => {
-      const line = createParagraph();
-      if (code) line.textContent = code;
-      return line;
-    }),
-  );
+  const block = createCodeBlock(readLines(stored));
   const style = stored.getAttribute('style')!;
   block.dataset.storedStyle = isCopy ? style.replace(ownedByOne, '') : style;
   return block;
