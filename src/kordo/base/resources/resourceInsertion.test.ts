@@ -4,19 +4,22 @@ import { createSchema } from '../schema/createSchema';
 import { insertResourceNode } from './resourceInsertion';
 
 const schema = createSchema();
-const { doc, p } = schema.nodes;
+const { doc, image, p } = schema.nodes;
 
 test.each([
   ['at the end of the last line', 3, 'p(ab) 1 2 3 p()'],
   ['within a line', 2, 'p(a) 1 2 3 p(b)'],
   ['before a line', 1, '1 2 3 p(ab)'],
-])('files added together %s stand in their order below it', (_place, caret, expected) => {
-  const start = EditorState.create({ doc: doc.create(null, p.create(null, schema.text('ab'))) });
+  ['before a picture', 3, 'p(ab) 1 2 3 p() picture', [image.create({ filename: 'picture' })]],
+])('files added together %s stand in their order below it', (_place, caret, expected, below = []) => {
+  const start = EditorState.create({ doc: doc.create(null, [p.create(null, schema.text('ab')), ...below]) });
   const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, caret)));
   const { tr } = state;
   for (const filename of ['1', '2', '3'])
     insertResourceNode({} as never, tr, state, { hash: filename, filename, mime: 'text/plain' }, null, true);
   const blocks = tr.doc.children.map(node => node.attrs.filename ?? `p(${node.textContent})`);
   expect(blocks.join(' ')).toBe(expected);
-  expect(tr.selection.$from.parent).toBe(tr.doc.lastChild);
+  // What is typed next is written below them, and over nothing.
+  expect(tr.selection.$from.parent).toBe(tr.doc.lastChild?.isTextblock ? tr.doc.lastChild : tr.doc.child(4));
+  expect(tr.selection.empty).toBe(true);
 });

@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
 import { insertBlock } from '../blocks/insertBlock';
@@ -142,7 +142,10 @@ export function insertResourceNode(
   let container = tr.doc;
   if ($after.parent.type.spec.isolating) container = $after.parent;
   let end = $after.pos;
-  if (container.lastChild?.eq(node) || platform.getIsMobile()) {
+  const next = Selection.near(tr.doc.resolve(end), 1);
+  // A selected block would give way to the next letter, or to the next file.
+  const isBeforeBlock = next instanceof NodeSelection;
+  if (container.lastChild?.eq(node) || isBeforeBlock || platform.getIsMobile()) {
     tr.insert(end, state.schema.nodes.p.create());
     end++;
   }
