@@ -11,6 +11,7 @@ import { TableNodeView } from './plain/TableNodeView';
 import { tablePlugin } from './plain/tablePlugin';
 import { columnResizing } from './shared/columnResizing';
 import { tableEditingPlugin } from './shared/tableEditingPlugin';
+import { crossedRowsPlugin } from './smart/crossedRowsPlugin';
 import { moreActionCommand } from './smart/moreActionCommand';
 import { SmartTableNodeView } from './smart/SmartTableNodeView';
 import { smartTableCellPlugin } from './smart/smartTableCellPlugin';
@@ -61,6 +62,7 @@ export const tablesFeature: EditorFeature = {
     columnResizing(tableKinds.table),
     columnResizing(tableKinds.smarttable),
     smartTableCellPlugin(),
+    crossedRowsPlugin(),
     smartTablePlugin(),
     tablePlugin(),
     tableEditingPlugin(openMenuOfSmartCells),

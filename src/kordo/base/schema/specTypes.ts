@@ -32,7 +32,7 @@ export interface AttrSpec {
   dataAttr?: boolean;
   /** Stays on this client: never part of the shared document. */
   yPrivate?: boolean;
-  /** A record whose fields have nothing to do with each other: two people may change one each at once. */
+  /** A record, or one for each column, whose fields stand for themselves: two may change one each at once. */
   hasOwnFields?: boolean;
   /** The value after a remote change rebuilt the node; goes before `yPrivate`. */
   yUpdate?: (local: Attrs, remote: Attrs) => unknown;

@@ -1,10 +1,19 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import { TableMap } from 'prosemirror-tables';
-import type { Item, XmlElement } from 'yjs';
+import { getItem, Item, type XmlElement } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { isRecord } from '../../../common/data/isRecord';
 import { type HeadInfo, newHeadInfo, readHeadInfos } from '../../base/tables/headInfos';
 import type { Mapping } from './sharedTypes';
+
+const lengthOf = (list: unknown) => (Array.isArray(list) ? list.length : 0);
+
+/** What an attribute held when a value was written in its place. */
+function valueBefore({ origin, parent }: Item): unknown {
+  const { store } = (parent as XmlElement).doc!;
+  const item = origin && getItem(store, origin);
+  return item instanceof Item ? item.content.getContent()[origin!.clock - item.id.clock] : undefined;
+}
 
 /**
  * A list with an entry for each column. Of two who add a column at once only one list wins; the other's
@@ -19,17 +28,22 @@ function forEachColumn<Entry>(
   read: (list: Entry[]) => Entry[] = list => list.filter(isRecord),
 ): Entry[] {
   const added = new Map<number, Entry | undefined>();
+  const newest = new Map<number, unknown>();
   const winner = table._map.get(name);
   for (let lost = winner?.left; lost && added.size < columns.length - entries.length; lost = lost.left) {
     const { client } = lost.id;
     if (client === winner?.id.client) continue;
+    const written: unknown = lost.content.getContent().at(-1);
+    if (!newest.has(client)) newest.set(client, written);
+    // Others have only changed an entry.
+    if (lengthOf(written) <= lengthOf(valueBefore(lost) ?? written)) continue;
     const own = columns.filter((cell, i) => cell?.id.client === client && !added.has(i));
-    const newest = own.sort((a, b) => b!.id.clock - a!.id.clock)[0];
-    const list: unknown = lost.content.getContent().at(-1);
-    if (!newest || !Array.isArray(list)) continue;
+    const cell = own.sort((a, b) => b!.id.clock - a!.id.clock)[0];
+    const list = newest.get(client);
+    if (!cell || !Array.isArray(list)) continue;
     const known = [...entries, ...added.values()];
     const entry = read(list).find(other => !known.some(kept => deepEqual(kept, other)));
-    added.set(columns.indexOf(newest), entry);
+    added.set(columns.indexOf(cell), entry);
   }
   const waiting = [...entries];
   return columns.map((_, i) => (added.has(i) ? added.get(i) : waiting.shift()) ?? make(i));

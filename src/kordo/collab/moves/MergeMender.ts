@@ -10,6 +10,7 @@ import {
   type XmlElement,
 } from 'yjs';
 import { crossedFields } from './crossedFields';
+import { crossedRows } from './crossedRows';
 import {
   addedIn,
   type Counts,
@@ -95,7 +96,9 @@ export class MergeMender {
   /** Runs after a change that came from elsewhere. Answers whether it has changed the document. */
   mend(merge: Transaction, isEditable: boolean): boolean {
     const hasChanged = this.mendLetters(merge, isEditable);
-    const writes = isEditable ? crossedFields(merge, this.lines, this.isOwn) : [];
+    const writes = isEditable
+      ? [crossedFields, crossedRows].flatMap(find => find(merge, this.lines, this.isOwn))
+      : [];
     if (!writes.length) return hasChanged;
     merge.doc.transact(() => {
       for (const write of writes) write();

@@ -47,3 +47,31 @@ test.each([
     for (const page of pages) expect(metaOf(page)).toMatchObject({ title: '', lang, showLine: false });
   },
 );
+
+test.each([
+  [1, 2, 'column'],
+  [2, 1, 'column'],
+  [1, 2, 'title'],
+  [2, 1, 'title'],
+])('a title stays when another writes a title or adds a column at once: %i, %i, %s', async (a, b, what) => {
+  const heads = (...texts: string[]) => ({
+    headInfos: texts.map(text => ({ text, style: {}, cellStyle: {}, countType: 'count' })),
+  });
+  const row = block('tr', block('td', block('p', 'a')), block('td', block('p', 'b')));
+  const namer = openShared([block('smarttable', heads('A', 'B'), row)], [], a);
+  const pages = [namer, openShared([], [], b), openShared([], [], 3)];
+  await started();
+  synchronize(...pages);
+  const change = ({ view }: Client, texts: string[], isWider = false) => {
+    const { tr, schema } = view.state;
+    if (isWider) tr.insert(2, schema.nodes.td.create(null, schema.nodes.p.create()));
+    view.dispatch(tr.setNodeMarkup(0, null, heads(...texts)));
+  };
+  change(namer, ['A', 'Price']);
+  change(pages[1], what === 'column' ? ['New', 'A', 'B'] : ['Item', 'B'], what === 'column');
+  exchange(...pages);
+  const titles = pages.map(({ view }) =>
+    view.state.doc.firstChild!.attrs.headInfos.map(({ text }: { text: string }) => text).join(' '),
+  );
+  expect(titles).toEqual(Array(3).fill(what === 'column' ? 'New A Price' : 'Item Price'));
+});

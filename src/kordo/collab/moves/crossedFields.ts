@@ -1,8 +1,10 @@
 import { createID, type Doc, getItem, type ID, Item, type Transaction, XmlElement } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { isRecord } from '../../../common/data/isRecord';
+import { joinChanges } from '../../../common/data/joinChanges';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
-import { addedIn, isGone, type LetterId, type Lines, letterId } from './letters';
+import { cellsAcross } from './crossedRows';
+import { addedIn, isGone, itemsOf, type LetterId, type Lines, letterId, typeIn } from './letters';
 
 type Values = Map<LetterId, unknown>;
 
@@ -19,20 +21,34 @@ function knownWith(doc: Doc, last: ID): Values {
   return values;
 }
 
-/** What has replaced this user's value without knowing it, with the fields that only this user has changed. */
-function joined(mine: Values, theirs: Values): Record<string, unknown> | undefined {
+/**
+ * A table has an entry for each column in some of its lists. Says which column each of those that stand now was
+ * before the change; -1 for one that has come with it.
+ */
+function columnsBefore(table: XmlElement, merge: Transaction, count: number): number[] | undefined {
+  for (const row of itemsOf(table)) {
+    const type = typeIn(row);
+    if (row.deleted || !type) continue;
+    let columns = 0;
+    const were = cellsAcross(type, merge).map(({ cell, isNew }) => [cell, isNew ? -1 : columns++] as const);
+    if (columns === count) return were.filter(([cell]) => !cell.deleted).map(([, column]) => column);
+  }
+}
+
+/** What has replaced this user's value without knowing it, with all that only this user has changed. */
+function joined(mine: Values, theirs: Values, columnsOf: (count: number) => number[] | undefined): unknown {
   const shared = [...mine.keys()].find(id => theirs.has(id));
   const before = shared === undefined ? undefined : theirs.get(shared);
   const [[own], [other]] = [[...mine.values()], [...theirs.values()]];
-  if (!isRecord(before) || !isRecord(own) || !isRecord(other)) return;
-  const names = Object.keys({ ...before, ...own }).filter(
-    name => !deepEqual(own[name], before[name]) && deepEqual(other[name], before[name]),
-  );
-  return names.length ? { ...other, ...Object.fromEntries(names.map(name => [name, own[name]])) } : undefined;
+  if (!Array.isArray(before)) return isRecord(before) ? joinChanges(before, own, other) : other;
+  if (!Array.isArray(own) || !Array.isArray(other) || own.length !== before.length) return other;
+  const columns = columnsOf(own.length);
+  if (columns?.length !== other.length) return other;
+  return other.map((entry, i) => joinChanges(before[columns[i]], own[columns[i]], entry));
 }
 
 /**
- * A record in an attribute is one value: of two who change a field each, only one value stays. Whose has gone
+ * A record, or a list, in an attribute is one value: of two who change a field each, only one value stays. Whose has gone
  * puts its fields into the other. Runs after a change from elsewhere; answers what is to be written.
  */
 export function crossedFields(
@@ -53,8 +69,11 @@ export function crossedFields(
       if (!mine || !isOwn(letterId(mine.lastId))) return [];
       const theirs = knownWith(merge.doc, winner.lastId);
       if (theirs.has(letterId(mine.lastId))) return [];
-      const value = joined(knownWith(merge.doc, mine.lastId), theirs);
-      return value ? () => type.setAttribute(name, value as never) : [];
+      const value = joined(knownWith(merge.doc, mine.lastId), theirs, count =>
+        columnsBefore(type, merge, count),
+      );
+      const isSame = deepEqual(value, theirs.get(letterId(winner.lastId)));
+      return isSame ? [] : () => type.setAttribute(name, value as never);
     });
   });
 }

@@ -201,6 +201,8 @@ describe('tables', () => {
     const [a, b] = await pair(block('table', row('a', 'b'), row('c', 'd')), p('end'));
     change(a, 'a', command(addRowAfter));
     change(b, 'b', command(addColumnAfter));
+    // Else whose row it is gives it the column.
+    a.view.setProps({ editable: () => false });
     for (const behind of ['end', 'c', '']) {
       synchronize(a, b);
       for (const page of [a, b]) change(page, behind, typing('x'));

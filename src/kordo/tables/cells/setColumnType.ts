@@ -52,7 +52,7 @@ export function setColumnType(
 ): void {
   const { tr, doc } = view.state;
   const table = doc.nodeAt(pos);
-  if (!view.editable || table?.type.name !== 'smarttable') return;
+  if (!view.editable || table?.type.name !== 'smarttable' || column < 0) return;
   // As it will be read again.
   const wanted = shown ? withNewOptions(chosen, shown, columnSettings(table, column)) : chosen;
   const typeInfo = readTypeInfo(JSON.parse(JSON.stringify(wanted)));

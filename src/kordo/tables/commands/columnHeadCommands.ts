@@ -1,8 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
+import { noteLives } from '../../base/editor/noteLives';
 import { type HeadInfo, headInfosOf, readHeadInfos } from '../../base/tables/headInfos';
 import { findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
+import { KeptColumn } from '../shared/KeptColumn';
 
 type Part = 'style' | 'cellStyle';
 
@@ -45,20 +47,31 @@ function changed(head: HeadInfo, name: string, request: HeadRequest): HeadInfo {
   return { ...head, [part]: { ...head[part], [key]: next } };
 }
 
-function tableAt({ doc }: EditorState, pos: unknown): TableInfo | null {
-  const isInside = typeof pos === 'number' && pos > 0 && pos <= doc.content.size;
-  return isInside ? findSmartTable(doc.resolve(pos)) : null;
+interface AskedHead {
+  pos: number;
+  column: number;
+  kept: KeptColumn;
+}
+
+/** The head that the host was asked to edit last, in a note. */
+const asked = new WeakMap<object, AskedHead>();
+
+/** The host answers with the place that it was told, however late: the column may have another by then. */
+function headAt({ doc }: EditorState, { pos, column }: HeadRequest): (TableInfo & { column: number }) | null {
+  if (typeof column !== 'number' || typeof pos !== 'number') return null;
+  const last = asked.get(noteLives.current);
+  if (last?.pos === pos && last.column === column) return last.kept.find(doc);
+  const table = pos > 0 && pos <= doc.content.size ? findSmartTable(doc.resolve(pos)) : null;
+  return table && { ...table, column };
 }
 
 const columnHeadCommand: CommandModule<HeadRequest> = {
   execCommand({ name, value: request, state, dispatch }) {
-    const { pos, column } = request ?? {};
-    if (!name || typeof column !== 'number') return false;
-    const table = tableAt(state, pos);
-    const heads = table && headInfosOf(table.node);
-    if (!heads?.[column]) return false;
-    heads[column] = changed(heads[column], name.toLowerCase(), request!);
-    dispatch?.(state.tr.setNodeAttribute(table!.pos, 'headInfos', readHeadInfos(heads)));
+    const found = name && request ? headAt(state, request) : null;
+    const heads = found && headInfosOf(found.node);
+    if (!heads?.[found!.column]) return false;
+    heads[found!.column] = changed(heads[found!.column], name!.toLowerCase(), request!);
+    dispatch?.(state.tr.setNodeAttribute(found!.pos, 'headInfos', readHeadInfos(heads)));
     return true;
   },
 };
@@ -93,6 +106,7 @@ const isBold = (weight: unknown): boolean => Number.parseInt(String(weight), 10)
 export function columnTitleRequest(table: Node, pos: number, column: number) {
   const { text, style, cellStyle } = headInfosOf(table)[column];
   const has = (value: unknown, word: string) => typeof value === 'string' && value.includes(word);
+  asked.set(noteLives.current, { pos: pos + 1, column, kept: new KeptColumn(table, column) });
   return {
     pos: pos + 1,
     column,

@@ -86,6 +86,7 @@ export function columnSettings(table: Node, column: number): CellTypeInfo {
 /** The cells of a column from top to bottom, each once. */
 export function getColumnCellOffsets(table: Node, column: number): number[] {
   const { map, width, height } = TableMap.get(table);
+  if (column < 0 || column >= width) return [];
   return [...new Set(Array.from({ length: height }, (_, row) => map[row * width + column]))];
 }
 

@@ -28,14 +28,15 @@ export function ColumnHeads({ table, scrollLeft, height, edit, onEdit }: Props) 
   const isDark = useStoreValue(isDarkmode);
   const hasControls = table.editable && !node.attrs.printMode;
   const hasMouse = hasControls && !platform.getIsMobileClient();
+  const edited = edit?.column.in(table.node);
   const typeLabel = kordoL10n.t('Tablepopup:data type title');
   return (
     <div className={join(classes.columns, classes.heads)} style={{ height }}>
       <div className={classes.handlesContainer}>
         <div className={classes.handles} style={{ marginLeft: -scrollLeft }}>
           {colWidths.map((width, column) => {
-            const isEdited = edit?.column === column;
-            const head = isEdited ? edit.head : headInfos[column];
+            const isEdited = edited === column;
+            const head = edit && isEdited ? edit.head : headInfos[column];
             const looks = headLooks(head, isDark);
             return (
               // biome-ignore lint/a11y/useSemanticElements: a button can't be dragged in every browser.

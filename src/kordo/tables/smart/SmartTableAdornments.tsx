@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { HeadInfo } from '../../base/tables/headInfos';
+import { KeptColumn } from '../shared/KeptColumn';
 import type { TableMeasures } from '../shared/TableFrame';
 import { ColumnHeads } from './ColumnHeads';
 import type { SmartTableControls } from './controls/SmartTableControls';
@@ -8,8 +9,10 @@ import { StatisticsLine } from './StatisticsLine';
 
 /** A head as it would be saved, while it is being edited. */
 export interface HeadEdit {
-  column: number;
+  column: KeptColumn;
   head: HeadInfo;
+  /** As it stood when the edit began. */
+  before: HeadInfo;
 }
 
 interface Props {
@@ -26,8 +29,13 @@ export function SmartTableAdornments({ table, scrollLeft, controls }: Props) {
   const height = draggedHeight ?? table.headHeight;
   const startEdit = (column: number) => {
     table.handleCellHeadDoubleClick(column);
-    setEdit({ column, head: table.headInfos[column] });
+    const head = table.headInfos[column];
+    setEdit({ column: new KeptColumn(table.node, column), head, before: head });
   };
+  const isGone = !!edit && edit.column.in(table.node) < 0;
+  useEffect(() => {
+    if (isGone) setEdit(null);
+  }, [isGone]);
   return (
     <>
       <ColumnHeads table={table} scrollLeft={scrollLeft} height={height} edit={edit} onEdit={startEdit} />

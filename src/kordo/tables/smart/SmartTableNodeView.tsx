@@ -28,6 +28,7 @@ import { degreeBounds } from '../cells/cellValues';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
+import { KeptColumn } from '../shared/KeptColumn';
 import { make, TableFrame } from '../shared/TableFrame';
 import type { LineKind } from '../shared/tableHandles';
 import { columnSettings } from '../shared/tableStructure';
@@ -221,16 +222,18 @@ export class SmartTableNodeView extends TableFrame {
     if (platform.getIsMobileClient()) phoneSheets.use(sheets => sheets.showColumnTypeSheet(view, column));
     else {
       const typeData = columnSettings(this.node, column);
+      const kept = new KeptColumn(this.node, column);
       popupHelpers.createTablePopup({
         title,
         xPosition: event.clientX,
         yPosition: event.clientY,
         $triggerDom: (event.target as Element).closest('[data-column]') ?? undefined,
         typeData,
-        getIsNeedConfirm: (_from: CellTypeInfo, to: CellTypeInfo) => needsConfirm(this.node, column, to),
+        getIsNeedConfirm: (_from: CellTypeInfo, to: CellTypeInfo) =>
+          needsConfirm(this.node, kept.in(this.node), to),
         onClose: (typeInfo: CellTypeInfo) => {
           analyticsHelper(getCellTypeRecord(typeInfo.type)?.analyticsLabel, 'smart_table');
-          if (!this.destroyed) setColumnType(view, this.pos, column, typeInfo, typeData);
+          if (!this.destroyed) setColumnType(view, this.pos, kept.in(this.node), typeInfo, typeData);
         },
       });
     }

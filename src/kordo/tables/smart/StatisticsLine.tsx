@@ -2,6 +2,7 @@ import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { CountType } from '../../base/tables/headInfos';
 import { classes, join } from '../shared/controls/tableClasses';
+import { KeptColumn } from '../shared/KeptColumn';
 import type { SmartTableNodeView } from './SmartTableNodeView';
 import { desktopMenus, phoneSheets } from './smartInterface';
 
@@ -19,11 +20,12 @@ export function StatisticsLine({ table, scrollLeft }: { table: SmartTableNodeVie
   const colCalculate = table.getColCalculate();
 
   const handleCountTypeClick = (button: Element, column: number) => {
+    const kept = new KeptColumn(table.node, column);
     const entries = Object.entries(colCalculate[column]).map(([key, value]) => ({
       label: key,
       replacements: { NUM: String(value) },
       value: key === headInfos[column].countType,
-      action: () => table.setCountDisplayType(column, key as CountType),
+      action: () => table.setCountDisplayType(kept.in(table.node), key as CountType),
     }));
     if (platform.getIsMobileClient()) phoneSheets.use(sheets => sheets.showStatisticsSheet(entries));
     else desktopMenus.use(menus => menus.showStatisticsMenu(button, entries));

@@ -1,17 +1,15 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
-import { TableMap } from 'prosemirror-tables';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isNoChange } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { findDataCell, findSmartTable, isTableCell, type TableInfo } from '../../base/tables/tableFinders';
+import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 import { isEmpty } from '../cells/cellValues';
-import { arrivesWhole, carryCell, convertCell } from '../cells/convertCell';
+import { convertCell } from '../cells/convertCell';
 import { rewriteCell } from '../cells/setColumnType';
 import { rowCreateTime } from '../cells/smartTableFormats';
-import { getColumnCellOffsets } from '../shared/tableStructure';
 
 /** What two collaborators pick, or tick, at once stands in a cell twice. */
 function dropDoubles(tr: Transaction): void {
@@ -38,49 +36,6 @@ function dropDoubles(tr: Transaction): void {
     });
   });
   for (const [from, to] of doubles.reverse()) tr.delete(from, to);
-}
-
-function smartTablesIn(doc: Node): TableInfo[] {
-  const tables: TableInfo[] = [];
-  doc.forEach((node, pos) => {
-    if (node.type.name === 'smarttable') tables.push({ node, pos });
-  });
-  return tables;
-}
-
-/**
- * A row that comes from elsewhere, or that an undo brings back, takes the types that its columns have been given
- * meanwhile. A cell that would lose something keeps its own.
- */
-function retypeNewRows(tr: Transaction, before: Node): void {
-  const [were, are] = [smartTablesIn(before), smartTablesIn(tr.doc)];
-  if (were.length !== are.length) return;
-  are.forEach(({ node, pos }, i) => {
-    if (node === were[i].node || node.childCount <= were[i].node.childCount) return;
-    const known = new Set<string>();
-    were[i].node.descendants(cell => {
-      if (isTableCell(cell)) known.add(cell.attrs.blockId);
-      return cell.type.name === 'tr';
-    });
-    const { width } = TableMap.get(node);
-    for (let column = 0; column < width; column++) {
-      const cells = getColumnCellOffsets(node, column).map(offset => ({
-        offset,
-        cell: node.nodeAt(offset)!,
-      }));
-      const own = cells.filter(({ cell }) => cell.attrs.colspan === 1);
-      const standing = own.find(({ cell }) => known.has(cell.attrs.blockId));
-      const typeInfo = standing && typeInfoOf(standing.cell);
-      for (const { offset, cell } of own)
-        if (
-          typeInfo &&
-          !known.has(cell.attrs.blockId) &&
-          typeInfoOf(cell).type !== typeInfo.type &&
-          arrivesWhole(cell, typeInfo, carryCell)
-        )
-          rewriteCell(tr, tr.mapping.map(pos + 1 + offset), carryCell(cell, typeInfo));
-    }
-  });
 }
 
 /** The typed cells that a change has touched, the last first. */
@@ -141,14 +96,13 @@ function tidyCells(tr: Transaction, transactions: readonly Transaction[], state:
 /** What follows from a change for the cells of smart tables. */
 export function keepCellsSound(
   transactions: readonly Transaction[],
-  old: EditorState,
+  _old: EditorState,
   state: EditorState,
 ): Transaction | null {
   if (!transactions.some(tr => tr.docChanged && !isNoChange(tr))) return null;
   const { tr } = state;
   const shared = transactions[0].getMeta(pluginKeys.ySync);
   if (shared?.isChangeOrigin) {
-    retypeNewRows(tr.setMeta('addToHistory', false), old.doc);
     dropDoubles(tr);
   } else tidyCells(tr, transactions, state);
   return tr.docChanged ? tr : null;

@@ -66,15 +66,24 @@ it.each(['text', 'degree'])(
   },
 );
 
-it('a table loses one column when a row is added while the column is deleted', async () => {
+it('a row keeps its cells under their columns when others come and go at the same time', async () => {
   const [a, b] = await pair();
   const { tr } = a.view.state;
-  deleteColumns(tr, 0, 1, 2);
-  a.view.dispatch(tr);
+  deleteColumns(tr, 0, 2, 3);
+  a.view.dispatch(insertColumn(tr, 0, 0));
   b.view.dispatch(insertRow(b.view.state.tr, 0, 1));
+  let second = 0;
+  b.view.state.doc.firstChild!.forEach((_row, offset, index) => {
+    if (index === 1) second = offset + 1;
+  });
+  b.view.dispatch(b.view.state.tr.insertText('x', second + 3));
   await settle(a, b);
-  expect(widths(a)).toEqual(widths(b));
-  expect(Math.max(...widths(a))).toBeLessThan(4);
+  const texts = ({ view }: Client) =>
+    view.state.doc.firstChild!.child(1).content.content.map(cell => cell.textContent);
+  for (const client of [a, b]) {
+    expect(widths(client)).toEqual([3, 3, 3, 3]);
+    expect(texts(client)).toEqual(['', 'x', '']);
+  }
 });
 
 it('keeps the options that two add to a column at once, and their cells', async () => {

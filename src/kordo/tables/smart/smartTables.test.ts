@@ -205,7 +205,7 @@ describe('a column that gets another type', () => {
     await open(smart([type('number')], [['1']]));
     const tr = view.state.tr.insert(1, block('tr', td(type('text'), p('two'))));
     view.dispatch(tr.setMeta(pluginKeys.ySync, { isChangeOrigin: true, isUndoRedoOperation: true }));
-    expect([texts(), types()]).toEqual(['two / 1', 'number / number']);
+    await vi.waitFor(() => expect([texts(), types()]).toEqual(['two / 1', 'number / number']));
   });
 
   it('has check boxes in place of what it held', async () => {

@@ -31,7 +31,7 @@ const smartAttrs: Table = {
   ...frame,
   textAlign: local,
   verticalAlign: local,
-  headInfos: { ...declaredObject, dataAttr: true, default: [], read: readHeadInfos },
+  headInfos: { ...declaredObject, dataAttr: true, default: [], read: readHeadInfos, hasOwnFields: true },
   showCount: { ...declaredObject, dataAttr: true, default: false },
   type: { ...declared, dataAttr: true, default: 'smarttable' },
   printMode: { default: false },

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { joinChanges } from '../../../../common/data/joinChanges';
 import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
@@ -36,13 +37,15 @@ const fontName = (font: unknown) => String(font ?? '').replace(/["']/g, '');
 const closeMenus = () => dispatchToStore(cleanupAllMenus());
 
 /** Edits the title of a column and how it looks. Enter and a press outside save it, Escape drops it. */
-export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Props) {
+export function HeadOperatePanel({ table, edit, setEdit }: Props) {
+  const { head, before } = edit;
+  const column = edit.column.in(table.node);
   useReturnFocus();
   const field = useRef<HTMLInputElement>(null);
   const recent = useStoreValue(state => state.client.fonts.recentlyUsed);
   const [handleApplyAllSwitch, setApplyAllSwitch] = useState(false);
   const [isTextOverflow, setTextOverflow] = useState(false);
-  const change = (changed: HeadInfo) => setEdit({ column, head: changed });
+  const change = (changed: HeadInfo) => setEdit({ ...edit, head: changed });
 
   useEffect(() => {
     HostNotifier.send('getRecentlyUsedFonts');
@@ -60,7 +63,12 @@ export function HeadOperatePanel({ table, edit: { column, head }, setEdit }: Pro
   const [color, background] = [stored?.style.color || undefined, stored?.cellStyle.background || undefined];
   useEffect(() => takeColours(color, background), [color, background]);
 
-  const store = () => table.handleHeadInfosChange(column, handleApplyAllSwitch, head);
+  const store = () => {
+    const now = edit.column.in(table.node);
+    // What others have changed of it meanwhile stays.
+    const joined = joinChanges(before, table.headInfos[now], head) as HeadInfo;
+    if (now >= 0) table.handleHeadInfosChange(now, handleApplyAllSwitch, joined);
+  };
   const save = () => {
     store();
     setEdit(null);

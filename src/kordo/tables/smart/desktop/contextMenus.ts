@@ -7,6 +7,7 @@ import { createMenu } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { defaultHeadBackground } from '../../../base/tables/headInfos';
 import { smartTable } from '../../commands/smartTableCommands';
+import { KeptColumn } from '../../shared/KeptColumn';
 import { runTableMenuCommand } from '../../shared/runTableMenuCommand';
 import type { SmartTableNodeView } from '../SmartTableNodeView';
 import type { StatisticsEntry } from '../StatisticsLine';
@@ -150,9 +151,10 @@ export function headItems(
   rename: (column: number) => void,
 ): MenuEntry[] {
   const label = 'Cell Header Background';
+  const kept = new KeptColumn(table.node, column);
   const setTableHeadBackground = (color: string, { setAllHeader = false } = {}) => {
-    const pos = table.getPos();
-    if (pos !== undefined) setHeadBackground({ view: table.view, pos, color, idx: column, setAllHeader });
+    const [pos, idx] = [table.getPos(), kept.in(table.node)];
+    if (pos !== undefined) setHeadBackground({ view: table.view, pos, color, idx, setAllHeader });
   };
   const picker = counted('colorpicker', label, 'col_background_color', setTableHeadBackground, {
     value: table.headInfos[column].cellStyle.background || defaultHeadBackground,
@@ -160,7 +162,10 @@ export function headItems(
     showApplyAllBtn: true,
   });
   return [
-    counted('item', 'Rename Table Header', 'rename_col', () => rename(column)),
+    counted('item', 'Rename Table Header', 'rename_col', () => {
+      const now = kept.in(table.node);
+      if (now >= 0) rename(now);
+    }),
     { type: 'submenu', label, items: [picker] },
   ];
 }

@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { colorPickerPalette } from '../../../../common/ui/menu/colourSwatches';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
@@ -10,7 +11,7 @@ import { changeContainerTo } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { defaultHeadBackground, headInfosOf } from '../../../base/tables/headInfos';
-import { findAnyCell, findSmartTable } from '../../../base/tables/tableFinders';
+import { findAnyCell, findSmartTable, type TableInfo } from '../../../base/tables/tableFinders';
 import { MobileComponentKeys } from '../../../base/widgets/MobileComponentKeys';
 import { cellSheetTitle, closeSheet, leaveField, openSheet } from '../../cells/cellSheets';
 import { recordOf } from '../../cells/cellValues';
@@ -19,6 +20,7 @@ import { needsConfirm, setColumnType } from '../../cells/setColumnType';
 import { columnTitleRequest } from '../../commands/columnHeadCommands';
 import { smartTable } from '../../commands/smartTableCommands';
 import { selectedArea } from '../../commands/tableCommand';
+import { KeptColumn } from '../../shared/KeptColumn';
 import { runTableMenuCommand } from '../../shared/runTableMenuCommand';
 import { columnSettings } from '../../shared/tableStructure';
 import type { StatisticsEntry } from '../StatisticsLine';
@@ -49,6 +51,17 @@ const menuSheet = (title: string, menu: readonly object[]) => ({
 function selectedColumn({ state: { selection } }: EditorView) {
   const table = findSmartTable(selection.$from);
   return table && { table, column: selectedArea(selection, table)?.left ?? 0 };
+}
+
+type ColumnInfo = TableInfo & { column: number };
+
+/** Does something with a column wherever it is by then: the host changes the note also under an open sheet. */
+function onColumn(view: EditorView, table: Node, column: number) {
+  const kept = new KeptColumn(table, column);
+  return (act: (found: ColumnInfo) => void) => {
+    const found = kept.find(view.state.doc);
+    if (found) act(found);
+  };
 }
 
 /** The events of a sheet's entries, by what the sheet is about. */
@@ -98,6 +111,7 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
   const { table, column } = found;
   const head = headInfosOf(table.node)[column];
   const { halign, valign, bgcolor } = selectedCellsAlignment(view);
+  const withColumn = onColumn(view, table.node, column);
 
   const entry = (
     type: string,
@@ -149,7 +163,9 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
       'item',
       'Rename Table Header',
       () => {
-        HostNotifier.send('editTableColumnTitle', columnTitleRequest(table.node, table.pos, column));
+        withColumn(({ node, pos, column }) =>
+          HostNotifier.send('editTableColumnTitle', columnTitleRequest(node, pos, column)),
+        );
         closeSheet();
       },
       { isOpenExternalContainer: true },
@@ -158,7 +174,9 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
       'Cell Header Background',
       String(head.cellStyle.background || defaultHeadBackground),
       (color, options) =>
-        setHeadBackground({ view, pos: table.pos, color, idx: column, setAllHeader: options?.setAllHeader }),
+        withColumn(({ pos, column }) =>
+          setHeadBackground({ view, pos, color, idx: column, setAllHeader: options?.setAllHeader }),
+        ),
       { showApplyAllBtn: true },
     ),
   ];
@@ -201,6 +219,8 @@ export function showCellAlignmentSheet(
   valign: string | false | null | undefined,
   tablePos?: number,
 ): void {
+  const aligned = tablePos === undefined ? null : view.state.doc.nodeAt(tablePos);
+  const withTable = aligned && onColumn(view, aligned, 0);
   const rows = (
     list: readonly (readonly [string, string])[],
     current: string | false | null | undefined,
@@ -212,8 +232,8 @@ export function showCellAlignmentSheet(
       label,
       value: current ? current === value : i === 0,
       action() {
-        if (tablePos === undefined) runTableMenuCommand(view, command, value);
-        else align(view, tablePos, value);
+        if (withTable) withTable(({ pos }) => align(view, pos, value));
+        else runTableMenuCommand(view, command, value);
         closeSheet();
       },
     }));
@@ -227,26 +247,29 @@ export function showCellAlignmentSheet(
 
 /** What can be done with a whole smart table. */
 export function showEditTableSheet(view: EditorView, pos: number): void {
-  const { textAlign, verticalAlign } = view.state.doc.nodeAt(pos)?.attrs ?? {};
-  const item = (label: string, action: () => void) => ({
+  const table = view.state.doc.nodeAt(pos);
+  if (!table) return;
+  const { textAlign, verticalAlign } = table.attrs;
+  const withTable = onColumn(view, table, 0);
+  const item = (label: string, act: (view: EditorView, pos: number) => void) => ({
     type: 'item',
     label,
     action() {
-      action();
+      withTable(({ pos }) => act(view, pos));
       closeSheet();
     },
   });
   openSheet(
     menuSheet(kordoL10n.t('Edit table'), [
-      item('Distribute Columns Evenly', () => tableWidthModes.distribute(view, pos)),
+      item('Distribute Columns Evenly', tableWidthModes.distribute),
       {
         type: 'item',
         label: 'Cell Alignment',
         isOpenExternalContainer: true,
-        action: () => showCellAlignmentSheet(view, textAlign, verticalAlign, pos),
+        action: () => withTable(({ pos }) => showCellAlignmentSheet(view, textAlign, verticalAlign, pos)),
       },
-      item('Copy Table', () => copyTable(view, pos)),
-      item('Delete Table', () => tableWidthModes.deleteTable(view, pos)),
+      item('Copy Table', copyTable),
+      item('Delete Table', tableWidthModes.deleteTable),
     ]),
   );
 }
@@ -256,10 +279,12 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
   if (!found) return;
   const { table } = found;
   const column = chosen ?? found.column;
+  const withColumn = onColumn(view, table.node, column);
   const typeData = columnSettings(table.node, column);
   let kept = typeData;
   const finish = (isConfirmed: boolean) => {
-    if (isConfirmed && kept !== typeData) setColumnType(view, table.pos, column, kept, typeData);
+    if (isConfirmed && kept !== typeData)
+      withColumn(({ pos, column }) => setColumnType(view, pos, column, kept, typeData));
     closeSheet();
   };
   openSheet({
@@ -275,8 +300,11 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
       text: kordoL10n.t('Ok'),
       handler() {
         leaveField();
-        const now = view.state.doc.nodeAt(table.pos);
-        if (now?.type === table.node.type && needsConfirm(now, column, kept)) confirmTypeChange(finish);
+        let asks = false;
+        withColumn(({ node, column }) => {
+          asks = needsConfirm(node, column, kept);
+        });
+        if (asks) confirmTypeChange(finish);
         else finish(true);
       },
     },

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import type { EditorPage } from './editorPage.ts';
+import { cutOff, reconnect, sharedRooms } from './sharedRooms.ts';
+
+const { share } = sharedRooms();
+
+const json = (value: unknown) => JSON.stringify(value).replaceAll('"', '&quot;');
+const heads = ['First', 'Second'].map(text => ({ style: {}, text, cellStyle: {}, countType: 'count' }));
+const row = (...texts: string[]) => `<tr>${texts.map(text => `<td><p>${text}</p></td>`).join('')}</tr>`;
+const table = `<table style="--vq-headInfos:${json(heads)};--vq-type:smarttable;"><tbody>${row('a', '1')}${row('b', '2')}</tbody></table>`;
+
+/** The titles and, of each row, the types of its cells, as the host would save them. */
+const saved = async (editor: EditorPage) =>
+  editor.page.evaluate(
+    vqml => {
+      const shown = new DOMParser().parseFromString(vqml, 'text/html').querySelector('table')!;
+      const read = ({ style }: HTMLElement, name: string) =>
+        JSON.parse(style.getPropertyValue(`--vq-${name}`) || '{}');
+      const types = Array.from(shown.tBodies[0].rows, ({ cells }) =>
+        Array.from(cells, cell => read(cell, 'typeInfo').type ?? 'text').join(' '),
+      );
+      return [read(shown, 'headInfos').map(({ text }: { text: string }) => text), ...types].join(' / ');
+    },
+    await editor.content(),
+  );
+
+const cell = ({ page }: EditorPage, index: number) => page.locator('vq-note td').nth(index);
+
+async function rename(editor: EditorPage, column: number, title: string) {
+  await cell(editor, column).hover();
+  await editor.page.locator(`[data-column="${column}"]`).dblclick();
+  await editor.page.getByRole('textbox', { name: 'Rename' }).fill(title);
+}
+
+const pressOutside = ({ page }: EditorPage) => page.mouse.click(900, 40);
+
+async function insertColumnBefore(editor: EditorPage) {
+  await cell(editor, 0).click();
+  await editor.call('execCommand', 'insertsmarttablecol', 'before');
+}
+
+test('a title goes to the column that it was written for, wherever others have moved that', async () => {
+  const { pages, settled } = await share(table, 'web', 'web', 'android');
+  const [writer, other, phone] = pages;
+  await settled();
+  await cell(phone, 1).click();
+  await phone.page.locator('[data-column="0"]').evaluate((head: HTMLElement) => {
+    head.click();
+    head.click();
+  });
+  const [{ pos, column }] = await phone.notifications('editTableColumnTitle');
+  await rename(writer, 1, 'Price');
+  await insertColumnBefore(other);
+  await settled();
+  await pressOutside(writer);
+  await phone.call('execCommand', 'columnheadername', { pos, column, name: 'Item' });
+  await settled();
+  for (const page of pages) expect(await saved(page)).toMatch(/^Column1,Item,Price /);
+});
+
+test('titles, new columns, new rows and types that come at once all stay', async () => {
+  const { pages, settled } = await share(table, 'web', 'web', 'web');
+  const [a, b, c] = pages;
+  await settled();
+  for (const page of pages) await cutOff(page);
+  await rename(a, 0, 'Item');
+  await pressOutside(a);
+  await cell(a, 1).click();
+  await a.page.locator('[data-column="1"] button').click();
+  await a.page.getByRole('combobox', { name: 'Column Datatype' }).click();
+  await a.page.getByRole('option', { name: 'Number' }).click();
+  await pressOutside(a);
+  await a.page.getByRole('dialog').waitFor({ state: 'detached' });
+  await rename(b, 1, 'Price');
+  await pressOutside(b);
+  await cell(b, 0).click();
+  await b.call('execCommand', 'insertsmarttablerow', 'after');
+  await insertColumnBefore(c);
+  for (const page of pages) await reconnect(page);
+  for (const page of pages)
+    await expect
+      .poll(() => saved(page))
+      .toBe('Column1,Item,Price / text text number / text text number / text text number');
+});

@@ -1,0 +1,96 @@
+import type { Node } from 'prosemirror-model';
+import { Plugin } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { isTableCell, type TableInfo } from '../../base/tables/tableFinders';
+import { writeSoon } from '../cells/behaviors/cellWrites';
+import { arrivesWhole, carryCell } from '../cells/convertCell';
+import { rewriteCell } from '../cells/setColumnType';
+import { getColumnCellOffsets } from '../shared/tableStructure';
+
+/** Cells by their names, which they keep wherever they go. */
+function cellsOf(table: Node): Map<string, Node> {
+  const cells = new Map<string, Node>();
+  table.descendants(cell => {
+    if (isTableCell(cell)) cells.set(cell.attrs.blockId, cell);
+    return cell.type.name === 'tr';
+  });
+  return cells;
+}
+
+function smartTablesIn(doc: Node): TableInfo[] {
+  const tables: TableInfo[] = [];
+  doc.forEach((node, pos) => {
+    if (node.type.name === 'smarttable') tables.push({ node, pos });
+  });
+  return tables;
+}
+
+function placeOf({ state: { doc } }: EditorView, name: string): number | undefined {
+  for (const { node, pos } of smartTablesIn(doc)) {
+    let found: number | undefined;
+    node.descendants((cell, offset) => {
+      if (cell.attrs.blockId === name) found = pos + 1 + offset;
+      return cell.type.name === 'tr';
+    });
+    if (found !== undefined) return found;
+  }
+}
+
+/** The cells of these names that have another type than their column has now. */
+function leftBehind(table: Node, before: Map<string, Node>, isOwn: (name: string) => boolean) {
+  const found: { name: string; typeInfo: CellTypeInfo }[] = [];
+  for (let column = 0; column < table.firstChild!.childCount; column++) {
+    const cells = getColumnCellOffsets(table, column)
+      .map(offset => table.nodeAt(offset)!)
+      .filter(({ attrs }) => attrs.colspan === 1);
+    const others = cells.filter(({ attrs }) => before.has(attrs.blockId) && !isOwn(attrs.blockId));
+    if (!others.length) continue;
+    const typeInfo = typeInfoOf(others[0]);
+    for (const cell of cells)
+      if (isOwn(cell.attrs.blockId) && typeInfoOf(cell).type !== typeInfo.type)
+        found.push({ name: cell.attrs.blockId, typeInfo });
+  }
+  return found;
+}
+
+/**
+ * Who changes a column's type knows nothing of a row that is added here at the same time, or that an undo brings back.
+ * The page that has brought the row makes it follow its columns, and no other: what two write is there twice.
+ */
+export function crossedRowsPlugin(): Plugin {
+  const own = new Set<string>();
+  let waiting: ReturnType<typeof leftBehind> = [];
+  return new Plugin({
+    appendTransaction(transactions, old, state) {
+      const shared = transactions[0].getMeta(pluginKeys.ySync);
+      const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
+      const [were, are] = old.doc === state.doc ? [[], []] : [old.doc, state.doc].map(smartTablesIn);
+      if (were.length !== are.length) return null;
+      are.forEach(({ node }, i) => {
+        const table = were[i].node;
+        if (node === table || (isRemote ? !own.size : node.childCount <= table.childCount)) return;
+        const before = cellsOf(table);
+        if (!isRemote) for (const name of cellsOf(node).keys()) if (!before.has(name)) own.add(name);
+        if (shared?.isChangeOrigin) waiting.push(...leftBehind(node, before, name => own.has(name)));
+      });
+      return null;
+    },
+    view: () => ({
+      update(view) {
+        const found = waiting;
+        waiting = [];
+        for (const { name, typeInfo } of found)
+          writeSoon(view, {
+            kind: 'silent',
+            getPos: () => placeOf(view, name),
+            apply(tr, pos, cell) {
+              // A cell that would lose something keeps its type.
+              if (arrivesWhole(cell, typeInfo, carryCell)) rewriteCell(tr, pos, carryCell(cell, typeInfo));
+            },
+          });
+      },
+    }),
+  });
+}
