@@ -421,6 +421,41 @@ test('what is written before the first contact joins the note, and an old copy h
   expect(await a.host.query('active')).toBe(false);
 });
 
+test('what is written offline outlives the page, also where it never reached the service', {
+  timeout: 120_000,
+}, async () => {
+  const { guid, writers } = await share(lines('one', 'two', 'three'));
+  const [a, b] = writers;
+  await a.cut();
+  await a.typeAfter('one', ' first');
+  await b.typeAfter('two', ' theirs');
+  const reopen = async (address: string) => {
+    const content = (await a.host.saved())!;
+    await a.host.show(content, {
+      note: { guid },
+      realtime: { enabled: true, url: address },
+      user: { userID: 1, shardID: 's1', authToken: 'SECRET' },
+    });
+  };
+  for (const [word, text] of [
+    ['two', ' second'],
+    ['three', ' third'],
+  ]) {
+    await reopen(url().replace(/\d+\/rooms/, '9/rooms'));
+    await a.host.exec('active', true);
+    await a.typeAfter(word, text);
+  }
+  await reopen(url());
+  const all = ['one first', 'two second theirs', 'three third'];
+  await expect.poll(() => b.lines(), patiently).toEqual(all);
+  expect(await settled(writers)).toEqual(all);
+  await reopen(url());
+  expect(await settled(writers)).toEqual(all);
+  expect(await a.page.evaluate(() => Object.keys(localStorage).filter(key => /unsent/.test(key)))).toEqual(
+    [],
+  );
+});
+
 test('a note that the newer editor shares is read-only, and says so', async () => {
   const guid = await create();
   const first = await open(guid, 0, lines('text'), { token: 'OLD' });

@@ -6,6 +6,7 @@ import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { scrollSelectionIntoView } from '../base/range/scrollSelectionIntoView';
 import { Connector, type Refusal } from './connection/Connector';
 import { DomBinding, firstVersionOf } from './DomBinding';
+import { UnsentWork } from './UnsentWork';
 
 export interface SharedNoteListener {
   /** The page shows the shared note from now on. */
@@ -15,6 +16,9 @@ export interface SharedNoteListener {
   /** The page no longer follows the note, and must take no more input. */
   stopped(reason: Refusal | 'failed', error?: unknown): void;
 }
+
+/** So long the service may take to store a change before the page keeps it too. */
+const patience = 1000;
 
 /** How often the page looks whether a drag is over. */
 const dragPause = 50;
@@ -28,6 +32,10 @@ export class SharedNote {
   /** The last change of the page was somebody else's. */
   changedByOthers = false;
   private cancelDrawing?: Untie;
+  private keeping?: Untie;
+  private readonly unsent: UnsentWork;
+  /** The note before this person's changes, until it is joined. */
+  private loaded: readonly ChildNode[];
   /** Within a command the page passes through states that nobody means. */
   private runningCommands = 0;
   /** What comes next is taken back for itself. */
@@ -35,15 +43,37 @@ export class SharedNote {
 
   constructor(
     private readonly editor: Editor,
-    private loaded: readonly ChildNode[],
+    loaded: readonly ChildNode[],
     private readonly listener: SharedNoteListener,
   ) {
+    this.unsent = new UnsentWork(editor, this.doc);
+    this.loaded = this.unsent.baseOf(loaded);
     this.connector = new Connector(editor, this.doc, {
       firstVersion: () => firstVersionOf(editor, this.loaded),
       synced: () => this.binding ?? this.join(),
+      saved: () => this.unsent.forget(),
       refused: reason => this.stop(reason),
     });
     editor.life.onEnd(() => this.binding?.destroy());
+    editor.on('change', () => this.keepSoon());
+    editor.life.beforeEnd(() => this.keep());
+    editor.listen(window, 'pagehide', () => this.keep());
+  }
+
+  private keepSoon(): void {
+    const { editor } = this;
+    // A connected service is about to store it itself.
+    const delay = editor.context.realtime.connected ? patience : 100;
+    this.keeping ??= editor.life.setTimeout(() => this.keep(), delay);
+  }
+
+  private keep(): void {
+    this.keeping?.();
+    this.keeping = undefined;
+    if (this.editor.context.realtime.saved) return;
+    this.write();
+    if (this.binding) this.unsent.keepChanges();
+    else if (this.loaded.length) this.unsent.keepBase(this.loaded);
   }
 
   private join(): void {
@@ -53,7 +83,10 @@ export class SharedNote {
     binding.onDrawn = nodes => this.listener.drawn(nodes);
     binding.onMutation = () => this.write();
     binding.onBehind = () => this.drawSoon();
+    this.unsent.restore();
     this.attempt(() => binding.start(this.loaded));
+    // From now on they are changes of the document, and not to be found in the host's copy again.
+    if (!this.connector.isSaved) this.unsent.keepChanges();
     this.draw();
     this.loaded = [];
     if (!this.binding) return;

@@ -16,6 +16,8 @@ export interface ConnectorListener {
   firstVersion(): Doc;
   /** The page has all that the service has; runs once for each connection. */
   synced(): void;
+  /** The service has stored all of this page's changes. */
+  saved(): void;
   /** The connection has ended for good. */
   refused(reason: Refusal): void;
 }
@@ -187,7 +189,8 @@ export class Connector implements RealtimeConnector {
     this.stored = count;
     this.syncMetadata = syncMetadata;
     this.editor.context.realtime.saved = this.isSaved;
-    if (!this.isSaved) this.askForConfirmation();
+    if (this.isSaved) this.listener.saved();
+    else this.askForConfirmation();
     if (isNews) this.editor.dispatchEvent('realtimeNoteSavedNotification', { syncMetadata });
   }
 }
