@@ -160,5 +160,7 @@ export const todo: KordoNodeSpec = {
       'aria-checked': String(!!node.attrs.checked),
       contenteditable: 'false',
     },
+    // An input method would write over a box in which nothing shows.
+    ['br'],
   ],
 };
