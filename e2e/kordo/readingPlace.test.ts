@@ -143,6 +143,36 @@ test('the key for the note’s end shows a caret that is there already', async (
   await page.close();
 });
 
+test.each(['0.9', '1', '1.1'])(
+  'in a note at zoom %s the pointer and the outline find their lines',
+  async zoom => {
+    const editor = await open('win', 400);
+    const { page } = editor;
+    await editor.call('execCommand', 'zoomscale', zoom);
+    await editor.call('execCommand', 'tablecontent', true);
+    await page.getByRole('button', { name: 'line250.' }).click();
+    // The line below the heading ends there.
+    await expect.poll(() => topOf(page, 'line250.')).toBeGreaterThan(80);
+    await atRest(page);
+    expect(await topOf(page, 'line250.')).toBeLessThan(120);
+    await page.locator('aside').getByRole('button', { name: 'Close' }).click();
+    await page.keyboard.type(' Typed');
+    await page.locator('h2', { hasText: 'line250. Typed' }).waitFor();
+
+    await atRest(page);
+    const before = await topOf(page, 'line250.');
+    const { x, y } = (await page.getByText('line256.').boundingBox())!;
+    await page.mouse.move(x + 2, y + 12);
+    await page.mouse.down();
+    await atRest(page);
+    await page.mouse.move(x + 60, y + 12, { steps: 5 });
+    await page.mouse.up();
+    expect(await page.evaluate('getSelection().toString()')).toMatch(/^line[\d.]*$/);
+    expect(await topOf(page, 'line250.')).toBeCloseTo(before, 0);
+    await page.close();
+  },
+);
+
 test('a table is as high before it is seen as after', async () => {
   const { page } = await open('win', 300);
   const last = page.locator('vq-table').last();

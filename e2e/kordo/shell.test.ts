@@ -325,3 +325,14 @@ test('an empty note invites to write, though the one before was left in the midd
   await editor.setup('<vq-note><div><br/></div></vq-note>', { guid: 'n2' });
   await editor.page.getByText('Start writing').waitFor();
 });
+
+test('a short note ends with the window, and the host hears of its other spacing', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.initialize();
+  await editor.setup(note('word'), { title: 'A title of several lines '.repeat(8) });
+  const height = 'document.documentElement.scrollHeight';
+  await expect.poll(() => editor.page.evaluate(height)).toBe(800);
+  await editor.page.evaluate('notifications.length = 0');
+  await editor.call('execCommand', 'changePageSetting', { lineHeight: 'loose' });
+  expect(await editor.notifications('editorSizeChanged')).toHaveLength(1);
+});

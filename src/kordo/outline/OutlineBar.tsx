@@ -15,7 +15,12 @@ const headingsOf = (tree: HeadingTree | null): HeadingTreeNode[] => {
   return headings;
 };
 
-const close = () => getEditorInstance()?.execCommand('tablecontent', false);
+function close(): void {
+  const editor = getEditorInstance();
+  editor?.execCommand('tablecontent', false);
+  // The button that had the focus is gone.
+  editor?.view.focus();
+}
 
 function Bar() {
   const headings = headingsOf(useStoreValue(state => state.tableContentNavBar.tableContentData));

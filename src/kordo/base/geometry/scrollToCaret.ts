@@ -50,8 +50,8 @@ export function caretScrollTop(offset: number): number {
     top += heightUpTo(start, at.offset);
     start = start.parentElement;
   }
-  for (let element = start as HTMLElement | null; element && element !== document.body; )
-    [top, element] = [top + element.offsetTop, element.offsetParent as HTMLElement | null];
+  // As it is drawn: offsets leave out the note's zoom.
+  if (start instanceof Element) top += start.getBoundingClientRect().top + window.scrollY;
   const before = isBlock ? heightOf(at.node.childNodes[at.offset]) : 0;
   return Math.max(notePaddingTop(), top - Math.max(offset, before));
 }

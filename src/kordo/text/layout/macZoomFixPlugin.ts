@@ -3,6 +3,7 @@ import type { EditorView } from 'prosemirror-view';
 import { finishLayout } from '../../base/geometry/pendingLayout';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
 import { stopFollowingPlace } from '../../base/geometry/scrollToMovingPlace';
+import { windowTop } from '../../base/geometry/windowTop';
 import { editorStore } from '../../base/store/editorStore';
 
 function selectedElement(view: EditorView): Element | null {
@@ -14,6 +15,9 @@ function selectedElement(view: EditorView): Element | null {
   const { node } = view.domAtPos(selection.to);
   return node instanceof Element ? node : node.parentElement;
 }
+
+/** So near to the window's edge a drag goes on beyond it. */
+const edge = 10;
 
 /** How long a smooth scroll may be on its way. */
 const longestWay = 1000;
@@ -36,17 +40,38 @@ function reveal(view: EditorView): void {
   });
 }
 
+/** A line under the pointer stays there. Only what is drawn on beyond the window's edge has to follow. */
+function revealDrawn(view: EditorView, y: number): void {
+  const isAtEdge = y < windowTop() + edge || y > window.innerHeight - edge;
+  const { node } = view.domAtPos(view.state.selection.head);
+  const element = node instanceof Element ? node : node.parentElement;
+  if (isAtEdge) element?.scrollIntoView({ block: 'nearest' });
+}
+
 /** While the note is zoomed, the framework's measures are wrong: the page scrolls by itself. */
-export const macZoomFixPlugin = () =>
-  new Plugin({
-    key: new PluginKey('MacZoomFix'),
+export function macZoomFixPlugin(): Plugin<{ isByPointer: boolean }> {
+  const key = new PluginKey<{ isByPointer: boolean }>('MacZoomFix');
+  let pointerY = 0;
+  const notePointer = (_view: EditorView, { clientY }: MouseEvent) => {
+    pointerY = clientY;
+    return false;
+  };
+  return new Plugin({
+    key,
+    state: {
+      init: () => ({ isByPointer: false }),
+      apply: (tr, before) => (tr.scrolledIntoView ? { isByPointer: !!tr.getMeta('pointer') } : before),
+    },
     props: {
+      handleDOMEvents: { mousedown: notePointer, mousemove: notePointer },
       handleScrollToSelection(view) {
         const zoom = Number(editorStore.getState().noteInformation.zoomValue) || 1;
         const inCode = view.state.selection.$from.parent.type.name === 'codeblock';
         if (!view.dom.isConnected || Math.abs(zoom - 1) < 0.001 || inCode) return false;
-        if (!view.composing) reveal(view);
+        if (key.getState(view.state)?.isByPointer) revealDrawn(view, pointerY);
+        else if (!view.composing) reveal(view);
         return true;
       },
     },
   });
+}
