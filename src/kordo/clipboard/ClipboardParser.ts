@@ -6,7 +6,8 @@ import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingPar
 import type { MarkupParseOptions } from '../base/vqml/parser/ParseContext';
 import { checkboxSpansToTodoLists } from './checkLists';
 import { cleanClipboard, removeClipboardMarkers } from './cleanClipboard';
-import { isOwnHtml, normalizeForeignMarkup, spaceEmbedBlocks } from './foreignHtml';
+import { normalizeForeignMarkup, spaceEmbedBlocks } from './foreignHtml';
+import { isOwnMarkup } from './ownMarkup';
 
 /** How far a slice read from foreign HTML may join the text around it. */
 export interface OpenDepths {
@@ -83,7 +84,7 @@ export class ClipboardParser extends ListRepairingParser {
 
   parseSlice(copied: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
     const whole = withTable(copied, options.context);
-    const dom = cleanClipboard(whole, this.schema, isOwnHtml(whole));
+    const dom = cleanClipboard(whole, this.schema, isOwnMarkup(whole));
     spaceEmbedBlocks(dom);
     removeClipboardMarkers(dom);
     const root = normalizeForeignMarkup(dom, options.context);

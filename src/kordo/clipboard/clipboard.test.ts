@@ -499,8 +499,9 @@ describe('copying', () => {
 
 test('foreign markup becomes ordinary blocks in a step of its own', () => {
   const view = editor();
-  paste(view, '<div><p style="float:left">a</p></div>');
-  expect(view.state.doc.toString()).toBe('doc(p("a"))');
+  paste(view, '<div><p style="float:left">a</p><p>b</p></div>');
+  expect(view.state.doc.toString()).toBe('doc(p("a"), p("b"))');
+  expect(view.state.selection.$from.parent.textContent).toBe('b');
   undo(view.state, view.dispatch);
   expect(view.state.doc.toString()).toBe('doc(foreigncontent)');
 });

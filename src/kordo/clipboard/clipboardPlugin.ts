@@ -5,6 +5,7 @@ import {
   NodeSelection,
   Plugin,
   PluginKey,
+  Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
@@ -93,6 +94,7 @@ function askHostToPaste(view: EditorView, event: Event): boolean {
 function naturalize(transactions: readonly Transaction[], state: EditorState): Transaction | null {
   if (!transactions.some(isToBeFitted)) return null;
   const positions = new Set<number>();
+  let pastedEnd = 0;
   transactions.forEach((transaction, i) => {
     const later = transactions.slice(i + 1);
     const map = (pos: number, side: number) => later.reduce((at, { mapping }) => mapping.map(at, side), pos);
@@ -100,6 +102,7 @@ function naturalize(transactions: readonly Transaction[], state: EditorState): T
       const range = TextSelection.between(state.doc.resolve(map(from, -1)), state.doc.resolve(map(to, 1)));
       const $from = state.doc.resolve(Math.min(range.from, map(from, -1)));
       const $to = state.doc.resolve(Math.max(range.to, map(to, 1)));
+      pastedEnd = Math.max(pastedEnd, map(to, 1));
       for (const { pos } of foreignContentPositions({ $from, $to })) positions.add(pos);
     }
   });
@@ -114,6 +117,10 @@ function naturalize(transactions: readonly Transaction[], state: EditorState): T
     tr.replaceRange(start, end, slice);
     clearPastedFormatting(tr, pos, pos + 1);
   }
+  // What is written next goes on behind all that was pasted.
+  const end = Math.max(...blocks) + 1;
+  if (!state.doc.textBetween(end, Math.max(end, pastedEnd), '', '*'))
+    tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(end)), -1));
   return tr;
 }
 

@@ -4,6 +4,7 @@ import { removeZeroWidthSpaces } from '../base/page/domNodes';
 import { normalizeDoc } from '../base/vqml/markupNormalizer';
 import { normalizeMarkup } from '../base/vqml/readMarkup';
 import { collapseWhitespace } from './collapseWhitespace';
+import { isOwnMarkup } from './ownMarkup';
 import { repairSourceQuirks, tidyEmptyElements } from './sourceQuirks';
 
 /** A block that holds nothing but embedded files gets a character for the paragraph around them. */
@@ -13,19 +14,12 @@ export function spaceEmbedBlocks(root: ParentNode): void {
       block.prepend('\u3000');
 }
 
-/** Whether this editor wrote the HTML. A copy out of a callout has only half the marker of a slice. */
-export const isOwnHtml = (root: ParentNode): boolean =>
-  !!root.querySelector('[data-vq-clipboard="true"]') ||
-  Array.from(root.querySelectorAll('[data-pm-slice]')).some(element =>
-    /^\d+ \d+ /.test(element.getAttribute('data-pm-slice')!),
-  );
-
 /** Brings HTML from elsewhere into the shape of note markup; inside an unsplittable block it stays as it is. */
 export function normalizeForeignMarkup(
   node: Element | DocumentFragment,
   $context?: ResolvedPos,
 ): Element | DocumentFragment {
-  if (isOwnHtml(node)) return node;
+  if (isOwnMarkup(node)) return node;
   repairSourceQuirks(node);
   collapseWhitespace(node);
   tidyEmptyElements(node);

@@ -27,6 +27,8 @@ test.each<[string, PasteRequest | null, object]>([
     { values: [html('2'), plain('a'), html('1')], pasteValue: '1', type: 'text/html' },
   ],
   ['content of this editor', '<p style="--vq-clipboard:true;">a</p>', { vqclipboard: true }],
+  ['what the editing view copies', '<p data-pm-slice="1 1 []">a</p>', { vqclipboard: true }],
+  ['a text about it', '<p>data-vq-clipboard="true"</p>', { vqclipboard: false }],
   ['half of its marker', '<p style="--vq-clipboard:true">a</p>', { vqclipboard: false }],
   [
     'marks of a resource',

@@ -1,6 +1,7 @@
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { ResourceRecord } from '../base/resources/ResourceManager';
 import { renderedText } from './clipboardText';
+import { looksLikeNote } from './ownMarkup';
 
 interface ClipboardValue {
   type?: string;
@@ -28,12 +29,8 @@ const wrapper = '<div style="--vq-clipboard:true;--vq-pm-slice:1 1 [];">';
 
 const wrapped = (html: string) => (singleElement.test(html.trim()) ? `${wrapper}${html.trim()}</div>` : html);
 
-/** What the editing view itself copies has only the marker of a slice. */
-const isOwnClipboard = (value: string) =>
-  /data-vq-clipboard="true"|-vq-clipboard:\s*true;|data-pm-slice="\d+ \d+ /.test(value);
-
 /** Whether the marker came from a copy in this editor, and not with that wrapper. */
-export const wasCopiedHere = (html: string): boolean => isOwnClipboard(html.replace(wrapper, ''));
+export const wasCopiedHere = (html: string): boolean => looksLikeNote(html.replace(wrapper, ''));
 
 type Values = NonNullable<PasteOptions['values']>;
 
@@ -94,7 +91,7 @@ export function normalizePasteRequest(
     matchStyle: !!record.matchStyle,
     retainStyle: !!record.retainStyle,
     select: false,
-    vqclipboard: isOwnClipboard(pasteValue),
+    vqclipboard: looksLikeNote(pasteValue),
     pasteValue,
     type,
     tableType: '',
