@@ -372,6 +372,16 @@ test.each([
     }
 });
 
+test('a word that is being composed stays while the page around its text is drawn anew', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a')), 'mac');
+  await outline.write('a');
+  const keyboard = await outline.page.context().newCDPSession(outline.page);
+  await keyboard.send('Input.imeSetComposition', { text: 'word', selectionStart: 4, selectionEnd: 4 });
+  await outline.exec('darkmode', 'true');
+  await outline.page.click('.outline__node-menu-entrance');
+  expect(await outline.shape()).toBe('Root(aword)');
+});
+
 const mixed = { name: 'cde', html: '<p>c<span style="font-size:36px">d</span>e</p>' };
 
 test.each([

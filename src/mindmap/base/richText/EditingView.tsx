@@ -103,6 +103,9 @@ function Placeholder({ attributes, children }: RenderPlaceholderProps) {
   );
 }
 
+/** Always the same function: a text that is drawn anew loses the word that is being composed in it. */
+const renderPlaceholder = (props: RenderPlaceholderProps) => <Placeholder {...props} />;
+
 export interface EditingViewProps extends Omit<EditorProps, 'initialValue'> {
   initialValue: Descendant[];
   customEditor: RichTextEditor;
@@ -153,7 +156,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
         }}
         renderElement={Block}
         renderLeaf={Leaf}
-        renderPlaceholder={props => <Placeholder {...props} />}
+        renderPlaceholder={renderPlaceholder}
         placeholder={props.placeholder ?? '新增主题'}
         spellCheck={false}
         autoFocus={platform === 'android' || platform === 'ios'}
