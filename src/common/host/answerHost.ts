@@ -35,17 +35,26 @@ export const hostAnswers =
     const name = plainName(String(cmdName));
     const isCommand = cmdTypeName === 'execCmd';
     const redacted = () => call.cmdValue && filter(`${isCommand ? 'ec' : 'arg'}_${name}`, call.cmdValue);
+    const failed = (error: unknown) => {
+      const argument = formatLogValue(redacted());
+      logFailure(`${cmdTypeName}('${cmdName}'${argument && `,${argument}`}) Error：${errorText(error)}`);
+    };
+    let returnValue: Answer;
     try {
-      const returnValue = run();
+      returnValue = run();
+    } catch (error) {
+      failed(error);
+      return failure;
+    }
+    if (unlogged.includes(cmdName)) return returnValue;
+    try {
       const appendMsg = cmdTypeName === 'queryCmdVal' ? sizeMessage(name, returnValue) : undefined;
       // The log itself redacts what a command is given.
       const cmdValue = isCommand ? call.cmdValue : redacted();
-      if (!unlogged.includes(cmdName))
-        log.logCommandRecord({ cmdTypeName, cmdName, cmdValue, returnValue, appendMsg, date });
-      return returnValue;
+      log.logCommandRecord({ cmdTypeName, cmdName, cmdValue, returnValue, appendMsg, date });
     } catch (error) {
-      const argument = formatLogValue(redacted());
-      logFailure(`${cmdTypeName}('${cmdName}'${argument && `,${argument}`}) Error：${errorText(error)}`);
-      return failure;
+      // What was asked is done all the same.
+      failed(error);
     }
+    return returnValue;
   };
