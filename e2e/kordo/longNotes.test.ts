@@ -180,3 +180,21 @@ test('a note of ordinary length stays laid out whole', async () => {
   await expect.poll(() => page.locator('.laid-out-later').count()).toBe(0);
   expect(await farBlocks()).toBe(0);
 });
+
+test('a caret that goes along plain lines changes nothing in the page, which would cost a frame', async () => {
+  const lines = Array.from({ length: 14 }, (_, i) => `<div>line ${i} <b>bold</b></div>`).join('');
+  await editor.setup(`<vq-note>${lines}</vq-note>`, { guid: 'plain lines', editable: true });
+  await page.locator('vq-note b').first().click();
+  for (const key of ['ArrowDown', 'ArrowRight']) await page.keyboard.press(key);
+  await page.waitForTimeout(1000);
+  await page.evaluate(() => {
+    const seen: string[] = [];
+    (window as any).seen = seen;
+    new MutationObserver(changes => {
+      for (const { type, target } of changes) seen.push(`${type} ${target.nodeName}`);
+    }).observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
+  });
+  for (let i = 0; i < 10; i++) await page.keyboard.press('ArrowDown');
+  await page.waitForTimeout(300);
+  expect(await page.evaluate(() => (window as any).seen)).toEqual([]);
+});

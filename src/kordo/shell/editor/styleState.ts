@@ -6,11 +6,16 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import type { StyleState } from '../../base/store/slices/toolbar/styleState';
 
 /** `*` stands for the types of boxes. */
-const words = (text: string) => () =>
-  text
-    .trim()
-    .split(/\s+/)
-    .flatMap(word => (word === '*' ? boxKinds().map(({ type }) => type) : [word]));
+function words(text: string): () => readonly string[] {
+  let all: readonly string[] | undefined;
+  return () => {
+    all ??= text
+      .trim()
+      .split(/\s+/)
+      .flatMap(word => (word === '*' ? boxKinds().map(({ type }) => type) : [word]));
+    return all;
+  };
+}
 
 const stateKeys = words(`
   bookfragment userexperience bold italic underline highlight code strikethrough insertorderedlist
@@ -33,7 +38,7 @@ interface Queries {
   queryCommandEnabled(name: string): boolean;
 }
 
-const answers = <Answer>(keys: string[], ask: (name: string) => Answer) =>
+const answers = <Answer>(keys: readonly string[], ask: (name: string) => Answer) =>
   Object.fromEntries(keys.map(key => [key, ask(key)]));
 
 const differs = (next: Record<string, unknown>, last: Record<string, unknown>) =>

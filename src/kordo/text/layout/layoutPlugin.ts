@@ -31,7 +31,7 @@ const canWait =
   'requestIdleCallback' in globalThis;
 
 /** Whether far blocks are put away. */
-export const isVeryLong = (doc: Node): boolean => canWait && doc.childCount > ordinary;
+const isVeryLong = (doc: Node): boolean => canWait && doc.childCount > ordinary;
 
 /** Many blocks come at once: a long note opens, or a long text is pasted. */
 interface Growth {

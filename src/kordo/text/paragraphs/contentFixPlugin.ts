@@ -3,7 +3,6 @@ import { type EditorState, Plugin, PluginKey, type Selection, type Transaction }
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { isVeryLong } from '../layout/layoutPlugin';
 
 /** Cells that hold picked items have no text to fix. */
 const hasCapsules = (cell: Node) => ['multipleSelect', 'member'].includes(cell.attrs.typeInfo?.type);
@@ -36,19 +35,34 @@ function fixLine(found: Decoration[], node: Node, pos: number): boolean {
 const blocksInGroup = 16;
 
 /**
- * Any change of the page costs a layout of all blocks. In a very long note the lines of a whole group have
- * their first widget, so that a caret that goes from one to the next changes nothing.
+ * Any change of the page costs a layout and a frame. So the lines of a whole group have their first widget,
+ * and a caret that goes from one to the next changes nothing.
  */
 function fixGroup(found: Decoration[], $pos: ResolvedPos): void {
   const { doc } = $pos;
-  const index = $pos.index(0);
-  const first = index - (index % blocksInGroup);
+  const first = groupOf($pos);
   const end = Math.min(first + blocksInGroup, doc.childCount);
   const fixed = new Set(found.map(({ from }) => from));
   doc.nodesBetween($pos.posAtIndex(first, 0), $pos.posAtIndex(end, 0), (node, pos) => {
     if (needsFix(node) && !fixed.has(pos + 1)) found.push(lineStart(pos));
-    return hasRole(node, 'box', 'list', 'item');
+    return isPlain(node);
   });
+}
+
+const isPlain = (node: Node) => hasRole(node, 'box', 'list', 'item');
+
+function groupOf($pos: ResolvedPos): number {
+  const index = $pos.index(0);
+  return index - (index % blocksInGroup);
+}
+
+/** The group of a selection within a line that needs no more than the others there. */
+function plainGroup({ $from, $to }: Selection): number | undefined {
+  const { firstChild, lastChild } = $from.parent;
+  const isText = (node: Node | null) => !node || node.isText;
+  if (!$from.depth || !$from.sameParent($to) || !isText(firstChild) || !isText(lastChild)) return;
+  for (let depth = 1; depth < $from.depth; depth++) if (!isPlain($from.node(depth))) return;
+  return groupOf($from);
 }
 
 function fixSelectedLines({ doc, selection }: EditorState): DecorationSet {
@@ -57,7 +71,7 @@ function fixSelectedLines({ doc, selection }: EditorState): DecorationSet {
   const fix = (node: Node, pos: number) => fixLine(found, node, pos);
   doc.nodesBetween($from.pos, $from.pos, fix);
   if (!$from.sameParent($to)) doc.nodesBetween($to.pos, $to.pos, fix);
-  if (isVeryLong(doc)) fixGroup(found, $from);
+  fixGroup(found, $from);
   return found.length ? DecorationSet.create(doc, found) : DecorationSet.empty;
 }
 
@@ -90,6 +104,8 @@ export const contentFixPlugin = () =>
       apply(tr, fixes, before, state) {
         if (!tr.docChanged && !tr.selectionSet) return fixes;
         if (isTyping(tr, before, state.selection)) return fixes.map(tr.mapping, tr.doc);
+        const group = plainGroup(state.selection);
+        if (!tr.docChanged && group !== undefined && group === plainGroup(before.selection)) return fixes;
         return fixSelectedLines(state);
       },
     },
