@@ -1,3 +1,4 @@
+import { isInputMethodKey } from '../../common/dom/inputMethod';
 import { runBrowserCommand } from '../../common/dom/runBrowserCommand';
 import { pageCommands } from '../base/host/pageCommands';
 import {
@@ -40,7 +41,7 @@ function listen(info: FieldInfo): void {
     tellFocus(false);
   });
   node.addEventListener('keydown', event => {
-    if (event.isComposing) return;
+    if (isInputMethodKey(event)) return;
     if (event.key === 'Enter' && !info.isMultiline) node.blur();
     else if (event.key === 'Backspace') runBrowserCommand('delete');
     else return;

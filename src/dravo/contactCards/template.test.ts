@@ -85,7 +85,7 @@ test('the kind of a number can be chosen', async () => {
   const chooser = template.getElement().querySelector('select')!;
   expect(chooser.value).toBe('work-fax');
   await userEvent.selectOptions(chooser, 'home');
-  expect(saved()).toMatch(/-corvanta-context-name: ?home;">Home</);
+  expect(saved()).toContain('x-corvanta:context;-corvanta-context-name:home;">Home<');
   expect(template.queryCommandValue('changes')).toBe(true);
 });
 

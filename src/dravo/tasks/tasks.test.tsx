@@ -136,7 +136,12 @@ test('a new list at the caret is written, continued by Enter and ended by Enter'
   placeCaret(editor, 'text');
   expect(editor.execCommand('task')).toBe(true);
   await settle();
-  await userEvent.keyboard('milk{Enter}');
+  await userEvent.keyboard('milk');
+  // It only accepts a word of an input method; the next one is the task's.
+  titles()[0].dispatchEvent(
+    new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true, cancelable: true }),
+  );
+  await userEvent.keyboard('{Enter}');
   await settle();
   await userEvent.keyboard('bread');
   expect(titles().map(({ value }) => value)).toEqual(['milk', 'bread']);

@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { AnchoredTooltip } from '../../../common/ui/tooltip/AnchoredTooltip';
 import { loc } from '../../base/l10n/loc';
 import { CommentContent, pageRect, personIn } from '../markup/CommentContent';
@@ -119,7 +120,7 @@ export function CommentEditor({ id, threadId, text = '', editing, creating, init
   function onKeyDown(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, nativeEvent } = event;
     const step = { ArrowUp: -1, ArrowDown: 1 }[key];
-    if (nativeEvent.isComposing) return;
+    if (isInputMethodKey(nativeEvent)) return;
     if (key === 'Backspace' || key === 'Delete') {
       if (content.allowDelete(area.current!, key === 'Delete')) return;
       followSelection();

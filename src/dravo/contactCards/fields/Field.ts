@@ -1,5 +1,5 @@
 import { EditorLogger } from '../../base/log/editorLog';
-import { getStyle, setStyle } from '../../base/styles/styleText';
+import { getStyle } from '../../base/styles/styleText';
 import { type FieldInfo, iterateFields, subElements, TEMPLATE_STYLE_ATTR_CONTEXT_NAME } from '../FieldInfo';
 
 const log = new EditorLogger('dravo.template.Field');
@@ -49,7 +49,15 @@ export class Field {
       log.severe(`No matching context node for ${name}`);
       return;
     }
-    setStyle(place, TEMPLATE_STYLE_ATTR_CONTEXT_NAME, name);
+    // Others look for the markers beside it by their exact text.
+    const style = place.getAttribute('style')!;
+    const stored = new RegExp(`(${TEMPLATE_STYLE_ATTR_CONTEXT_NAME}\\s*:\\s*)[^;]*`);
+    place.setAttribute(
+      'style',
+      stored.test(style)
+        ? style.replace(stored, `$1${name}`)
+        : `${style.replace(/;?\s*$/, ';')}${TEMPLATE_STYLE_ATTR_CONTEXT_NAME}:${name};`,
+    );
     place.textContent = this.fieldInfo.template.opt.localization[`${name}-label`] || name;
   }
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { Avatar } from '../../base/components/Avatar';
 import type { Box, Suggestion } from '../../base/tasks/TasksState';
 import { TaskIcon } from './TaskIcon';
@@ -55,8 +56,7 @@ export function SuggestionMenu(props: SuggestionMenuProps) {
 
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      // The keys of an input method are its own.
-      if (event.isComposing) return;
+      if (isInputMethodKey(event)) return;
       const { highlighted: chosen, ...now } = current.current;
       const move = (step: number) =>
         setHighlighted(Math.max(0, Math.min(chosen + step, now.items.length - 1)));

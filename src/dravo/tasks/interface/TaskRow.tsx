@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { TextareaMirror } from '../../base/components/TextareaMirror';
 import { loc } from '../../base/l10n/loc';
 import type { Dispatch, FocusType, SelectType, TaskRecord, TasksState } from '../../base/tasks/TasksState';
@@ -78,7 +79,7 @@ export function TaskRow(props: TaskRowProps) {
 
   const pressKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const { key, shiftKey, ctrlKey, metaKey, currentTarget: box } = event;
-    if (event.nativeEvent.isComposing) return;
+    if (isInputMethodKey(event.nativeEvent)) return;
     if (key === 'Tab') event.preventDefault();
     else if (key === 'Enter' && !shiftKey) {
       event.preventDefault();
