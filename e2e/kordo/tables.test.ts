@@ -200,3 +200,29 @@ test('a column of a smart table gets a type, and its cells their pickers', async
   await expect.poll(() => cells(page)).toBe('a Red c / d  f');
   await page.close();
 });
+
+test.each(kinds)(
+  '%s: what a merged cell holds goes along with its first column, once',
+  async (_tag, style) => {
+    const editor = await EditorPage.open(browser, 'web');
+    await editor.initialize();
+    const crossed = '<tr><td colspan="2"><p>crossing</p></td><td><p>x</p></td></tr>';
+    await editor.setup(vqml(style).replace('<tr><td><p>d', `${crossed}<tr><td><p>d`), { editable: true });
+    const { page } = editor;
+    await showHandles(page);
+    const a = await centre(page.locator('td').first());
+    const f = await centre(cell(page, 'f'));
+    await drag(page, { x: a.x, y: a.top - 7 }, { x: f.right - 10, y: f.y });
+    await expect.poll(() => cells(page)).toBe('b c a /  x crossing / e f d');
+    await page.close();
+  },
+);
+
+test('a table in the middle shows its right border', async () => {
+  const { page } = await open('');
+  await page.locator('td').first().click();
+  await page.evaluate(`VQ.execCommand('tablealign', 'center')`);
+  const [table, box] = ['table', '.container'].map(part => centre(page.locator(`vq-table ${part}`)));
+  expect((await box).right).toBeGreaterThanOrEqual(Math.floor((await table).right));
+  await page.close();
+});

@@ -15,7 +15,7 @@ import { LazyRoot } from '../../base/views/LazyRoot';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
 import { EdgeAutoScroller } from './EdgeAutoScroller';
-import { neededWidths } from './growColumns';
+import { alwaysFits, neededWidths } from './growColumns';
 import { measureAhead } from './measureAhead';
 import { fitToPaper } from './printScale';
 import { resizeKeys } from './resizeKeys';
@@ -71,6 +71,12 @@ export abstract class TableFrame implements NodeView {
   private readonly presence = new BlockPresence(this.commentLayer);
   private readonly scroller: EdgeAutoScroller;
   private readonly resized: ResizeObserver;
+  /** Pictures, formulas and cards get their size after the table has been measured. */
+  private readonly contentDrawn = new ResizeObserver(() => {
+    if (this.cellSizesMeasuredNode !== this.node) return;
+    this.cellSizesMeasuredNode = undefined;
+    this.updateCellSizes();
+  });
   private root?: LazyRoot;
   private wereControlsWanted = false;
   /** The mean height of a row, as far as one can tell before the table is seen. */
@@ -173,6 +179,7 @@ export abstract class TableFrame implements NodeView {
     this.presence.destroy();
     this.scroller.destroy();
     this.resized.disconnect();
+    this.contentDrawn.disconnect();
     this.updateAdornments.cancel();
     this.updateCellSizes.cancel();
     VisibilityObserver.unobserve(this.dom);
@@ -216,7 +223,7 @@ export abstract class TableFrame implements NodeView {
     const hasCaret = options.headCell > -1 || options.activedRows.size > 0;
     this.container.style.contentVisibility = hasCaret ? 'visible' : '';
     table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
-    table.style.setProperty('--table-line-width', table.style.borderWidth);
+    this.container.style.setProperty('--table-line-width', table.style.borderWidth);
     table.style.backgroundColor = node.attrs.backgroundColor ?? '';
     table.style.width = `${options.totalWidth}px`;
     dom.style.maxWidth = options.availableWidth ? `${options.availableWidth}px` : '';
@@ -386,6 +393,7 @@ export abstract class TableFrame implements NodeView {
       layerWidth: cell => this.layerWidth(cell),
     });
     this.cellSizesMeasuredNode = node;
+    if (!alwaysFits(node)) this.contentDrawn.observe(this.table);
     if (setColumnSizeChanges.length)
       view.dispatch(view.state.tr.setMeta(key, { setColumnSizeChanges, pos: this.pos }));
   }

@@ -45,7 +45,7 @@ function adoptOptions(
 }
 
 /** The part of a cell that is cut off it: without content, for that stays in the first part. */
-const emptyPart = ({ type, attrs }: Node, spans: object): Node =>
+export const emptyPart = ({ type, attrs }: Node, spans: object): Node =>
   type.create({ ...attrs, ...spans, blockId: null, cellValue: '' }, type.schema.nodes.p.create());
 
 /** Cells that reach over the line above a row end there. */

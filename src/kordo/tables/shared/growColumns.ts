@@ -3,9 +3,9 @@ import { TableMap } from 'prosemirror-tables';
 import type { WidthChange } from '../../base/tables/columnWidths';
 
 /** Only text wraps by itself wherever it must. */
-const alwaysFits = (cell: Node): boolean => {
+export const alwaysFits = (part: Node): boolean => {
   let fits = true;
-  cell.descendants(node => {
+  part.descendants(node => {
     if (node.isLeaf && !node.isText) fits = false;
     return fits;
   });

@@ -1,5 +1,5 @@
 import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model';
-import { NodeSelection, type Selection } from 'prosemirror-state';
+import { NodeSelection, type Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
@@ -16,7 +16,7 @@ import { findAnyTable, findDataCell, type TableInfo } from '../../base/tables/ta
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
-import { pasteCellGrid } from './cellGrid';
+import { emptyPart, pasteCellGrid } from './cellGrid';
 import { type CellGrid, columnsOf, sliceToCellGrid } from './sliceToCellGrid';
 import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from './tableStructure';
 import { VirtualView } from './VirtualView';
@@ -118,6 +118,22 @@ export function isBesideRow($pos: ResolvedPos): boolean {
   return [$pos.nodeBefore, $pos.nodeAfter].some(node => node?.type.name === 'tr');
 }
 
+/** What a cell holds goes with the line that it begins in: the part of it that stays behind is empty. */
+function emptyWhatStays(tr: Transaction, { pos, node }: TableInfo, isColumn: boolean, rect: Rect): void {
+  const map = TableMap.get(node);
+  for (const offset of map.cellsInRect(rect).reverse()) {
+    const { left, right, top, bottom } = map.findCell(offset);
+    const isCut = isColumn
+      ? left >= rect.left && right > rect.right
+      : top >= rect.top && bottom > rect.bottom;
+    if (!isCut) continue;
+    const cell = node.nodeAt(offset)!;
+    const typeInfo = isColumn ? typeOfColumn(node, rect.right) : cell.attrs.typeInfo;
+    const at = pos + 1 + offset;
+    tr.replaceWith(at, at + cell.nodeSize, emptyPart(cell, { typeInfo }));
+  }
+}
+
 /** Takes the dragged columns or rows out of their table. Says where the others now go, or that all was selected. */
 function takeLinesOut(
   batch: VirtualView,
@@ -129,6 +145,7 @@ function takeLinesOut(
   const { tr } = batch.state;
   const isColumn = drag.tableDrag === 'column';
   const [start, end] = isColumn ? [rect.left, rect.right] : [rect.top, rect.bottom];
+  emptyWhatStays(tr, source, isColumn, rect);
   const isOut = isColumn ? deleteColumns(tr, source.pos, start, end) : deleteRows(tr, source.pos, start, end);
   if (!isOut && isSameTable) return 'same';
   if (!isOut) tr.delete(source.pos, source.pos + source.node.nodeSize);
