@@ -162,6 +162,17 @@ test('without a selection the whole note loses its formatting, and no text or li
   expect(editor.field.textContent).toMatch(/item!$/);
 });
 
+test.each(['removeformat', 'simpletext', 'plaintext'])(
+  '%s without a selection selects nothing that the next letter would replace',
+  async name => {
+    await open('<div>one</div><div><b>two</b></div><hr/>');
+    placeCaret(editor, 'one');
+    editor.execCommand(name);
+    await userEvent.keyboard('!');
+    expect(editor.field.textContent!.replace('!', '')).toBe('onetwo');
+  },
+);
+
 test('plain text over lines keeps the lines, the list and the blanks', async () => {
   await open('<div>a   <b>b</b></div><ul><li><div><i>c</i></div></li><li><div>d</div></li></ul>');
   select('a', 'c');

@@ -19,7 +19,7 @@ function asContent(node: Node): Node[] {
   return node.contains(frame.querySelector('table')) ? [frame] : [];
 }
 
-/** Changes each selected node, or the whole note without a selection, and selects the outcome. */
+/** Changes each selected node, and selects the outcome; or the whole note without a selection. */
 function processFormattingOnSelection(editor: Editor, transform: Transform): boolean {
   const range = editor.getRange();
   const isSelected = Boolean(
@@ -29,13 +29,14 @@ function processFormattingOnSelection(editor: Editor, transform: Transform): boo
   if (!isSelected && editor.multirange.isInvoking()) return false;
   const nodes = isSelected ? wholeNodes(isolate(range!)).flatMap(asContent) : [...editor.field.childNodes];
   const results = nodes.flatMap(node => transform(node, editor)).filter(node => node.isConnected);
-  if (results.length) {
+  // What nobody selected must not stay selected: the next letter would replace the note.
+  if (!isSelected) editor.placeCursorAtEnd();
+  else if (results.length) {
     const changed = document.createRange();
     changed.setStartBefore(results[0]);
     changed.setEndAfter(results.at(-1)!);
     selectRange(normalize(changed));
   }
-  if (!isSelected) editor.placeCursorAtEnd();
   return true;
 }
 
