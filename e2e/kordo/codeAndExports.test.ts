@@ -88,3 +88,17 @@ test('print mode that comes in one go with the note draws the cards far below th
   await expect.poll(() => editor.page.locator('.vq-media-resource').count()).toBe(1);
   await editor.page.close();
 });
+
+test('long code that the host pastes leaves the caret in sight', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(note(code), { editable: true });
+  await page.locator('.cm-line').first().click();
+  const lines = Array.from({ length: 150 }, (_, i) => `line ${i}`);
+  await editor.call('execCommand', 'paste', { type: 'plain', value: lines.join('\n') });
+  await expect
+    .poll(async () => (await page.locator('.cm-cursor-primary').boundingBox())?.y ?? Number.NaN)
+    .toBeLessThan(800);
+  await page.close();
+});

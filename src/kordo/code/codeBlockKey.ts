@@ -4,6 +4,8 @@ import type { DecorationSet } from 'prosemirror-view';
 export interface CodeBlockState {
   /** Marks the block that holds the whole selection. */
   activeDeco: DecorationSet;
+  /** How often the caret was to be seen. */
+  scrolls: number;
   /** The last change came from somebody else. */
   isRemote: boolean;
   /** The last change was a step of the note's history. */

@@ -67,6 +67,9 @@ class CodeBlocksOfNote {
     this.current = blockWithCaret(selection);
     if (left !== this.current) left?.leave();
     if (view.state.doc !== before.doc) this.current?.followChange();
+    // The view passes that on only while it has the focus itself.
+    const scrolls = codeBlockKey.getState(view.state)!.scrolls;
+    if (scrolls !== codeBlockKey.getState(before)?.scrolls && !view.hasFocus()) this.current?.scrollToCaret();
     if (!selection.eq(before.selection)) {
       if (view.state.doc === before.doc) this.current?.followSelection();
       eventBus.trigger('selectionChange', selection);
@@ -132,14 +135,16 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
   return new Plugin<CodeBlockState>({
     key: codeBlockKey,
     state: {
-      init: () => ({ activeDeco: DecorationSet.empty, isRemote: false, isHistoryStep: false }),
+      init: () => ({ activeDeco: DecorationSet.empty, scrolls: 0, isRemote: false, isHistoryStep: false }),
       apply(tr, state, before, { selection }) {
         const shared = tr.getMeta(pluginKeys.ySync);
         const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
         const isMoved = tr.docChanged || !selection.eq(before.selection);
         const isHistoryStep = isHistoryTransaction(tr);
-        if (!isMoved && isRemote === state.isRemote && isHistoryStep === state.isHistoryStep) return state;
-        return { activeDeco: activeBlock(selection), isRemote, isHistoryStep };
+        const scrolls = state.scrolls + Number(tr.scrolledIntoView);
+        const isSame = isRemote === state.isRemote && isHistoryStep === state.isHistoryStep;
+        if (!isMoved && isSame && scrolls === state.scrolls) return state;
+        return { activeDeco: activeBlock(selection), scrolls, isRemote, isHistoryStep };
       },
     },
     view: view => new CodeBlocksOfNote(view),
