@@ -10,10 +10,7 @@ const userEvents = ['wheel', 'touchstart', 'pointerdown', 'keydown'];
 let stop: (() => void) | undefined;
 
 /** Somebody else scrolls the page. */
-export function stopFollowingPlace(): void {
-  stop?.();
-  placeKeeping.onShift = undefined;
-}
+export const stopFollowingPlace = (): void => stop?.();
 
 /**
  * Blocks get their true height when they are first seen, on the way or at the goal. So `aim` is asked for the

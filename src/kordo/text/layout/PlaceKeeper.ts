@@ -56,7 +56,6 @@ export class PlaceKeeper {
 
   private readonly letGo = (): void => {
     this.holdsUntil = 0;
-    placeKeeping.onShift = undefined;
   };
 
   /** A note that hasn't been seen has no place to keep, and isn't laid out for it. */

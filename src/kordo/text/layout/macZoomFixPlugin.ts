@@ -1,8 +1,6 @@
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { finishLayout } from '../../base/geometry/pendingLayout';
-import { placeKeeping } from '../../base/geometry/placeKeeping';
-import { stopFollowingPlace } from '../../base/geometry/scrollToMovingPlace';
+import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { windowTop } from '../../base/geometry/windowTop';
 import { editorStore } from '../../base/store/editorStore';
 
@@ -19,25 +17,14 @@ function selectedElement(view: EditorView): Element | null {
 /** So near to the window's edge a drag goes on beyond it. */
 const edge = 10;
 
-/** How long a smooth scroll may be on its way. */
-const longestWay = 1000;
-
-/** A zoom that has just been asked for shifts the page meanwhile, which would end the scroll. */
+/** To the middle of the window, also while a zoom that has just been asked for shifts the page. */
 function reveal(view: EditorView): void {
-  const scroll = () => selectedElement(view)?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-  const until = performance.now() + longestWay;
-  stopFollowingPlace();
-  scroll();
-  placeKeeping.onShift = () => {
-    if (!view.isDestroyed && performance.now() < until) scroll();
+  const aim = () => {
+    const box = selectedElement(view)?.getBoundingClientRect();
+    return box && window.scrollY + (box.top + box.bottom - window.innerHeight) / 2;
   };
-  const top = selectedElement(view)?.getBoundingClientRect().top ?? 0;
-  if (Math.abs(top) < 2 * window.innerHeight) return;
-  // A long way leads past blocks that don't have their true height yet. The view ends its update first.
-  queueMicrotask(() => {
-    finishLayout();
-    placeKeeping.onShift?.();
-  });
+  // The view ends its update first.
+  queueMicrotask(() => scrollToMovingPlace(view, aim, 'smooth'));
 }
 
 /** A line under the pointer stays there. Only what is drawn on beyond the window's edge has to follow. */
