@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
-import { kordoL10n } from '../../base/l10n/localizer';
+import { Calendar, startOfDay } from '../../base/widgets/forms/Calendar';
 import { TimeWheel, twoDigits } from './TimeWheel';
 
 const MobileDateTimeTexts = {
@@ -31,7 +31,6 @@ const MobileDateTimeTexts = {
 
 type Time = [hour: number, minute: number];
 
-const startOfDay = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0);
 const timeOf = (timestamp: number): Time => [
   new Date(timestamp).getHours(),
   new Date(timestamp).getMinutes(),
@@ -48,89 +47,6 @@ interface MobileDateTimePickerProps {
   taskInfo?: { id?: string | null; value?: string };
   onCreateTaskClick?: () => void;
   isMinute?: boolean;
-}
-
-/** The weeks of the month that holds `day`, each day as the timestamp of its start. */
-function weeksOf(day: number): number[][] {
-  const first = new Date(startOfDay(day));
-  first.setDate(1);
-  const month = first.getMonth();
-  first.setDate(1 - first.getDay());
-  const weeks: number[][] = [];
-  do {
-    weeks.push(
-      Array.from({ length: 7 }, () => {
-        const current = first.getTime();
-        first.setDate(first.getDate() + 1);
-        return current;
-      }),
-    );
-  } while (first.getMonth() === month);
-  return weeks;
-}
-
-interface MobileCalendarProps {
-  value: number;
-  locale?: string;
-  onChange: (timestamp: number) => void;
-}
-
-function MobileCalendar({ value, locale = 'zh_CN', onChange }: MobileCalendarProps) {
-  const [shownMonth, setShownMonth] = useState(value);
-  const [lastValue, setLastValue] = useState(value);
-  if (value !== lastValue) {
-    setLastValue(value);
-    setShownMonth(value);
-  }
-  const language = locale.replace('_', '-');
-  const turn = (months: number) => {
-    const date = new Date(shownMonth);
-    date.setDate(1);
-    setShownMonth(date.setMonth(date.getMonth() + months));
-  };
-  const weeks = weeksOf(shownMonth);
-  const weekday = new Intl.DateTimeFormat(language, { weekday: 'narrow' });
-  const title = new Intl.DateTimeFormat(language, { year: 'numeric', month: 'long' }).format(shownMonth);
-  return (
-    <div className={`mobile-calendar ${locale === 'zh_CN' ? 'zh_CN' : 'en_US'}`}>
-      <header>
-        <button type="button" aria-label={kordoL10n.t('prevs')} onClick={() => turn(-1)}>
-          <Icon icon={commonIcons.chevronLeft} />
-        </button>
-        <span aria-live="polite">{title}</span>
-        <button type="button" aria-label={kordoL10n.t('next')} onClick={() => turn(1)}>
-          <Icon icon={commonIcons.chevronRight} />
-        </button>
-      </header>
-      <table>
-        <thead>
-          <tr>
-            {weeks[0].map(day => (
-              <th key={day}>{weekday.format(day)}</th>
-            ))}
-          </tr>
-        </thead>
-        <tbody>
-          {weeks.map(week => (
-            <tr key={week[0]}>
-              {week.map(day => (
-                <td key={day}>
-                  <button
-                    type="button"
-                    className={new Date(day).getMonth() === new Date(shownMonth).getMonth() ? '' : 'outside'}
-                    aria-pressed={day === startOfDay(value)}
-                    onClick={() => onChange(day)}
-                  >
-                    {new Date(day).getDate()}
-                  </button>
-                </td>
-              ))}
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </div>
-  );
 }
 
 /** A day, a time if one is wanted, and a task that reminds of it. */
@@ -158,7 +74,7 @@ export default function MobileDateTimePicker(props: MobileDateTimePickerProps) {
   return (
     <div ref={root} className="mobile-date">
       {!timeOpen && (
-        <MobileCalendar
+        <Calendar
           value={pickedDay}
           locale={locale}
           onChange={day => {

@@ -1,0 +1,96 @@
+import { useState } from 'react';
+import { commonIcons } from '../../../../common/ui/icons/commonIcons';
+import { Icon } from '../../../../common/ui/icons/Icon';
+import { kordoL10n } from '../../l10n/localizer';
+import classes from './calendar.module.css';
+
+export const startOfDay = (timestamp: number) => new Date(timestamp).setHours(0, 0, 0, 0);
+
+/** The weeks of the month that holds `day`, each day as the timestamp of its start. */
+function weeksOf(day: number): number[][] {
+  const first = new Date(startOfDay(day));
+  first.setDate(1);
+  const month = first.getMonth();
+  first.setDate(1 - first.getDay());
+  const weeks: number[][] = [];
+  do {
+    weeks.push(
+      Array.from({ length: 7 }, () => {
+        const current = first.getTime();
+        first.setDate(first.getDate() + 1);
+        return current;
+      }),
+    );
+  } while (first.getMonth() === month);
+  return weeks;
+}
+
+interface CalendarProps {
+  value: number;
+  locale?: string;
+  /** Gets the start of the picked day. */
+  onChange: (timestamp: number) => void;
+}
+
+/** A month of which one day is picked. */
+export function Calendar({ value, locale = 'zh_CN', onChange }: CalendarProps) {
+  const [shownMonth, setShownMonth] = useState(value);
+  const [lastValue, setLastValue] = useState(value);
+  if (value !== lastValue) {
+    setLastValue(value);
+    setShownMonth(value);
+  }
+  const language = locale.replace('_', '-');
+  const turn = (months: number) => {
+    const date = new Date(shownMonth);
+    date.setDate(1);
+    setShownMonth(date.setMonth(date.getMonth() + months));
+  };
+  const weeks = weeksOf(shownMonth);
+  const weekday = new Intl.DateTimeFormat(language, { weekday: 'narrow' });
+  const title = new Intl.DateTimeFormat(language, { year: 'numeric', month: 'long' }).format(shownMonth);
+  return (
+    <div className={classes.calendar}>
+      <header>
+        <button type="button" aria-label={kordoL10n.t('prevs')} onClick={() => turn(-1)}>
+          <Icon icon={commonIcons.chevronLeft} />
+        </button>
+        <span aria-live="polite">{title}</span>
+        <button type="button" aria-label={kordoL10n.t('next')} onClick={() => turn(1)}>
+          <Icon icon={commonIcons.chevronRight} />
+        </button>
+      </header>
+      <table>
+        <thead>
+          <tr>
+            {weeks[0].map(day => (
+              <th key={day}>{weekday.format(day)}</th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {weeks.map(week => (
+            <tr key={week[0]}>
+              {week.map(day => (
+                <td key={day}>
+                  <button
+                    type="button"
+                    className={
+                      new Date(day).getMonth() === new Date(shownMonth).getMonth()
+                        ? undefined
+                        : classes.outside
+                    }
+                    aria-pressed={day === startOfDay(value)}
+                    onClick={() => onChange(day)}
+                  >
+                    {new Date(day).getDate()}
+                  </button>
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}
