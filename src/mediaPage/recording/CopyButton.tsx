@@ -1,19 +1,24 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { getLogger } from '../../common/log/loggers';
 import { commonIcons } from '../../common/ui/icons/commonIcons';
 import { Icon } from '../../common/ui/icons/Icon';
+import { ToastList } from '../../common/ui/toast/ToastList';
 import { translate } from '../texts/translate';
 import classes from './recording.module.css';
 
 const shownFor = 2000;
 
+interface CopyToastProps {
+  message: string;
+  show: boolean;
+  onGone: () => void;
+}
+
 /** A short confirmation. */
-const CopyToast = ({ message, show }: { message: string; show: boolean }) =>
-  show && (
-    <div className={classes.toast} role="status">
-      {message}
-    </div>
-  );
+const CopyToast = ({ message, show, onGone }: CopyToastProps) => {
+  const toast = { id: 'copied', messageText: message, timeout: shownFor / 1000 };
+  return <ToastList toasts={show ? { copied: toast } : {}} cleanup={onGone} />;
+};
 
 export interface CopyButtonProps {
   content: string;
@@ -23,8 +28,6 @@ export interface CopyButtonProps {
 
 export function CopyButton({ content, style, onCopy }: CopyButtonProps) {
   const [isCopied, setCopied] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
   const copy = async () => {
     if (onCopy) {
       onCopy();
@@ -36,9 +39,7 @@ export function CopyButton({ content, style, onCopy }: CopyButtonProps) {
       getLogger('media').error('Failed to copy:', (error as Error).name);
       return;
     }
-    clearTimeout(timer.current);
     setCopied(true);
-    timer.current = setTimeout(() => setCopied(false), shownFor);
   };
   return (
     <div className={classes.copyRow} style={style}>
@@ -46,7 +47,11 @@ export function CopyButton({ content, style, onCopy }: CopyButtonProps) {
         <Icon icon={commonIcons.copy} size={18} />
         {translate('components.copyButton.copyText')}
       </button>
-      <CopyToast message={translate('components.copyButton.copySuccess')} show={isCopied} />
+      <CopyToast
+        message={translate('components.copyButton.copySuccess')}
+        show={isCopied}
+        onGone={() => setCopied(false)}
+      />
     </div>
   );
 }
