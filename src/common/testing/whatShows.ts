@@ -27,12 +27,12 @@ const isCode = (element: Element) => /--?vq-codeblock/.test(element.getAttribute
 
 const isClear = (colour: string) => colour === 'rgba(0, 0, 0, 0)';
 
-function looksOf(element: Element, root: Element): string {
+function looksOf(element: Element, root: Element): string[] {
   const around = ancestors(element, root);
   const own = getComputedStyle(element);
   const styles = around.map(each => getComputedStyle(each));
   // Code has the looks of its box, whatever that may be.
-  if (around.some(isCode)) return 'code';
+  if (around.some(isCode)) return ['code'];
   const inline = styles.slice(
     0,
     styles.findIndex(({ display }) => !/^inline/.test(display)),
@@ -67,11 +67,11 @@ function looksOf(element: Element, root: Element): string {
       .sort()
       .join(),
   );
-  return looks.join(', ');
+  return looks;
 }
 
 /** Where a line stands: lists, table, alignment and indentation. */
-function placeOf(block: Element, root: Element): string {
+function placeOf(block: Element, root: Element): string[] {
   const around = ancestors(block, root);
   const place: string[] = [];
   for (const element of around) {
@@ -101,40 +101,53 @@ function placeOf(block: Element, root: Element): string {
   // Borders differ by a hairline.
   const indent = 5 * Math.round((left(block) - left(holder)) / 5);
   if (indent && !around.some(isCode)) place.push(`indented ${indent}`);
-  return place.join(' < ');
+  return place;
 }
 
 interface Piece {
   text: string;
-  looks: string;
+  /** None for an object. */
+  looks: string[];
 }
 
-export function whatShows(markup: string): string[] {
+export interface ShownLine {
+  /** What it stands in, from the inside. */
+  place: string[];
+  pieces: Piece[];
+}
+
+const isObject = ({ looks }: Piece) => !looks.length;
+
+/** A line in one text, in which pieces with the same looks are one. */
+export function lineAsText({ place, pieces }: ShownLine): string {
+  const merged: Piece[] = [];
+  for (const piece of pieces) {
+    const last = merged.at(-1);
+    // A blank has no looks of its own.
+    const continues = last && !isObject(last) && (`${last.looks}` === `${piece.looks}` || !piece.text.trim());
+    if (continues) last.text += piece.text;
+    else merged.push({ ...piece });
+  }
+  const texts = merged.map(({ text, looks }) => `${text.replace(/\s+/g, ' ').trim()} {${looks.join(', ')}}`);
+  return `[${place.join(' < ')}] ${texts.join(' ')}`;
+}
+
+/** The lines of a note, and what it hides. */
+export function shownLines(markup: string): { lines: ShownLine[]; hidden: string[] } {
   const page = document.createElement('div');
   const root = document.importNode(parse(markup), true) as HTMLElement;
   root.style.cssText = 'all: initial; display: block; width: 800px; position: absolute; top: 0;';
   // The styles of the page that runs the test end here.
   page.attachShadow({ mode: 'open' }).append(root);
   document.body.append(page);
-  const shown: string[] = [];
+  const lines: ShownLine[] = [];
+  const hidden: string[] = [];
   let pieces: Piece[] = [];
   let block: Element = root;
   const endLine = () => {
     const text = pieces.map(piece => piece.text).join('');
     // Empty lines come and go at the edges of what holds no caret.
-    if (text.trim()) {
-      const merged: Piece[] = [];
-      for (const piece of pieces) {
-        const last = merged.at(-1);
-        // A blank has no looks of its own.
-        if (last && (last.looks === piece.looks || !piece.text.trim())) last.text += piece.text;
-        else merged.push({ ...piece });
-      }
-      const line = merged
-        .map(piece => `${piece.text.replace(/\s+/g, ' ').trim()} {${piece.looks}}`)
-        .join(' ');
-      shown.push(`[${placeOf(block, root)}] ${line}`);
-    }
+    if (text.trim()) lines.push({ place: placeOf(block, root), pieces });
     pieces = [];
   };
   const visit = (parent: Element, holder: Element) => {
@@ -151,7 +164,7 @@ export function whatShows(markup: string): string[] {
       }
       if (!(child instanceof HTMLElement)) continue;
       if (child.localName === 'br') endLine();
-      else if (child.style.display === 'none') shown.push(`hidden: ${child.textContent}`);
+      else if (child.style.display === 'none') hidden.push(child.textContent);
       else if (child.matches(objects)) {
         if (child.localName === 'hr') endLine();
         if (!pieces.length) block = holder;
@@ -160,7 +173,7 @@ export function whatShows(markup: string): string[] {
           .filter(Boolean);
         pieces.push({
           text: `<${[child.localName, ...what, child.textContent].join(' ').trim()}>`,
-          looks: '',
+          looks: [],
         });
         if (child.localName === 'hr') endLine();
       } else if (blockDisplay.test(getComputedStyle(child).display)) {
@@ -173,5 +186,10 @@ export function whatShows(markup: string): string[] {
   visit(root, root);
   endLine();
   page.remove();
-  return shown;
+  return { lines, hidden };
+}
+
+export function whatShows(markup: string): string[] {
+  const { lines, hidden } = shownLines(markup);
+  return [...lines.map(lineAsText), ...hidden.map(text => `hidden: ${text}`)];
 }

@@ -1,5 +1,6 @@
 import {
   ContentMatch,
+  DOMParser,
   type Node,
   type NodeType,
   type ResolvedPos,
@@ -107,6 +108,42 @@ interface Drawn<View> {
 /** What an element of the note was drawn for. */
 export const drawnBy = <View = unknown>(element: globalThis.Node): Drawn<View> | undefined =>
   inside<{ pmViewDesc?: Drawn<View> }>(element).pmViewDesc;
+
+type ReadPage = Parameters<DOMParser['parse']>[1] & {
+  ruleFromNode?: (element: globalThis.Node) => unknown;
+};
+
+/**
+ * Reads what was typed from the page. Of an element that was drawn for a node or a mark, that says all: its colour
+ * and size in the page are no formats of their own.
+ */
+export class PageParser extends DOMParser {
+  private isDrawn = false;
+
+  static forNote = (schema: Schema): PageParser => new PageParser(schema, DOMParser.fromSchema(schema).rules);
+
+  override parse(dom: globalThis.Node, options: ReadPage = {}): Node {
+    const { ruleFromNode } = options;
+    if (!ruleFromNode) return super.parse(dom, options);
+    return super.parse(dom, {
+      ...options,
+      ruleFromNode: (element: globalThis.Node) => {
+        const rule = ruleFromNode(element);
+        this.isDrawn = !!rule;
+        return rule;
+      },
+    } as ReadPage);
+  }
+
+  /** The framework asks for each style of an element right after its rule. */
+  matchStyle(...asked: unknown[]): unknown {
+    if (this.isDrawn) return;
+    return inside<{ matchStyle(...asked: unknown[]): unknown }>(DOMParser.prototype).matchStyle.apply(
+      this,
+      asked,
+    );
+  }
+}
 
 /** All that was set on a transaction with `setMeta`, by key. */
 export const metaOf = (tr: Transaction) => inside<{ meta: Record<string, unknown> }>(tr).meta;

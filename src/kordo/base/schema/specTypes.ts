@@ -44,6 +44,8 @@ export interface AttrSpec {
 export type Attrs = { -readonly [Name in keyof Node['attrs']]: Node['attrs'][Name] };
 
 interface MarkupRuleBase {
+  /** Which marks of the elements around end here. A rule for a style then adds none of its own. */
+  clearMark?: (mark: Mark) => boolean;
   /** Rules with a higher priority are tried first; 50 when absent. */
   priority?: number;
   preserveWhitespace?: 'full';

@@ -25,6 +25,8 @@ interface Candidate {
 
 interface StyleProperty {
   name: string;
+  /** As a node that keeps it has it among its attributes. */
+  attribute: string;
   rules: { rule: StyleParseRule; value: string | null }[];
 }
 
@@ -73,7 +75,8 @@ export class ListRepairingParser extends DOMParser {
       const [, name, value = null] = /^([^=]*)(?:=(.*))?$/.exec(rule.style)!;
       let property = this.styleProperties.find(other => other.name === name);
       if (!property) {
-        property = { name, rules: [] };
+        const attribute = name.replace(/-([a-z])/g, (_, letter) => letter.toUpperCase());
+        property = { name, attribute, rules: [] };
         this.styleProperties.push(property);
       }
       property.rules.push({ rule, value });

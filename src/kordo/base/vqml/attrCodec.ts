@@ -166,7 +166,7 @@ export function attrsToMarkup(attrs: Attrs, table: AttrTable): Record<string, st
     const text = spec.vqml && asText(name, attrs[name], spec);
     if (!text) continue;
     if (!spec.vqStyleAttr) {
-      if (name === 'style') style = text;
+      if (name === 'style') style = `${text}${/;\s*$/.test(text) ? '' : ';'}${style}`;
       else result[name] = text;
       continue;
     }

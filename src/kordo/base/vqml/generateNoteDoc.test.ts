@@ -191,3 +191,23 @@ test.each([
   expect(styles.join('')).toBe('');
   expect(save(markup)).not.toMatch(/position|javascript/);
 });
+
+test.each([
+  ['<table width="100%"><colgroup><col style="width:30%"/><col style="width:70%"/></colgroup>', [228, 532]],
+  ['<table><colgroup><col width="300"/><col/></colgroup>', [300, null]],
+  ['<table style="width:400px">', [100, 300], '<td style="width:25%">a</td><td width="300">b</td>'],
+])('columns have their widths in pixels: %s', (start, widths, cells = '<td>a</td><td>b</td>') => {
+  const { cols } = read(`${start}<tbody><tr>${cells}</tr></tbody></table>`).firstChild!.attrs;
+  expect(cols.map(({ width }: { width: number | null }) => width)).toEqual(widths);
+});
+
+test('what leaves a list or a callout parts it, and the rest goes on', () => {
+  const markup =
+    '<div style="--vq-callout:true"><div>a</div><ul><li>b</li></ul><div>c</div></div>' +
+    '<ol><li>d<hr/><div>e</div></li><li>f</li></ol>';
+  const doc = read(markup);
+  expect(doc.toString()).toBe(
+    'doc(callout(p("a")), ul(li(p("b"))), callout(p("c")), ol(li(p("d"))), hr, ol(li(p("e")), li(p("f"))))',
+  );
+  expect(doc.lastChild!.attrs.start).toBe('2');
+});

@@ -3,6 +3,7 @@ import { ResourceManager } from '../resources/ResourceManager';
 import { normalizeDoc } from './markupNormalizer';
 import { normalizeIrregularBlocks, readMarkup } from './readMarkup';
 import { cutHiddenElements } from './staging/hiddenElements';
+import { spreadBlockStyles } from './staging/spreadBlockStyles';
 import { stageNote } from './staging/stageNote';
 import { VqmlParser } from './vqmlParser';
 import { vqmlWriter } from './vqmlWriter';
@@ -12,6 +13,12 @@ export interface NoteReadOptions {
   resources?: unknown;
   /** Sets every block aside as foreign content: for notes that can't be read otherwise. */
   forceForeign?: boolean;
+}
+
+function readStaged(container: Element, schema: Schema): Node {
+  normalizeIrregularBlocks(container);
+  spreadBlockStyles(container);
+  return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
 }
 
 /** The document of a stored note. */
@@ -25,8 +32,7 @@ export function generateNoteDoc(
   const container = stageNote(visible);
   ResourceManager.setResourceMap(resources);
   if (forceForeign) return readMarkup(container, schema, structure => normalizeDoc(structure, true, false));
-  normalizeIrregularBlocks(container);
-  return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
+  return readStaged(container, schema);
 }
 
 /** Notes of this length take noticeably long to build. */
@@ -47,13 +53,11 @@ export function readFirstScreen(
   container.lastChild?.remove();
   if (!container.firstChild) return null;
   ResourceManager.setResourceMap(resources);
-  normalizeIrregularBlocks(container);
-  return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
+  return readStaged(container, schema);
 }
 
 /** The blocks of a piece of markup that goes into the open note. */
 export function readBlocks(markup: string, schema: Schema): Node {
   const container = stageNote(markup);
-  normalizeIrregularBlocks(container);
-  return VqmlParser.fromSchema(schema).parse(container, { preserveWhitespace: 'full' });
+  return readStaged(container, schema);
 }

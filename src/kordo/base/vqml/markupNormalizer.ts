@@ -1,4 +1,4 @@
-import { Fragment, type Node } from 'prosemirror-model';
+import { Fragment, Mark, type Node } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import { markupStructureSchema, type StructureSpec } from './htmlStructureSchema';
 import { getStyleProperty, removeStyleProperty, setStyleProperty, styleDeclarations } from './styles';
@@ -222,15 +222,23 @@ function unwrapPlainWrappers(node: Node): Node {
 const appendDeclaration = (style: string | null, declaration: string) =>
   `${style ?? ''}${style && !style.trimEnd().endsWith(';') ? ';' : ''}${declaration}`;
 
+/** Blocks that no item holds: they leave it, and take a box in them along. */
+const leavesItem = (node: Node) =>
+  /^(?:h[\dr]|table|foreigncontent)$/.test(node.type.name) ||
+  /-vq-(?:codeblock|callout|blockquote)\b/.test(styleOf(node) ?? '');
+
 /** Takes the check box out that an item starts with; answers the item without it and the box's state. */
 function takeCheckBox(node: Node): [Node, string] | null {
-  const first = node.firstChild;
-  // A heading leaves its item, and takes its box along.
-  if (!first || /^h\d$/.test(first.type.name)) return null;
-  const rest = node.content.content.slice(1);
-  if (first.type.name === 'vqtodo') return [withChildren(node, rest), first.attrs.checked ?? 'false'];
+  const children = node.content.content;
+  const start = children.findIndex(child => !leavesItem(child));
+  if (start < 0) return null;
+  const first = children[start];
+  const rest = children.slice(start + 1);
+  const before = children.slice(0, start);
+  if (first.type.name === 'vqtodo')
+    return [withChildren(node, [...before, ...rest]), first.attrs.checked ?? 'false'];
   const inner = takeCheckBox(first);
-  return inner && [withChildren(node, [inner[0], ...rest]), inner[1]];
+  return inner && [withChildren(node, [...before, inner[0], ...rest]), inner[1]];
 }
 
 /** Lists whose items start with a check box become check lists. */
@@ -239,7 +247,8 @@ function convertTodoItems(node: Node): Node {
     const list = convertTodoItems(original);
     if (list.type.name !== 'ul') return list;
     const items = mapChildren(list, item => {
-      const taken = item.type.name === 'li' && takeCheckBox(item);
+      const hasBox = styleOf(item)?.includes('--vq-checked:');
+      const taken = item.type.name === 'li' && !hasBox && takeCheckBox(item);
       if (!taken) return item;
       const [rest, checked] = taken;
       return withAttrs(rest, { style: appendDeclaration(styleOf(rest), `--vq-checked:${checked}`) });
@@ -266,8 +275,10 @@ function liftMedia(root: Node): Node {
   const lifted = new Set<Node>();
   const lift = (node: Node): readonly Node[] => {
     if (isMedia(node)) {
-      lifted.add(node);
-      return [node];
+      // A phrase element around it would stay around the block.
+      const block = node.mark(Mark.none);
+      lifted.add(block);
+      return [block];
     }
     if (!node.childCount || node.isText) return [node];
     const children = node.content.content.flatMap(lift);
@@ -292,11 +303,11 @@ function liftMedia(root: Node): Node {
       }
     }
     endRun();
-    if (node.type !== a || !node.attrs.href || node.textContent.trim()) return result;
+    if (node.type !== a || !node.attrs.href || result.some(part => !lifted.has(part))) return result;
     const address = vqtext.create(null, markupStructureSchema.text(node.attrs.href));
     const link = node.copy(Fragment.from(address));
     lifted.add(link);
-    return [...result.filter(part => lifted.has(part)), link];
+    return [...result, link];
   };
   return mapChildren(root, lift);
 }
@@ -377,6 +388,8 @@ const passes = [
   convertTodoItems,
   liftMedia,
   fixListChildren,
+  // What follows a picture in an item has become an item, and may start with a box.
+  convertTodoItems,
   splitMultiValueStyles,
 ];
 

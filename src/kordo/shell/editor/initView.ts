@@ -11,6 +11,7 @@ import { followChange } from '../../base/document/keptRanges';
 import {
   isPressed,
   leaveCaretToPerson,
+  PageParser,
   takeInDelayedText,
   takeInSelection,
 } from '../../base/editor/frameworkInternals';
@@ -123,6 +124,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     cache: new Cache(router),
     fullsize: {},
     state: EditorState.create({ schema }),
+    domParser: PageParser.forNote(schema),
     clipboardParser: ClipboardParser.fromSchema(schema),
     clipboardSerializer: ClipboardSerializer.fromSchema(schema),
     nodeViews: Object.assign({}, ...features.map(feature => feature.nodeViews)),

@@ -6,13 +6,21 @@ import { inlineStyle, withDeclarations } from './styleText';
 
 type Table = Record<string, AttrSpec>;
 
+const markers: Record<string, string> = {
+  1: 'decimal',
+  a: 'lower-alpha',
+  A: 'upper-alpha',
+  i: 'lower-roman',
+  I: 'upper-roman',
+};
+
 /** A list's type and an item's colours, as declarations. */
 const listStyle = ({ attrs }: Node, style: string | undefined) =>
   withDeclarations(style, {
     'background-color': attrs.backgroundColor,
     color: attrs.color,
     'line-height': attrs.lineHeight,
-    'list-style-type': attrs.type,
+    'list-style-type': markers[attrs.type] ?? attrs.type,
   });
 
 const withListStyle = (node: Node, written: Record<string, string>) => {
@@ -57,7 +65,15 @@ function listSpec(tag: 'ol' | 'ul', attrs: Table, rules: MarkupRule[]): KordoNod
   };
 }
 
-const reads = (attrs: Table) => (element: HTMLElement) => attrsFromMarkup(element, attrs, false);
+function readList(element: HTMLElement, attrs: Table): Attrs {
+  const read = attrsFromMarkup(element, attrs, false);
+  const { listStyleType, marginLeft } = inlineStyle(element, 'listStyleType', 'marginLeft');
+  if (listStyleType) read.type ??= listStyleType;
+  if (marginLeft && Number.parseFloat(marginLeft)) read.style = `margin-left:${marginLeft};`;
+  return read;
+}
+
+const reads = (attrs: Table) => (element: HTMLElement) => readList(element, attrs);
 
 const orderedAttrs = { style: markup, start: orNumber(markup), type: markup, ...aiAttributes };
 const bulletAttrs = { ...each(markup, 'style', 'type'), ...aiAttributes };
@@ -74,7 +90,7 @@ export const todolist = listSpec('ul', checkAttrs, [
     tag: 'ul',
     priority: 51,
     getAttrs(element) {
-      const read = attrsFromMarkup(element, checkAttrs, false);
+      const read = readList(element, checkAttrs);
       return read.todo ? { ...read, todo: read.todo === 'true' || read.todo === '1' } : false;
     },
   },

@@ -9,6 +9,7 @@ import { isInternalLink } from '../../text/linkUrl';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
 import { parseLengthWithUnit, styleDeclarationOf } from '../../vqml/styles';
+import { showsBold } from '../boldMarks';
 import { defaultHighlightColor } from '../editorConstants';
 import type { AttrSpec, Attrs, KordoMarkSpec, MarkupRule } from '../specTypes';
 import { each, local, markup, orBoolean } from './attributes';
@@ -201,7 +202,7 @@ const code: KordoMarkSpec = {
       tag: 'span',
       getAttrs: element => /-vq-code(?!block)/.test(element.getAttribute('style') ?? '') && null,
     },
-    { tag: 'code' },
+    { tag: 'code', clearMark: ({ type }) => type.name === 'fontname' },
   ]),
   toVQML: () => ['code', { style: '-vq-code: true' }, 0],
   toClipboard: () => ['code', { class: 'vq-code', style: '-vq-code:true' }, 0],
@@ -244,35 +245,58 @@ const forecolor = uniform(
   { attrs: { color: {} } },
 );
 
-const highlight = uniform(
-  [
+const opaqueGround = (color: string | null): Attrs | false => {
+  if (!color || parseColour(color)?.a !== 1) return false;
+  return { bgColor: /^#[\da-f]{6}$/i.test(color) ? color : colorToHex(color).toLowerCase() };
+};
+const markElement: MarkupRule = { tag: 'mark', getAttrs: () => ({ bgColor: defaultHighlightColor }) };
+
+const highlight: KordoMarkSpec = {
+  ...uniform([], mark => styled('background-color', mark.attrs.bgColor), { attrs: { bgColor: {} } }),
+  // By its style, whatever the element: other clients highlight a link or a date on its own element.
+  parseVQML: [
+    {
+      style: 'background-color',
+      getAttrs: color => opaqueGround(color) || (!!parseColour(color)?.a && { bgColor: color }),
+    },
+    markElement,
+  ],
+  parseClipboard: [
     {
       tag: 'span',
-      getAttrs(element) {
-        const { backgroundColor } = inlineStyle(element, 'backgroundColor');
-        if (!backgroundColor || parseColour(backgroundColor)?.a !== 1) return false;
-        const isHex = /^#[\da-f]{6}$/i.test(backgroundColor);
-        return { bgColor: isHex ? backgroundColor : colorToHex(backgroundColor).toLowerCase() };
-      },
+      getAttrs: element => opaqueGround(inlineStyle(element, 'backgroundColor').backgroundColor),
     },
-    { tag: 'mark', getAttrs: () => ({ bgColor: defaultHighlightColor }) },
+    markElement,
   ],
-  mark => styled('background-color', mark.attrs.bgColor),
-  { attrs: { bgColor: {} } },
-);
+};
 
 const bold = uniform(
   [
     {
       tag: 'b,strong',
+      clearMark: ({ type }) => type.name === 'fontweight',
       getAttrs: ({ style }) => ['', 'bold', '700', '800', '900'].includes(style.fontWeight) && null,
     },
   ],
   () => ['b', 0],
 );
 
+const isPlainWeight = (value: string) => /^(?:normal|lighter|[1-5]00)$/.test(value);
+
 const fontweight = uniform(
   [
+    {
+      style: 'font-weight',
+      consuming: false,
+      getAttrs: value => isPlainWeight(value) && null,
+      clearMark: showsBold,
+    },
+    // Only what is bold by itself needs to be told otherwise.
+    {
+      style: 'font-weight',
+      context: 'h/|th//',
+      getAttrs: value => isPlainWeight(value) && { fontweight: value },
+    },
     {
       style: 'font-weight',
       getAttrs(value) {
@@ -289,6 +313,7 @@ const italic = uniform(
   [
     { tag: 'i,cite,dfn,em,var', getAttrs: ({ style }) => ['', 'italic'].includes(style.fontStyle) && null },
     { style: 'font-style=italic' },
+    { style: 'font-style=normal', clearMark: ({ type }) => type.name === 'italic' },
   ],
   () => ['i', 0],
 );
@@ -304,8 +329,12 @@ const lined = (tags: string[], decoration: string): MarkupRule[] => [
 
 const strikethrough = uniform(lined(['s', 'del', 'strike'], 'line-through'), () => ['s', 0]);
 const underline = uniform(lined(['u,ins'], 'underline'), () => ['u', 0]);
-const subscript = uniform([{ tag: 'sub' }], () => ['sub', 0], { excludes: 'subscript superscript' });
-const superscript = uniform([{ tag: 'sup' }], () => ['sup', 0], { excludes: 'superscript subscript' });
+const subscript = uniform([{ tag: 'sub' }, { style: 'vertical-align=sub' }], () => ['sub', 0], {
+  excludes: 'subscript superscript',
+});
+const superscript = uniform([{ tag: 'sup' }, { style: 'vertical-align=super' }], () => ['sup', 0], {
+  excludes: 'superscript subscript',
+});
 
 /** What another version of the shared document has changed here. */
 const ychange: KordoMarkSpec = {

@@ -39,7 +39,10 @@ export const hr: KordoNodeSpec = {
   ],
 };
 
-const readBreak: MarkupRule[] = [{ tag: 'hr', getAttrs: element => isSectionBreak(element) && null }];
+const readBreak: MarkupRule[] = [
+  // Older notes have it as a `div`, which a paragraph would take.
+  { tag: 'hr,div', priority: 51, getAttrs: element => isSectionBreak(element) && null },
+];
 
 /** Divides a note into parts, and shows nothing. */
 export const sectionbreak: KordoNodeSpec = {

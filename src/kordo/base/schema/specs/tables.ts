@@ -45,7 +45,32 @@ function ownColumns(table: Element): Element[] | undefined {
   return group && Array.from(group.querySelectorAll('col'));
 }
 
-const widthOfColumn = (col: Element) => pixels((col as HTMLElement).style.width);
+/** What a percentage is of, where nothing else is known: the text's usual width. */
+const usualWidth = 760;
+
+const declaredWidth = (element: Element) =>
+  (element as HTMLElement).style.width || element.getAttribute('width') || '';
+
+/** In whole pixels, which is what columns have here. */
+function widthOfColumn(column: Element, table: Element): number | null {
+  const width = declaredWidth(column);
+  if (!width.endsWith('%')) return pixels(width);
+  const whole = declaredWidth(table);
+  const base = (!whole.endsWith('%') && pixels(whole)) || usualWidth;
+  return Math.round((Number.parseFloat(width) * base) / 100) || null;
+}
+
+/** The widths of a table's columns: as its `colgroup` gives them, else as the cells of its first row do. */
+function columnWidths(table: Element): (number | null)[] | undefined {
+  const columns = ownColumns(table);
+  if (columns) return columns.map(column => widthOfColumn(column, table));
+  const cells = Array.from((table as HTMLTableElement).rows[0]?.cells ?? []);
+  const widths = cells.flatMap(cell => {
+    const { colspan } = spansOf(cell, null);
+    return colspan === 1 ? widthOfColumn(cell, table) : Array<null>(colspan).fill(null);
+  });
+  return widths.some(width => width) ? widths : undefined;
+}
 
 /** Attributes that live only in the view are no markup's business. */
 function readTable(element: HTMLElement, table: Table): Attrs {
@@ -57,9 +82,9 @@ function readTable(element: HTMLElement, table: Table): Attrs {
     if (Number.isNaN(width)) delete read.width;
     else read.width = `${width}px`;
   }
-  const columns = ownColumns(element);
-  if (columns) {
-    const cols = columns.map(col => ({ width: widthOfColumn(col) }));
+  const widths = columnWidths(element);
+  if (widths) {
+    const cols = widths.map(width => ({ width }));
     read.cols = cols;
     const sum = cols.reduce((total, { width }) => total + (width ?? 0), 0);
     if (!read.width && sum) read.width = `${sum}px`;
@@ -202,13 +227,14 @@ const rowAttrs: Table = {
   ...each(local, 'backgroundColor', 'textAlign', 'verticalAlign', 'borderWidth', 'color'),
 };
 
+/** The row's own declarations stay where no attribute says otherwise. */
 const rowStyle = ({ attrs }: Node, style: string | undefined) =>
   withDeclarations(style, {
-    'background-color': attrs.backgroundColor,
-    'border-width': attrs.borderWidth,
-    color: attrs.color,
-    'text-align': attrs.textAlign,
-    'vertical-align': attrs.verticalAlign,
+    ...(attrs.backgroundColor && { 'background-color': attrs.backgroundColor }),
+    ...(attrs.borderWidth && { 'border-width': attrs.borderWidth }),
+    ...(attrs.color && { color: attrs.color }),
+    ...(attrs.textAlign && { 'text-align': attrs.textAlign }),
+    ...(attrs.verticalAlign && { 'vertical-align': attrs.verticalAlign }),
   });
 
 /** A row keeps its own declarations as they are. */
@@ -269,10 +295,10 @@ const spansOf = ({ colSpan, rowSpan }: HTMLTableCellElement, table: HTMLTableEle
   rowspan: rowSpan > 1 ? Math.min(rowSpan, table?.rows.length || 1) : 1,
 });
 
-/** The widths of the columns under each cell of a table, as its `colgroup` gives them. */
+/** The widths of the columns under each cell of a table. */
 const cellWidths = duringParse((table: HTMLTableElement) => {
   const found = new Map<Element, number[] | null>();
-  const widths = ownColumns(table)?.map(widthOfColumn);
+  const widths = columnWidths(table);
   if (!widths) return found;
   for (const section of table.tBodies.length ? Array.from(table.tBodies) : [table]) {
     const taken: boolean[][] = [];

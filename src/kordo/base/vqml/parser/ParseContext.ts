@@ -12,9 +12,10 @@ import {
 } from 'prosemirror-model';
 import { strictMatch } from '../../document/placementChecks';
 import type { ListRepairingParser } from '../ListRepairingParser';
+import { getStyleProperty } from '../styles';
 import { repairNestedLists } from './repairNestedLists';
 
-type RuleFields = Omit<TagParseRule, 'tag'>;
+type RuleFields = Omit<TagParseRule, 'tag'> & { clearMark?: (mark: Mark) => boolean };
 
 export interface MarkupParseOptions extends Omit<ParseOptions, 'findPositions'> {
   /** Follow what truly belongs inside a node, instead of all that it tolerates while editing. */
@@ -111,10 +112,10 @@ class NodeContext {
   }
 }
 
-/** A list whose element is being read. */
-interface ReadList {
+/** A list or a box of lines whose element is being read. */
+interface ReadHolder {
   context: NodeContext;
-  /** Of its next item. */
+  /** Of a list's next item. */
   number: number;
 }
 
@@ -125,7 +126,7 @@ const wholeNumber = (value: unknown, otherwise: number) => {
 
 export class ParseContext {
   private readonly nodes: NodeContext[];
-  private readonly lists = new Map<Element | null, ReadList>();
+  private readonly holders = new Map<Element | null, ReadHolder>();
   private open = 0;
   private needsBlock = false;
 
@@ -241,7 +242,8 @@ export class ParseContext {
     const style = dom.getAttribute('style');
     if (!style) return marks;
     for (const { property, value } of this.parser.declaredValues(style)) {
-      if (kept?.[property.name]) continue;
+      if (kept?.[property.attribute] || (kept?.style && getStyleProperty(kept.style, property.name)))
+        continue;
       for (const { rule, value: wanted } of property.rules) {
         if (wanted !== null && wanted !== value) continue;
         if (rule.context && !this.matchesContext(rule.context)) continue;
@@ -268,18 +270,21 @@ export class ParseContext {
       }
       const isList = type.isInGroup('list');
       const isItem = type.isInGroup('listitem');
-      const list = isList || isItem ? this.resumeList(dom.parentElement) : undefined;
+      const list = isList || isItem ? this.resume(dom.parentElement) : undefined;
+      if ((type.isTextblock || isList) && this.holders.size) this.resumeAround(dom);
       const inner = this.enter(type, attrs, marks, rule.preserveWhitespace);
       if (inner) {
         entered = true;
-        if (isList) this.lists.set(dom, { context: this.top, number: wholeNumber(attrs?.start, 1) });
-        else if (list) list.number = wholeNumber(attrs?.value, list.number) + 1;
+        if (isList || isItem || isBox(type))
+          this.holders.set(dom, { context: this.top, number: wholeNumber(attrs?.start, 1) });
+        if (list && isItem) list.number = wholeNumber(attrs?.value, list.number) + 1;
         // Paragraphs are code to the framework, too. Only in a block of code no text has a format.
         marks = type.spec.code && type.spec.isolating ? Mark.none : inner;
         if (type.isTextblock) this.top.template = this.parser.templateFor(type, dom, attrs);
       }
     } else {
-      marks = marks.concat(schema.marks[rule.mark!].create(attrs));
+      const around = rule.clearMark ? marks.filter(mark => !rule.clearMark!(mark)) : marks;
+      marks = around.concat(schema.marks[rule.mark!].create(attrs));
     }
     const start = this.top;
     if (rule.consuming === false) this.addElement(dom, marks, rule as TagParseRule);
@@ -294,17 +299,33 @@ export class ParseContext {
       else if (rule.contentElement) content = rule.contentElement;
       if (content) this.addAll(content, marks);
     }
-    if (entered && this.sync(this.lists.get(dom)?.context ?? start)) this.open--;
+    if (entered && this.sync(this.holders.get(dom)?.context ?? start)) this.open--;
   }
 
-  /** A block that no item can hold has ended the list: the rest goes on as a list of the same kind, and counts on. */
-  private resumeList(dom: HTMLElement | null): ReadList | undefined {
-    const list = this.lists.get(dom);
-    if (!dom || !list || this.nodes.lastIndexOf(list.context, this.open) >= 0) return list;
-    this.resumeList(dom.parentElement);
-    const { type, attrs } = list.context;
-    if (this.enter(type!, { ...attrs, start: String(list.number) }, Mark.none)) list.context = this.top;
-    return list;
+  /**
+   * A block that it can't hold has ended the list, item or box: the rest goes on as one of the same kind, and a
+   * list counts on.
+   */
+  private resume(dom: HTMLElement | null): ReadHolder | undefined {
+    const holder = this.holders.get(dom);
+    if (!dom || !holder || this.nodes.lastIndexOf(holder.context, this.open) >= 0) return holder;
+    const { type, attrs, content } = holder.context;
+    const isItem = type!.isInGroup('listitem');
+    const around = this.holders.get(dom.parentElement);
+    // An item that held nothing yet has left its number to this one.
+    if (isItem && around && !content.length) around.number--;
+    this.resume(dom.parentElement);
+    if (isItem && around) around.number++;
+    const goesOn = type!.isInGroup('list') ? { ...attrs, start: String(holder.number) } : attrs;
+    if (this.enter(type!, goesOn, Mark.none)) holder.context = this.top;
+    return holder;
+  }
+
+  /** What a line stands in: its list is resumed with the item. */
+  private resumeAround({ parentElement }: HTMLElement): void {
+    let dom = parentElement;
+    while (dom && !this.holders.has(dom) && !/^T[DH]$/.test(dom.nodeName)) dom = dom.parentElement;
+    if (dom && !this.holders.get(dom)?.context.type?.isInGroup('list')) this.resume(dom);
   }
 
   /** Finds the nearest open node that takes this one, opening wrappers where needed. */
@@ -394,8 +415,9 @@ export class ParseContext {
       const inner = this.nodes[i];
       const outer = this.nodes[i - 1];
       // A paragraph or an item around a block leaves no empty line in front of it.
+      const { type } = inner;
       const isWrapper =
-        inner.type?.inlineContent || inner.type?.isInGroup('listitem') || inner.type?.isInGroup('list');
+        type && (type.inlineContent || type.isInGroup('listitem') || type.isInGroup('list') || isBox(type));
       if (inner.left && isWrapper && inner.content.every(isSpace)) outer.match = inner.outerMatch;
       else outer.content.push(inner.finish(openEnd) as Node);
       this.nodes.length = i;
@@ -452,6 +474,8 @@ export class ParseContext {
     return Object.values(this.parser.schema.nodes).find(type => type.isTextblock && !type.hasRequiredAttrs());
   }
 }
+
+const isBox = (type: NodeType) => type.spec.role === 'box';
 
 const isSpace = (node: Node) => node.isText && !/[^ \t\r\n\f]/.test(node.text!);
 

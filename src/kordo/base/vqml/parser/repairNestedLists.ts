@@ -9,7 +9,9 @@ export function repairNestedLists(list: Element): void {
     let last: globalThis.Node = item;
     for (let node: ChildNode | null = inner as ChildNode; node; ) {
       const next: ChildNode | null = node.nextSibling;
-      const moved = node.nodeName === 'DIV' ? asListItem(node as HTMLElement) : node;
+      const moved = /^(?:DIV|P|CENTER|BLOCKQUOTE|PRE)$/.test(node.nodeName)
+        ? asListItem(node as HTMLElement)
+        : node;
       last.parentNode!.insertBefore(moved, last.nextSibling);
       last = moved;
       node = next;
@@ -18,10 +20,13 @@ export function repairNestedLists(list: Element): void {
   }
 }
 
-function asListItem(div: HTMLElement): HTMLElement {
-  const item = div.ownerDocument.createElement('li');
-  for (const { name, value } of Array.from(div.attributes)) item.setAttribute(name, value);
-  item.append(...Array.from(div.childNodes));
-  div.remove();
+function asListItem(line: HTMLElement): HTMLElement {
+  const item = line.ownerDocument.createElement('li');
+  // An element that says something of its text, or makes a block of code of it, stays.
+  if (line.attributes.length) item.append(line);
+  else {
+    item.append(...line.childNodes);
+    line.remove();
+  }
   return item;
 }

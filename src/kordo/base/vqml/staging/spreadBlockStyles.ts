@@ -1,40 +1,130 @@
-import { getStyleProperty, setStyleProperty } from '../styles';
+import { inertDocument } from '../../../../common/dom/inertDocument';
+import { removeStyleProperty, setStyleProperty, styleValue } from '../styles';
+import { isBlock } from './layoutSpace';
 
-const lines = /^(?:DIV|P|CENTER|BLOCKQUOTE|H[1-6])$/;
-
-const linesIn = (wrapper: Element): Element[] =>
-  Array.from(wrapper.children).filter(
-    child => lines.test(child.nodeName) && !child.getAttribute('style')?.includes('-vq-'),
-  );
-
-function setStyle(element: Element, name: string, value: string): void {
-  element.setAttribute('style', setStyleProperty(element.getAttribute('style'), name, value));
+/** What the elements around a line say of it. */
+interface Looks {
+  /** Declarations that a line without one of its own takes over. */
+  declared: Readonly<Record<string, string>>;
+  /** In pixels, from the left. */
+  indent: number;
 }
 
-const pixels = (element: Element, name: string) =>
-  Number.parseInt(getStyleProperty(element.getAttribute('style'), name) ?? '', 10) || 0;
+const nothing: Looks = { declared: {}, indent: 0 };
+const inherited = ['text-align', 'line-height', 'background-color', 'color', 'font-size'];
+const sides = ['margin-left', 'padding-left'];
+
+/** What `center` does: it centres tables, but no text in them. */
+const centred = '-webkit-center';
+
+const styleOf = (element: Element) => element.getAttribute('style');
+const saysSomething = ({ declared, indent }: Looks) => indent !== 0 || Object.keys(declared).length > 0;
+
+function setStyle(element: Element, style: string): void {
+  if (style) element.setAttribute('style', style);
+  else element.removeAttribute('style');
+}
+
+function pixelsOf(style: string | null, property: string): number {
+  const value = styleValue(style, property) ?? '';
+  const size = Number.parseFloat(value) || 0;
+  return value.endsWith('em') ? 16 * size : value.endsWith('%') ? 0 : size;
+}
+
+/** What an element says of the lines in it, and the lines then say themselves. */
+function handDown(element: Element, around: Looks, names = inherited): Looks {
+  const style = styleOf(element);
+  const declared = { ...around.declared };
+  let { indent } = around;
+  if (element.localName === 'center') declared['text-align'] = centred;
+  if (style) {
+    for (const name of names) {
+      const value = styleValue(style, name);
+      if (value && value !== 'inherit') declared[name] = value;
+    }
+  }
+  let moved = names;
+  if (names === inherited) {
+    const own = sides.reduce((sum, side) => sum + pixelsOf(style, side), 0);
+    const isQuote = element.localName === 'blockquote' && !styleValue(style, 'margin-left');
+    indent += isQuote ? 40 + own : own;
+    moved = [...names, ...sides];
+  }
+  if (style) setStyle(element, moved.reduce(removeStyleProperty, style));
+  return { declared, indent };
+}
+
+function takeOver(line: Element, { declared, indent }: Looks): void {
+  let style = styleOf(line) ?? '';
+  // Headings have a size of their own.
+  for (const name in declared)
+    if (!styleValue(style, name) && !(name === 'font-size' && isHeading(line)))
+      style = setStyleProperty(style, name, declared[name] === centred ? 'center' : declared[name]);
+  if (indent) {
+    const own = sides.reduce((sum, side) => sum + pixelsOf(style, side), 0);
+    style = setStyleProperty(removeStyleProperty(style, 'padding-left'), 'margin-left', `${own + indent}px`);
+  }
+  setStyle(line, style);
+}
+
+const isHeading = ({ localName }: Element) => /^h\d$/.test(localName);
+
+const holdsBlocks = (element: Element) => Array.from(element.children).some(isBlock);
+
+/** Text that stands in an item, in a cell or beside blocks has no element of its own that could say anything. */
+function wrapLooseText(parent: Element): void {
+  let line: Element | null = null;
+  for (const node of Array.from(parent.childNodes)) {
+    if (isBlock(node)) line = null;
+    else if (line) line.append(node);
+    else if (node.nodeType === Node.ELEMENT_NODE || /[^ \t\r\n\f]/.test(node.nodeValue!)) {
+      line = inertDocument.createElement('div');
+      node.replaceWith(line);
+      line.append(node);
+    }
+  }
+}
+
+function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
+  const { 'background-color': ground, ...text } = declared;
+  if (ground && !styleValue(styleOf(table), 'background-color'))
+    setStyle(table, setStyleProperty(styleOf(table), 'background-color', ground));
+  for (const row of table.rows)
+    for (const cell of row.cells) {
+      // The cell and the row keep their own alignment, for all lines in them.
+      const { 'text-align': align, ...looks } = text;
+      const isAligned = [cell, row].some(element => styleValue(styleOf(element), 'text-align'));
+      const around = { declared: align && align !== centred && !isAligned ? text : looks, indent: 0 };
+      spread(cell, handDown(cell, around, ['line-height', 'color', 'font-size']));
+    }
+}
+
+function spread(parent: Element, looks: Looks): void {
+  if (saysSomething(looks)) wrapLooseText(parent);
+  for (const element of Array.from(parent.children)) {
+    const { localName } = element;
+    const style = styleOf(element) ?? '';
+    if (!isBlock(element) || localName === 'hr' || localName === 'vq-media') continue;
+    if (localName === 'table') spreadInTable(element as HTMLTableElement, looks);
+    else if (localName === 'ul' || localName === 'ol') {
+      const { declared, indent } = handDown(element, looks, ['text-align', 'line-height']);
+      // The whole list is indented, its bullets too.
+      if (indent)
+        setStyle(
+          element,
+          setStyleProperty(style, 'margin-left', `${pixelsOf(style, 'margin-left') + indent}px`),
+        );
+      spread(element, { declared, indent: 0 });
+    } else if (localName === 'li') spread(element, handDown(element, looks, ['text-align', 'line-height']));
+    else if (/-vq-(?:callout|blockquote)\b/.test(style)) spread(element, looks);
+    else if (/-vq-(?!paragraph|summary)/.test(style)) continue;
+    else if (!isHeading(element) && holdsBlocks(element)) spread(element, handDown(element, looks));
+    else if (saysSomething(looks)) takeOver(element, looks);
+  }
+}
 
 /**
- * Older editors align and indent several lines by an element around them. Here each line says so itself:
+ * Other editors align, indent and colour several lines by an element around them. Here each line says so itself:
  * the elements around it are left out when a note is read.
  */
-export function spreadBlockStyles(container: Element): void {
-  for (const wrapper of container.querySelectorAll('center, div[style*="text-align"]')) {
-    const align =
-      getStyleProperty(wrapper.getAttribute('style'), 'text-align') ??
-      (wrapper.nodeName === 'CENTER' ? 'center' : null);
-    if (!align) continue;
-    for (const line of linesIn(wrapper))
-      if (line.nodeName !== 'CENTER' && !getStyleProperty(line.getAttribute('style'), 'text-align'))
-        setStyle(line, 'text-align', align);
-  }
-  // What browsers write for an indented line: a quote that has only a margin at its left.
-  for (const wrapper of container.querySelectorAll('blockquote[style*="margin"]')) {
-    const indent =
-      pixels(wrapper, 'margin-left') ||
-      Number.parseInt(getStyleProperty(wrapper.getAttribute('style'), 'margin')?.split(' ')[3] ?? '', 10);
-    if (!indent) continue;
-    for (const line of linesIn(wrapper))
-      setStyle(line, 'margin-left', `${pixels(line, 'margin-left') + indent}px`);
-  }
-}
+export const spreadBlockStyles = (container: Element): void => spread(container, nothing);

@@ -5,8 +5,8 @@ import { normalizeCodeblockDivs } from './codeBlocks';
 import { formsAsBlocks } from './formsAsBlocks';
 import { completeHeadInfos } from './headInfos';
 import { nodesOf, removeLayoutSpace } from './layoutSpace';
+import { oldAttributesAsStyles } from './oldAttributes';
 import { convertPreformatted, replacePreElements } from './preformatted';
-import { spreadBlockStyles } from './spreadBlockStyles';
 
 const voidTags = /^(?:area|base|br|col|command|embed|hr|img|input|keygen|link|meta|param|source|track|wbr)$/i;
 
@@ -49,7 +49,7 @@ export function stageNote(markup: string): HTMLElement {
   completeHeadInfos(container);
   convertPreformatted(container);
   if (/>[ \t\r\n\f]+</.test(markup)) removeLayoutSpace(container);
-  spreadBlockStyles(container);
+  if (/\s(?:v?align|bgcolor)\s*=/i.test(markup)) oldAttributesAsStyles(container);
   setUnknownAside(container);
   return container;
 }
