@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import type { EditorPage } from './editorPage.ts';
 import { cutOff, reconnect, sharedRooms } from './sharedRooms.ts';
 
@@ -62,7 +63,7 @@ test('a reply that is being written stays, whatever becomes of its thread', asyn
   await a.page.keyboard.type('ly');
   expect(await reply.inputValue()).toBe('half a reply');
   // The key that accepts a word, as Safari tells of it.
-  await reply.dispatchEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true });
+  await reply.evaluate(sendSafariKey, 'Enter');
   expect(await reply.inputValue()).toBe('half a reply');
   await a.page.keyboard.press('Enter');
   await expect.poll(() => reply.count()).toBe(0);

@@ -1,6 +1,7 @@
 /** What is being written belongs to the note, whatever the host, the window or a key does meanwhile. */
 import type { Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import { launch } from '../browser';
 import { closePages, type HostWindow, node, OutlinePage, root } from '../outline/outlinePage';
 
@@ -84,11 +85,7 @@ describe.each(['mindmap', 'outline'] as const)('in the %s', view => {
     const editor = await open(view);
     await write(editor, view, 'x');
     for (const key of ['Enter', 'Escape'])
-      await editor.page.evaluate(name => {
-        const event = new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true });
-        Object.defineProperty(event, 'keyCode', { value: 229 });
-        document.activeElement!.dispatchEvent(event);
-      }, key);
+      await editor.page.locator('[contenteditable]:focus').evaluate(sendSafariKey, key);
     await editor.press('"y"');
     expect(await editor.shape()).toBe('Root(axy b)');
   });

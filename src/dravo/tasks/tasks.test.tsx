@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { sendSafariKey } from '../../common/testing/safariKey';
 import { windowRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
 import { store } from '../base/store/pageStore';
@@ -138,9 +139,7 @@ test('a new list at the caret is written, continued by Enter and ended by Enter'
   await settle();
   await userEvent.keyboard('milk');
   // It only accepts a word of an input method; the next one is the task's.
-  titles()[0].dispatchEvent(
-    new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true, cancelable: true }),
-  );
+  sendSafariKey(titles()[0], 'Enter');
   await userEvent.keyboard('{Enter}');
   await settle();
   await userEvent.keyboard('bread');

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { sendSafariKey } from '../../../common/testing/safariKey';
 import { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
 import { createPlugins } from './pluginOrder';
@@ -105,13 +106,7 @@ test.each([
 ])('in %s the keys that Safari still tells of after a composed word do nothing', async (_, vqml) => {
   await write(vqml, 'a', '{Shift}');
   const before = savedContent(editor);
-  for (const key of ['Enter', 'Tab', 'Backspace', 'Escape', 'z']) {
-    const event = new KeyboardEvent('keydown', {
-      ...{ key, keyCode: 229, ctrlKey: key === 'z' },
-      ...{ bubbles: true, cancelable: true },
-    });
-    editor.field.dispatchEvent(event);
-    expect(event.defaultPrevented, key).toBe(false);
-  }
+  for (const key of ['Enter', 'Tab', 'Backspace', 'Escape', 'z'])
+    expect(sendSafariKey(editor.field, key, { ctrlKey: key === 'z' }), key).toBe(true);
   expect(savedContent(editor)).toBe(before);
 });
