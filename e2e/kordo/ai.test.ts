@@ -125,3 +125,20 @@ test('an assistant that is switched on later opens, and inserts at once', async 
   await page.getByRole('menuitem', { name: 'Make shorter' }).waitFor();
   expect(await call(page, 'execCommand', 'aiRequestParams', {})).toBe('{"context":"kept"}');
 });
+
+test('the page goes along with an answer below a long note', async () => {
+  const { page } = await open('kordo-mac.html');
+  await openNote(page, `${'<div>line</div>'.repeat(60)}<div>last</div>`);
+  await page.getByText('last').click();
+  await call(page, 'execCommand', 'ai');
+  const panel = page.getByRole('dialog');
+  await panel.waitFor();
+  await page.keyboard.type('Gardens');
+  await page.keyboard.press('Enter');
+  await page.getByText('What makes a good title?').waitFor();
+  const hidden = async () => {
+    const { y, height } = (await panel.boundingBox())!;
+    return y + height - 900;
+  };
+  await expect.poll(hidden).toBeLessThan(2);
+});

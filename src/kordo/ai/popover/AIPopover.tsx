@@ -1,5 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -60,6 +60,46 @@ function usePlace(): { left: number; top: number; width: number } | undefined {
   return place;
 }
 
+const readerEvents = ['wheel', 'touchmove', 'mousedown', 'keydown'];
+
+/** The page goes along with the end of the growing panel, until the reader scrolls back from an answer. */
+function useFollowedEnd(
+  panel: RefObject<HTMLElement | null>,
+  isPlaced: boolean,
+  isWriting: boolean,
+): RefObject<boolean> {
+  const isFollowed = useRef(true);
+  useEffect(() => {
+    if (isWriting) isFollowed.current = true;
+  }, [isWriting]);
+  useEffect(() => {
+    const { current } = panel;
+    if (!current || !isPlaced) return;
+    const hidden = () => current.getBoundingClientRect().bottom - window.innerHeight;
+    let isReaderScrolling = false;
+    const noteReader = () => {
+      isReaderScrolling = true;
+    };
+    const onScroll = () => {
+      if (isReaderScrolling) isFollowed.current = hidden() < 1;
+    };
+    const sizes = new ResizeObserver(() => {
+      if (!isFollowed.current || hidden() <= 0) return;
+      isReaderScrolling = false;
+      window.scrollBy(0, hidden());
+    });
+    sizes.observe(current);
+    window.addEventListener('scroll', onScroll);
+    for (const type of readerEvents) window.addEventListener(type, noteReader, { passive: true });
+    return () => {
+      sizes.disconnect();
+      window.removeEventListener('scroll', onScroll);
+      for (const type of readerEvents) window.removeEventListener(type, noteReader);
+    };
+  }, [panel, isPlaced]);
+  return isFollowed;
+}
+
 function WritingRow({ text, stopText, onStop }: { text: string; stopText: string; onStop: () => void }) {
   return (
     <div className={classes.inputRow} role="status">
@@ -91,12 +131,13 @@ function OpenPopover({ view }: { view: EditorView }) {
   useEffect(() => session.subscribe(() => setHasInput(Boolean(session.getState().input))), [session]);
 
   const isPlaced = Boolean(place);
+  const isFollowed = useFollowedEnd(box, isPlaced, isWriting);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the input is there again after every answer.
   useEffect(() => {
     if (!isPlaced || isWriting || isPolishing) return;
     dispatchToStore(hideSelectMenu());
     input.current?.focus();
-    box.current?.scrollIntoView({ block: 'nearest' });
+    if (isFollowed.current) box.current?.scrollIntoView({ block: 'nearest' });
   }, [isPlaced, status]);
 
   // The end of the answer stays in view while it is being typed, unless the reader scrolls back.
@@ -107,16 +148,6 @@ function OpenPopover({ view }: { view: EditorView }) {
     const { current } = scroller;
     if (current && isAtEnd.current) current.scrollTop = current.scrollHeight;
   }, [isWriting && html, isWriting]);
-
-  const wasInView = useRef(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the answer makes the popover higher.
-  useLayoutEffect(() => {
-    const { current } = box;
-    if (!current) return;
-    const isInView = () => current.getBoundingClientRect().bottom <= window.innerHeight;
-    if (isWriting && wasInView.current && !isInView()) current.scrollIntoView({ block: 'nearest' });
-    wasInView.current = isInView();
-  }, [html, isWriting]);
 
   const leave = useEffectEvent(() => {
     if (isWriting || aiWriteRecordList.length) dispatchToStore(updateAIPopoverAlert(true));
