@@ -3,8 +3,8 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { isRecord } from '../../../common/data/isRecord';
 import { joinChanges } from '../../../common/data/joinChanges';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
-import { cellsAcross } from './crossedRows';
-import { addedIn, isGone, itemsOf, type LetterId, type Lines, letterId, typeIn } from './letters';
+import { cellsAcross, firstRowOf } from './crossedRows';
+import { addedIn, isGone, type LetterId, type Lines, letterId } from './letters';
 
 type Values = Map<LetterId, unknown>;
 
@@ -26,13 +26,11 @@ function knownWith(doc: Doc, last: ID): Values {
  * before the change; -1 for one that has come with it.
  */
 function columnsBefore(table: XmlElement, merge: Transaction, count: number): number[] | undefined {
-  for (const row of itemsOf(table)) {
-    const type = typeIn(row);
-    if (row.deleted || !type) continue;
-    let columns = 0;
-    const were = cellsAcross(type, merge).map(({ cell, isNew }) => [cell, isNew ? -1 : columns++] as const);
-    if (columns === count) return were.filter(([cell]) => !cell.deleted).map(([, column]) => column);
-  }
+  const row = firstRowOf(table);
+  let columns = 0;
+  const were =
+    row && cellsAcross(row, merge).map(({ cell, isNew }) => [cell, isNew ? -1 : columns++] as const);
+  if (columns === count) return were?.filter(([cell]) => !cell.deleted).map(([, column]) => column);
 }
 
 /** What has replaced this user's value without knowing it, with all that only this user has changed. */

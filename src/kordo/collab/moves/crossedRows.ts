@@ -32,6 +32,16 @@ export function cellsAcross(row: SharedType, merge: Transaction): ShownCell[] {
     .map(cell => ({ cell, isNew: isNew(cell) }));
 }
 
+/**
+ * The row that a table was made with. Who changes the columns knows it, whereas it is never one that is made to
+ * follow them: so nobody answers the answer of another.
+ */
+export function firstRowOf(table: SharedType): SharedType | undefined {
+  const { client, clock } = table._item!.id;
+  for (const row of itemsOf(table))
+    if (row.id.client === client && row.id.clock === clock + 1) return row.deleted ? undefined : typeIn(row);
+}
+
 function emptyCell(like: SharedType): XmlElement {
   const { typeInfo } = attributesOf(like, isLive);
   const cell = new XmlElement('td');
@@ -56,7 +66,7 @@ export function crossedRows(
   const changes = new Map<SharedType, ShownCell[]>();
   for (const row of touched) {
     const table = isRow(row) ? parentOf(row) : undefined;
-    if (!table || changes.has(table) || row._item!.deleted || isNew(row._item!)) continue;
+    if (!table || isNew(row._item!) || firstRowOf(table) !== row) continue;
     const cells = cellsAcross(row, merge);
     const isChanged = cells.some(({ cell, isNew }) => isNew || cell.deleted);
     if (isChanged && cells.every(({ cell }) => cell.deleted || spansOne(cell))) changes.set(table, cells);
