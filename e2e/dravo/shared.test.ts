@@ -60,6 +60,12 @@ async function crossing(writers: Writer[], ...acts: Act[]): Promise<string[]> {
   return settled(writers);
 }
 
+/** Down to the markup: hosts compare their copies. */
+async function areCopiesEqual(writers: Writer[]): Promise<void> {
+  const [first, ...others] = await Promise.all(writers.map(({ host }) => host.saved()));
+  for (const other of others) expect(other).toBe(first);
+}
+
 test('changes that cross both hold', { timeout: 180_000 }, async () => {
   const cases: [content: string, first: Act, second: Act, result: string[]][] = [
     [lines('one'), runs('one', 'insertunorderedlist'), types('one', ' BBB'), ['li:one BBB']],
@@ -70,6 +76,15 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
       types('cee', ' BBB'),
       ['li:ay', 'bee', 'li:cee BBB'],
     ],
+    [
+      `<ul><li>${lines('ay')}</li><li>${lines('bee')}</li><ul><li>${lines('sub')}</li></ul></ul>`,
+      async writer => {
+        await writer.select('bee');
+        await writer.page.keyboard.press('Tab');
+      },
+      runs('bee', 'insertunorderedlist'),
+      ['li:ay', 'li:bee', 'li:sub'],
+    ],
     [lines('left right'), types('left', '\n'), types('right', ' BBB'), ['left', 'right BBB']],
     [lines('word'), runs('word', 'bold'), runs('word', 'italic'), ['*/word']],
     [
@@ -79,6 +94,15 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
       ['bold', 'text', 'plain'],
     ],
     [lines('doomed'), runs('doomed', 'delete'), types('doomed', ' BBB'), ['BBB']],
+    [
+      items('ay', 'removed', 'cee'),
+      async writer => {
+        await writer.select('removed');
+        for (const key of ['Delete', 'Delete']) await writer.page.keyboard.press(key);
+      },
+      types('removed', ' BBB'),
+      ['li:ay', 'li:BBB', 'li:cee'],
+    ],
     [
       items('item') + lines('joined'),
       async writer => {
@@ -98,6 +122,7 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
     }),
   );
   expect(result).toEqual(cases.flatMap(([, , , expected]) => [...expected, '-']));
+  await areCopiesEqual(writers);
 });
 
 test('a box before the words of a line reaches one whose caret rests there', {
@@ -190,7 +215,15 @@ test('undo takes back only one’s own work, and the caret and a composition sta
   await keyboard.send('Input.insertText', { text: '你好' });
   await b.page.keyboard.type('.');
   await expect.poll(() => b.lines(), patiently).toContain('stlAy 你好.');
-  expect(await settled(writers)).toEqual(['li:first!', 'mine THEIRS', 'la', 'stlAy 你好.']);
+  const result = ['li:first!', 'mine THEIRS', 'la', 'stlAy 你好.'];
+  expect(await settled(writers)).toEqual(result);
+
+  await a.typeAfter('la', '\nnew');
+  await settled(writers);
+  const undoes: Act = async writer => {
+    while ((await writer.lines()).length > result.length) await writer.host.exec('undo');
+  };
+  expect(await crossing(writers, undoes, types('new', ' KEPT'))).toEqual(result.toSpliced(3, 0, 'KEPT'));
 });
 
 test('what others write during a drag is neither lost nor doubled', { timeout: 120_000 }, async () => {
@@ -357,6 +390,7 @@ test.each([2, 5])('%i who write at once end with every word once', { timeout: 28
     .replace(/td:|li:|[*/|]/g, '')
     .match(/w\d+x|\S+?(?=w\d|\s|$)/g);
   expect(words?.sort()).toEqual([...typed, ...'alpha beta gamma delta omega cell end'.split(' ')].sort());
+  await areCopiesEqual(writers);
   const late = await join(guid, 0, content);
   expect(await late.lines()).toEqual(result);
   for (const { page } of [...writers, late])

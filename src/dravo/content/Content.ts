@@ -155,6 +155,7 @@ export class Content extends BasePlugin {
     const isAwaited = editor.realtime && !editor.realtime.doc && editor.config.initialContent === undefined;
     if (!editor.life.stands || isAwaited) return { success: false };
     editor.life.edits.write();
+    editor.realtime?.settle();
     const { context, field } = editor;
     if (Array.isArray(cryptInfo)) updateCryptNodes(field, cryptInfo);
     const changed = getDirtyCrypto(field, context);

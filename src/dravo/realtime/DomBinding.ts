@@ -6,15 +6,16 @@ import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { createParagraph } from '../base/paragraphs/paragraph';
 import { selectionPoints } from '../base/range/selectionPoints';
 import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
-import { followMoves, recordMoves } from './moves';
+import { followMoves, keepLines, recordMoves } from './moves';
 import { drawUnits } from './page/drawUnits';
-import { changedInnerLines, innerLineOf, readInnerLine } from './page/innerLines';
+import { changedInnerLines, type InnerLine, innerLineOf, readInnerLine } from './page/innerLines';
 import { indexAt } from './page/places';
 import { type Group, type PageUnit, readPage } from './page/readPage';
 import { reshape } from './page/reshape';
 import { type Anchor, joined, type Part, ShownNote } from './ShownNote';
 import { ownChange, SharedHistory } from './shared/SharedHistory';
 import { isSameUnit, SharedText, type SharedUnit } from './shared/SharedText';
+import type { UnitId } from './shared/unitIds';
 import { lineBounds, type Unit } from './units';
 import { writeChanges } from './writeChanges';
 
@@ -59,7 +60,9 @@ function isBetweenBlocks(units: readonly SharedUnit[], index: number): boolean {
   if (kind !== 'end') return false;
   let end = index;
   while (end < units.length - 1 && units[end].kind !== 'end') end++;
-  return !path.length || path[0] !== units[end].path[0];
+  const [next] = units[end].path;
+  // Lists that stand side by side are drawn as one.
+  return !path.length || (path[0] !== next && !(path[0].tag === 'ul' && next?.tag === 'ul'));
 }
 
 /** Tells the page's units which shared ones they show. */
@@ -114,7 +117,10 @@ export class DomBinding {
     this.isDirty = true;
     this.write();
     // The host's copy may be older than the shared note.
-    for (const part of shown.parts) if (!part.units.every(isAsShared)) part.shared = [];
+    for (const part of shown.parts) {
+      part.isHandmade = false;
+      if (!part.units.every(isAsShared)) part.shared = [];
+    }
     this.observer.observe(editor.field, {
       subtree: true,
       childList: true,
@@ -181,7 +187,8 @@ export class DomBinding {
           changed.flatMap(({ shared }) => shared),
         );
       else this.writeStretch(stretch, nodes, lastUnitOf(parts), kind);
-      for (const part of partsOfWritten(groups)) parts.push(fresh[fresh.push(part) - 1]);
+      const isHandmade = kind !== 'own looks' || changed.some(part => part.isHandmade);
+      for (const part of partsOfWritten(groups)) parts.push(fresh[fresh.push({ ...part, isHandmade }) - 1]);
       written.push(stretch);
       changed = [];
     };
@@ -250,6 +257,7 @@ export class DomBinding {
     part.shared = replaced(part.shared, place, place + olds.length, written);
     part.isDirty = false;
     part.dirtyBlock = undefined;
+    part.handmadeLines = (part.handmadeLines ?? new Set()).add(line.element);
     return [{ olds, nows }];
   }
 
@@ -286,7 +294,8 @@ export class DomBinding {
     // What is being composed follows once it is done.
     if (!editor.context.isComposing) {
       const stale = outdated.flatMap(({ parts }) => parts).flatMap(({ shared }) => shared);
-      if (text.doc.transact(() => followMoves(text, stale, units), lastingChange)) return this.draw();
+      const follow = () => followMoves(text, stale, units) || keepLines(text, stale, units);
+      if (text.doc.transact(follow, lastingChange)) return this.draw();
     }
     const selection = this.selectionAnchors();
     const caret = this.caretLine();
@@ -344,23 +353,68 @@ export class DomBinding {
 
   /** Nothing, if the stretch has to be drawn as a whole. */
   private redrawInnerLines({ parts: [part, other], units }: Outdated): Part[] | undefined {
-    const { editor } = this;
     const changed = part && !other ? changedInnerLines(part, units) : undefined;
     if (!changed?.length || changed.length > mostInnerLines) return;
     let shown = part.units;
     for (const [line, shared] of changed) {
-      const { element } = line;
-      const alone = shared.map(unit => ({ ...unit, path: unit.path.slice(-1) }));
-      const [drawn, more] = drawUnits(editor, alone);
-      if (more || !isElementNode(drawn) || drawn.localName !== element.localName) return;
-      const options = { hooks: editor.context.realtime.hooks };
-      reshape(element, [...element.childNodes], [...drawn.childNodes], null, options);
-      const read = readInnerLine(editor, line);
+      const read = this.redrawLine(line, shared);
       if (!read) return;
-      link(read, shared);
       shown = replaced(shown, line.from, line.to, read);
     }
-    return [{ nodes: part.nodes, units: shown, shared: units }];
+    const { nodes, isHandmade, handmadeLines } = part;
+    return [{ nodes, units: shown, shared: units, isHandmade, handmadeLines }];
+  }
+
+  private redrawLine(line: InnerLine, shared: SharedUnit[]): PageUnit[] | undefined {
+    const { editor } = this;
+    const { element } = line;
+    const alone = shared.map(unit => ({ ...unit, path: unit.path.slice(-1) }));
+    const [drawn, more] = drawUnits(editor, alone);
+    if (more || !isElementNode(drawn) || drawn.localName !== element.localName) return;
+    const options = { hooks: editor.context.realtime.hooks };
+    reshape(element, [...element.childNodes], [...drawn.childNodes], null, options);
+    const read = readInnerLine(editor, line);
+    if (read) link(read, shared);
+    return read;
+  }
+
+  /**
+   * Draws what was written here as all others have drawn it. The browser and the commands say the same in other
+   * elements: two people's copies of one note would never be equal. For a page that has nothing else to draw.
+   */
+  settle(): void {
+    const { shown, text } = this;
+    if (!shown.parts.some(({ isHandmade, handmadeLines }) => isHandmade || handmadeLines)) return;
+    const selection = this.selectionAnchors();
+    const byId = new Map(text.read().units.map(unit => [unit.id, unit]));
+    const present = (units: readonly { id: UnitId }[]) => units.flatMap(({ id }) => byId.get(id) ?? []);
+    const parts: Part[] = [];
+    const fresh: Part[] = [];
+    let stretch: Part[] = [];
+    for (const part of [...shown.parts, undefined]) {
+      if (part?.isHandmade) {
+        stretch.push(part);
+        continue;
+      }
+      if (stretch.length) {
+        const units = present(stretch.flatMap(({ shared }) => shared));
+        for (const drawn of this.redraw({ parts: stretch, units, next: part }))
+          parts.push(fresh[fresh.push(drawn) - 1]);
+        stretch = [];
+      }
+      if (!part) break;
+      for (const element of part.handmadeLines ?? []) {
+        const line = innerLineOf(part.units, element);
+        const shared =
+          line && present(part.units.slice(line.from, line.to).flatMap(unit => unit.shared ?? []));
+        const read = shared && this.redrawLine(line, shared);
+        if (read) part.units = replaced(part.units, line.from, line.to, read);
+      }
+      part.handmadeLines = undefined;
+      parts.push(part);
+    }
+    shown.setParts(parts, fresh);
+    if (this.observer.takeRecords().length && selection) this.select(selection);
   }
 
   private redraw({ parts, units, next }: Outdated, spared?: Node): Part[] {
@@ -382,7 +436,12 @@ export class DomBinding {
       const isLast = i === groups.length - 1;
       const to = isLast ? units.length : alignment[read - 1] + 1;
       if (!isLast && !(to > from && to < units.length && isBetweenBlocks(units, to))) return;
-      fresh.push({ ...joined(groups.slice(first, i + 1)), shared: units.slice(from, to) });
+      const part: Part = { ...joined(groups.slice(first, i + 1)), shared: units.slice(from, to) };
+      if (spared && part.nodes.some(node => node.contains(spared))) {
+        part.isHandmade = part.nodes.includes(spared as ChildNode);
+        part.handmadeLines = new Set([spared]);
+      }
+      fresh.push(part);
       [from, first] = [to, i + 1];
     });
     return fresh;

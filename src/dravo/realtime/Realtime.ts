@@ -90,6 +90,10 @@ export class Realtime implements RealtimeLayer {
     return this.note ? this.note.change(kind, run) : run();
   }
 
+  settle(): void {
+    this.note?.settle();
+  }
+
   private joined(): void {
     const { editor, note } = this;
     this.hasJoined = true;

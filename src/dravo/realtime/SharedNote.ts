@@ -166,6 +166,17 @@ export class SharedNote {
     this.changedByOthers = true;
   }
 
+  /** The host saves. */
+  settle(): void {
+    const { context, caretFormat } = this.editor;
+    const { nativeDrag, dragStartedInNote } = context.dragState;
+    if (this.runningCommands || context.isComposing || (nativeDrag && dragStartedInNote)) return;
+    caretFormat.keep(() => {
+      this.draw();
+      this.attempt(binding => binding.settle());
+    });
+  }
+
   step(direction: 'undo' | 'redo'): boolean {
     const { editor } = this;
     // A text box has a history of its own.

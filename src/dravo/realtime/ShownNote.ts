@@ -11,6 +11,10 @@ export interface Part extends Group {
   isDirty?: boolean;
   /** The one block within which it has, if there is such a one. */
   dirtyBlock?: Node;
+  /** Its elements are as this user's keys and commands have made them, and not as the others draw it. */
+  isHandmade?: boolean;
+  /** The same of single lines within it. */
+  handmadeLines?: Set<Node>;
 }
 
 /** A place that stays with a unit, whatever others write. */

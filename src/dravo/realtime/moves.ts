@@ -1,7 +1,7 @@
 import type { PageUnit } from './page/readPage';
 import type { Insertion, SharedText, SharedUnit } from './shared/SharedText';
 import { isAlive, isOwn, type UnitId } from './shared/unitIds';
-import { lineBounds } from './units';
+import { lineBounds, noPath } from './units';
 
 type Pair = [old: SharedUnit, copy: SharedUnit];
 
@@ -110,5 +110,42 @@ export function followMoves(
     insertions,
   );
   text.recordCopies(insertions.flatMap(each => each.units).map((copy, i) => [olds[i], copy]));
+  return true;
+}
+
+/**
+ * What this user wrote in a line while somebody else deleted that has come to stand before the next line's words,
+ * and gets a line of its own. True: the note has changed.
+ */
+export function keepLines(
+  text: SharedText,
+  shown: readonly SharedUnit[],
+  units: readonly SharedUnit[],
+): boolean {
+  const { doc } = text;
+  const bounds = lineBounds(shown);
+  const ends: [old: SharedUnit, last: UnitId][] = [];
+  for (let i = 1; i < bounds.length; i++) {
+    const end = shown[bounds[i] - 1];
+    if (end.kind !== 'end' || isAlive(doc, end.id) || !text.isRemoved(end.id)) continue;
+    const last = shown.slice(bounds[i - 1], bounds[i]).findLast(({ id }) => isAlive(doc, id));
+    // Only one of several writers does it.
+    if (last && isOwn(doc, last.id) && last.kind !== 'end') ends.push([end, last.id]);
+  }
+  const origins = new Set(ends.length ? units.map(({ origin }) => origin) : []);
+  const lost = ends.filter(([{ origin }]) => !origins.has(origin));
+  if (!lost.length) return false;
+  const standing = new Set(units.flatMap(({ path }) => path.map(({ id }) => id)));
+  const places = text.placesOf(lost.map(([, last]) => last));
+  const copies = lost.map(([end]): SharedUnit => {
+    // A table isn't brought back for them.
+    const isTableGone = end.path[0]?.tag === 'table' && !standing.has(end.path[0].id);
+    return { ...end, path: isTableGone ? noPath : end.path };
+  });
+  text.splice(
+    [],
+    copies.map((copy, i) => ({ index: places.get(lost[i][1])!.index + 1, units: [copy] })),
+  );
+  text.recordCopies(copies.map((copy, i) => [lost[i][0], copy]));
   return true;
 }

@@ -154,4 +154,7 @@ function insertAndDelete(
     insertions,
     end => openers.has(end),
   );
+  text.noteRemovals(
+    olds.flatMap(({ kind, shared }, i) => (kind === 'end' && shared && !kept.has(i) ? [shared.id] : [])),
+  );
 }

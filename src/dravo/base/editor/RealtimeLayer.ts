@@ -40,5 +40,7 @@ export interface RealtimeLayer {
   setReadOnly(readOnly: boolean): void;
   /** Before an element takes another's place: to the others it is the same one. */
   switchAssociation(old: Element, fresh: Element): void;
+  /** Before the host saves: its copy is to be the same as everybody else's. */
+  settle(): void;
   change<Result>(kind: ChangeKind, run: () => Result): Result;
 }

@@ -62,7 +62,8 @@ const looksLike = (list: Element, other: Element) =>
   ['type', 'style', 'dir'].every(name => list.getAttribute(name) === other.getAttribute(name));
 
 function mergeSiblingUls(root: ParentNode): void {
-  for (const list of queryReverse(root, 'ul')) {
+  // The outermost first: lists within them come to stand side by side then.
+  for (const list of root.querySelectorAll('ul')) {
     const before = list.previousSibling;
     if (!matches(before, 'ul') || !looksLike(before, list) || isChecklist(before) !== isChecklist(list))
       continue;

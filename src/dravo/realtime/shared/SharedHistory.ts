@@ -1,6 +1,6 @@
 import { Item, iterateDeletedStructs, Map as SharedMap, type Transaction, UndoManager } from 'yjs';
-import type { SharedText } from './SharedText';
-import { stretchesOf, unitId } from './unitIds';
+import { isEnd, type SharedText } from './SharedText';
+import { stretchesOf, type UnitId, unitId } from './unitIds';
 
 /** The origin of the changes that this user can take back. */
 export const ownChange = Symbol('own change');
@@ -41,6 +41,7 @@ export class SharedHistory<Selection> {
       const step = text.doc.transact(transaction => {
         const taken = manager[direction]();
         if (taken) this.recordReturns(transaction, taken.deletions);
+        if (taken) this.recordRemovals(transaction, taken.insertions);
         // The manager files a change when it ends, by what it is doing then.
         manager[running] = true;
         return taken;
@@ -65,6 +66,15 @@ export class SharedHistory<Selection> {
     });
     if (returns.length) text.returns.push(returns);
     text.readReturns();
+  }
+
+  private recordRemovals(transaction: Transaction, insertions: Transaction['deleteSet']): void {
+    const ends: UnitId[] = [];
+    iterateDeletedStructs(transaction, insertions, item => {
+      if (item instanceof Item && item.deleted && item.parent === this.text.units && isEnd(item))
+        ends.push(unitId(item.id));
+    });
+    this.text.noteRemovals(ends);
   }
 
   destroy(): void {

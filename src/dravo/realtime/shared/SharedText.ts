@@ -21,6 +21,12 @@ export interface Insertion {
 
 const deepestPath = 200;
 
+/** Also of one that is deleted, as long as its change runs. */
+export function isEnd({ content }: Item): boolean {
+  const [stored] = content.getContent();
+  return stored instanceof SharedMap && stored._map.has('path');
+}
+
 const storedPath = ({ path }: SharedUnit) => path.map(({ tag, id }) => `${tag} ${id}`);
 
 export const isSameUnit = (a: SharedUnit, b: SharedUnit | undefined): boolean =>
@@ -66,6 +72,10 @@ export class SharedText {
   /** Which units an undo has brought back, or a drag has moved, as which. */
   readonly returns: SharedArray<unknown>;
   readonly formats: FormatLog;
+  /** The ends of lines that were deleted as a whole: what others wrote there meanwhile is no part of the next one. */
+  private readonly removals: SharedArray<unknown>;
+  private readonly removed = new Set<UnitId>();
+  private readRemovals = 0;
   private readonly origins = new Map<UnitId, UnitId>();
   private readonly knownReturns = new Set<unknown>();
   /** Letters as they were last read, until a format or an origin changes. */
@@ -75,6 +85,7 @@ export class SharedText {
     this.units = doc.getArray('lines');
     this.looks = doc.getMap('blocks');
     this.returns = doc.getArray('returns');
+    this.removals = doc.getArray('removals');
     this.formats = new FormatLog(doc);
   }
 
@@ -228,6 +239,32 @@ export class SharedText {
     const name = formats === plain ? null : this.formats.nameOf(formats);
     if (kind === 'letter') return name ? [value, name] : value;
     return new SharedMap(Object.entries({ markup: value, formats: name }));
+  }
+
+  /** Of these deleted ends, remembers those before which nothing of their line is left. */
+  noteRemovals(ends: readonly UnitId[]): void {
+    const answers = new Map<Item, boolean>();
+    const isAlone = (end: Item): boolean => {
+      let left = end.left;
+      while (left?.deleted && !answers.has(left)) left = left.left;
+      const isAlone = !left || (answers.get(left) ?? isEnd(left));
+      answers.set(end, isAlone);
+      return isAlone;
+    };
+    const removed = ends.filter(id => {
+      const item = itemOf(this.doc, id);
+      return item?.deleted && isAlone(item);
+    });
+    if (removed.length) this.removals.push([stretchesOf(removed)]);
+  }
+
+  isRemoved(end: UnitId): boolean {
+    for (const record of this.removals.slice(this.readRemovals)) {
+      this.readRemovals++;
+      if (!Array.isArray(record)) continue;
+      for (const stretch of record) for (const id of idsIn(this.doc, stretch)) this.removed.add(id);
+    }
+    return this.removed.has(end);
   }
 
   /** Gives an end its path, or an object its markup, unless somebody has deleted it. */
