@@ -82,3 +82,68 @@ test('titles, new columns, new rows and types that come at once all stay', async
       .poll(() => saved(page))
       .toBe('Column1,Item,Price / text text number / text text number / text text number');
 });
+
+const placeCaret = ({ page }: EditorPage, share: number) =>
+  page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { doc, tr, selection } = view.state;
+    const ends = [];
+    doc.descendants((node, pos) => {
+      if (node.type.name === 'td') ends.push(pos + node.nodeSize - 2);
+    });
+    view.dispatch(tr.setSelection(selection.constructor.near(doc.resolve(ends[Math.floor(${share} * ends.length)]), -1)));
+    view.focus();
+  }`);
+
+const wordsIn = async (editor: EditorPage) => {
+  const rows = await editor.page.locator('vq-note table tbody tr').all();
+  return Promise.all(rows.map(row => row.locator('td').allTextContents()));
+};
+
+test.each([
+  ['a plain', 'table', 6],
+  ['a smart', 'smarttable', 5],
+])(
+  'two who write in %s table and make it larger lose no word, and each stays in its column',
+  async (_what, kind, seed) => {
+    let state = seed;
+    const below = (limit: number) => {
+      state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+      return Math.floor((state / 2 ** 32) * limit);
+    };
+    const body = kind === 'table' ? table.replace(/ style="[^"]*"/, '') : table;
+    const { pages, settled } = await share(body, 'web', 'web');
+    await settled();
+    const written = ['a', 'b', '1', '2'];
+    const away = new Set<EditorPage>();
+    for (let step = 0; step < 30; step++) {
+      const editor = pages[below(2)];
+      await placeCaret(editor, below(1000) / 1000);
+      const what = below(8);
+      if (what < 3) {
+        written.push(`w${step}`);
+        await editor.page.keyboard.insertText(` w${step}`);
+      } else if (what < 6)
+        await editor.call(
+          'execCommand',
+          `insert${kind}${what < 5 ? 'row' : 'col'}`,
+          below(2) ? 'before' : 'after',
+        );
+      else if (away.delete(editor)) await reconnect(editor);
+      else {
+        away.add(editor);
+        await cutOff(editor);
+      }
+    }
+    for (const editor of away) await reconnect(editor);
+    await settled();
+    const [rows, others] = await Promise.all(pages.map(wordsIn));
+    expect(others).toEqual(rows);
+    expect(new Set(rows.map(({ length }) => length)).size).toBe(1);
+    const words = rows.flat().flatMap(text => text.split(/\s+/).filter(Boolean));
+    expect(words.sort()).toEqual(written.sort());
+    const columnOf = (word: string) =>
+      Math.max(...rows.map(row => row.findIndex(text => text.split(/\s+/).includes(word))));
+    expect([columnOf('b'), columnOf('2')]).toEqual([columnOf('a'), columnOf('1')]);
+  },
+);
