@@ -23,19 +23,24 @@ beforeEach(async () => {
   older = await DravoShellPage.open(browser);
   await older.show('');
   bare = await browser.newPage();
-  const file = 'src/common/testing/whatShows.ts';
-  const { code } = await transformWithOxc(readFileSync(file, 'utf8'), file);
-  await bare.addScriptTag({ content: code.replace(/^export /gm, '') });
+  const files = ['src/common/testing/whatShows.ts', 'src/kordo/shell/testing/whatStays.ts'];
+  const scripts = files.map(async file => (await transformWithOxc(readFileSync(file, 'utf8'), file)).code);
+  const content = (await Promise.all(scripts)).join('\n').replace(/^export |^import .*$/gm, '');
+  await bare.addScriptTag({ content });
 });
 afterAll(() => browser?.close());
 
 const inside = (markup: string) => markup.replace(/^.*?<vq-note[^>]*>|<\/vq-note>$/gs, '');
 
-const whatShows = (markup: string) =>
+type Look = 'whatShows' | 'whatStays';
+const look = (by: Look) => (markup: string) =>
   bare.evaluate(
-    text => (window as unknown as { whatShows(markup: string): string[] }).whatShows(text),
-    inside(markup),
+    ([name, text]) => (window as unknown as Record<string, (markup: string) => string[]>)[name](text),
+    [by, inside(markup)],
   );
+const whatShows = look('whatShows');
+/** The same without what the newer editor has its own way of. */
+const whatStays = look('whatStays');
 
 async function saveInNewer(markup: string): Promise<string> {
   await newer.call('cleanup');
@@ -58,5 +63,13 @@ test('the older editor keeps what the newer one has written', async () => {
   for (const stored of notes) {
     const written = await saveInNewer(stored);
     expect(await whatShows(await saveInOlder(written)), written).toEqual(await whatShows(written));
+  }
+}, 120_000);
+
+test('the newer editor keeps what the older one has made of its note', async () => {
+  for (const stored of notes) {
+    const written = await saveInNewer(stored);
+    const returned = await saveInOlder(written);
+    expect(await whatStays(await saveInNewer(returned)), returned).toEqual(await whatStays(written));
   }
 }, 120_000);

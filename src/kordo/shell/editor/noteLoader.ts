@@ -5,6 +5,7 @@ import { getLogger } from '../../../common/log/loggers';
 import { noteLives } from '../../base/editor/noteLives';
 import { type NoteInformation, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { cutHiddenElements } from '../../base/vqml/staging/hiddenElements';
 import { initSharedForms } from '../../note/content/savedForms';
 import { notePlugins } from './features';
 import { hideUnreadableNotice, showUnreadableNotice } from './unreadableNotice';
@@ -39,9 +40,8 @@ interface NoteTarget {
 }
 
 const textIn = (markup: string) =>
-  markup
-    .replace(/<center[^>]*display\s*:\s*none[^>]*>.*?<\/center>/gs, '')
-    .replace(/<!--.*?-->|<[^>]*>|&(?:nbsp|#160|#xa0|#8203);/gis, '')
+  cutHiddenElements(markup)
+    .markup.replace(/<!--.*?-->|<[^>]*>|&(?:nbsp|#160|#xa0|#8203);/gis, '')
     .trim();
 
 /** Nothing but one empty paragraph. */
