@@ -14,9 +14,23 @@ const main = { 'xmlns:a': `${drawing}main` };
 const office2010Drawing = 'http://schemas.microsoft.com/office/drawing/2010/main';
 const localDpi = '{28A0092B-C50C-407E-A947-70E740481C1C}';
 
-/** How large the picture is in the note, as far as it fits the page. */
-function sizeOf(shown: Element | null, room: PageRoom): { cx: number; cy: number } {
+interface PictureSize {
+  width: number;
+  height: number;
+}
+
+/** In pixels. A picture that isn't laid out may still have arrived. */
+function pixelsOf(shown: Element | null): PictureSize {
   const { width = 0, height = 0 } = shown?.getBoundingClientRect() ?? {};
+  if (width && height) return { width, height };
+  const { naturalWidth = 0, naturalHeight = 0 } = (shown ?? {}) as Partial<HTMLImageElement>;
+  return { width: naturalWidth, height: naturalHeight };
+}
+
+/** How large the picture is in the note, as far as it fits the page. */
+function sizeOf({ shown, stored, room = usualRoom }: WordPicture): { cx: number; cy: number } {
+  const seen = pixelsOf(shown);
+  const { width, height } = seen.width && seen.height ? seen : (stored ?? seen);
   if (!width || !height) return { cx: unknownSize, cy: unknownSize };
   const [wide, high] = [width * perPixel, height * perPixel];
   const scale = Math.min(1, (room.width * perTwentieth) / wide, (room.height * perTwentieth) / high);
@@ -36,12 +50,15 @@ export interface WordPicture {
   name: string;
   /** The picture in the note. */
   shown: Element | null;
+  /** Its size by the note's own record, for one that the page hasn't drawn. */
+  stored?: PictureSize;
   room?: PageRoom;
 }
 
 /** A run that shows a picture as large as the note does. */
-export function pictureRun({ relationship, number, name, shown, room = usualRoom }: WordPicture): string {
-  const size = sizeOf(shown, room);
+export function pictureRun(image: WordPicture): string {
+  const { relationship, number, name } = image;
+  const size = sizeOf(image);
   const dpi = xml('a14:useLocalDpi', { 'xmlns:a14': office2010Drawing, val: 0 });
   const extensions = xml('a:extLst', {}, xml('a:ext', { uri: localDpi }, dpi));
   const graphic = xml(

@@ -1,4 +1,4 @@
-import type { CommandModule } from '../base/commands/commandModule';
+import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { blockNote } from './blockNote/blockNote.carried';
 import { printModeCommand } from './print/printModeCommand';
@@ -7,9 +7,12 @@ import { snapshotCommand, snapshotFinishCommand, snapshotStartCommand } from './
 import { word } from './word/word.carried';
 import './export.css';
 
+const asWord = ({ state: { doc }, view }: Pick<CommandCall, 'state' | 'view'>) =>
+  word().wordExport(doc, pos => view.nodeDOM(pos));
+
 const exportWordCommand: CommandModule = {
-  execCommand: ({ state: { doc }, dispatch }) => !dispatch || word().wordExport(doc),
-  queryCommandValue: ({ state: { doc } }) => word().wordExport(doc),
+  execCommand: context => !context.dispatch || asWord(context),
+  queryCommandValue: asWord,
 };
 
 const presentationCommand: CommandModule = {

@@ -3,7 +3,7 @@ import { elementToPng } from '../../../common/snapshot/elementToPng';
 import { localStore } from '../../../common/storage/localStore';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { type PagePiece, pagination, printedLines } from './pagination';
+import { type PagePiece, type Part, pagination } from './pagination';
 
 const log = getLogger('snapshot');
 
@@ -17,6 +17,8 @@ function emptyCopy(element: HTMLElement): HTMLElement {
   const copy = element.cloneNode(false) as HTMLElement;
   copy.id = `${element.id}_cloned`;
   copy.removeAttribute('contenteditable');
+  // An empty header shows it on each page; the title itself is on the first.
+  copy.removeAttribute('data-title');
   Object.assign(copy.style, {
     width: getComputedStyle(element).width,
     minHeight: '0',
@@ -26,19 +28,21 @@ function emptyCopy(element: HTMLElement): HTMLElement {
   return copy;
 }
 
+const partOf = ({ holder, from, to }: Part) => Array.from(holder.children).slice(from, to);
+
 /** Of a block that is shown in pieces, only this one is copied. */
-function copyPiece({ element, lines }: PagePiece): HTMLElement {
-  if (!lines) return element.cloneNode(true) as HTMLElement;
+function copyPiece({ element, part }: PagePiece): HTMLElement {
+  if (!part) return element.cloneNode(true) as HTMLElement;
+  const { holder, from } = part;
   const copy = (node: Node): Node => {
-    if (!(node instanceof Element) || !(node.matches(printedLines) || node.querySelector(printedLines)))
-      return node.cloneNode(true);
+    if (!node.contains(holder)) return node.cloneNode(true);
     const made = node.cloneNode(false);
-    const children = node.matches(printedLines) ? [...node.children].slice(...lines) : [...node.childNodes];
+    const children = node === holder ? partOf(part) : [...node.childNodes];
     for (const child of children) made.appendChild(copy(child));
     return made;
   };
   const made = copy(element) as HTMLElement;
-  if (lines[0] > 0) made.querySelector('.cm-tools')?.remove();
+  if (from > 0) made.querySelector('.cm-tools')?.remove();
   return made;
 }
 
@@ -46,7 +50,11 @@ function copyPiece({ element, lines }: PagePiece): HTMLElement {
 function copyOf(piece: PagePiece): HTMLElement {
   const copy = copyPiece(piece);
   const fields = 'canvas, textarea';
-  const live = piece.element.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>(fields);
+  const { part } = piece;
+  const shown = part && partOf(part);
+  const live = [...piece.element.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>(fields)].filter(
+    field => !part?.holder.contains(field) || shown?.some(child => child.contains(field)),
+  );
   copy.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>(fields).forEach((made, index) => {
     const source = live[index];
     if (made instanceof HTMLCanvasElement)

@@ -42,8 +42,43 @@ it('shows code of thousands of lines in pieces, with each line once', async () =
     block(20),
     `<div><div class="cm-tools">bar</div><div class="code-printed">${lines}</div></div>`,
   );
-  const pages = (await pagination(null, note)).flat().map(({ lines: range }) => range);
+  const pages = (await pagination(null, note)).flat().map(({ part }) => part && [part.from, part.to]);
   expect(pages).toEqual([undefined, [0, 100], [100, 200], [200, 250]]);
+});
+
+it('cuts a long table between rows, and through no cell', async () => {
+  const row = (index: number) =>
+    `<tr style="height: 100px">${index === 39 ? '<td rowspan="3">a</td>' : ''}<td>${index}</td></tr>`;
+  const rows = Array.from({ length: 100 }, (_, index) => row(index)).join('');
+  const note = noteOf(`<div><table style="border-spacing: 0"><tbody>${rows}</tbody></table></div>`);
+  const pages = await pagination(null, note);
+  expect(pages.map(([{ part }]) => [part!.from, part!.to])).toEqual([
+    [0, 42],
+    [42, 82],
+    [82, 100],
+  ]);
+});
+
+it('shows the title on no page but the first', async () => {
+  const sheet = document.head.appendChild(document.createElement('style'));
+  sheet.textContent =
+    '[data-title]:empty::before { content: attr(data-title); display: block; height: 90px }';
+  const header = document.createElement('vq-noteheader');
+  header.dataset.title = 'Title';
+  header.innerHTML = block(30);
+  const note = noteOf(block(400), block(400));
+  note.before(header);
+  await doSnapshot({ header, note });
+  sheet.remove();
+  const heights = await Promise.all(
+    sent.map(async ({ data }) => {
+      const image = new Image();
+      image.src = data;
+      await image.decode();
+      return Math.round((image.height * 400) / image.width);
+    }),
+  );
+  expect(heights).toEqual([30, 400, 400]);
 });
 
 it('sends no page of a note that has been left', async () => {

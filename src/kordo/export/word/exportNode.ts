@@ -20,6 +20,10 @@ export interface ExportNode {
   codeLines?: CodeFragment[][];
   /** Of smart tables: which one it is on the page. */
   index?: number;
+  /** Of pictures: the element that shows this one. */
+  shown?: Element | null;
+  /** Of cells: how wide they are on paper. */
+  paperWidth?: number;
   /** Of cells: the first of a column of merged cells, or one below it. */
   mergeStart?: boolean;
   merge?: boolean;

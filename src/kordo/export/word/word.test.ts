@@ -154,7 +154,8 @@ describe('tables', () => {
       ['|a', 'vMerge w:val="restart"|b'],
       ['|c', '|d', 'vMerge|'],
     ]);
-    expect(body).toContain('<w:tcW w:w="8000" w:type="dxa"/>');
+    const wide = bodyOf(make('table', [make('tr', [td('b', { colwidth: [401] })])]));
+    expect(wide).toContain('<w:tcW w:w="8000" w:type="dxa"/>');
   });
 
   test.each([
@@ -181,17 +182,53 @@ test.each([
 });
 
 it('gives a picture the size that it has in the note', async () => {
-  const picture = document.createElement('img');
-  picture.setAttribute('reference', 'r1');
-  picture.src = testPicture();
-  document.body.append(picture);
-  await picture.decode();
-  expect(bodyOf(make('image', [], { hash: 'h', state: 'loaded', reference: 'r1' }))).toContain(
-    '<wp:extent cx="1905000" cy="952500"/>',
-  );
-  picture.remove();
-  expect(bodyOf(make('image', [], { hash: 'h', state: 'loaded', reference: 'r1' }))).toContain(
-    'cx="1000000"',
+  const image = make('image', [], { hash: 'h', state: 'loaded' });
+  const sizes = (doc: Node, elements: Element[] = []) => {
+    const { parts } = wordExport(doc, pos => elements[pos] ?? null);
+    return [...parts['word/document.xml'].matchAll(/<wp:extent cx="(\d+)" cy="(\d+)"/g)].map(([, ...size]) =>
+      size.map(Number),
+    );
+  };
+  // One that stands there twice, and one that is higher than the paper.
+  const shown = [200, 100, 5000].map((width, index) => {
+    const block = document.createElement('div');
+    const picture = document.createElement('img');
+    picture.dataset.url = picture.src = testPicture();
+    picture.style.cssText = `width: ${width}px; height: ${index === 2 ? 10_000 : width / 2}px`;
+    block.append(picture);
+    document.body.append(block);
+    return block;
+  });
+  const [first, second, tall] = sizes(make('doc', [image, image, image]), shown);
+  expect([first, second]).toEqual([
+    [1_905_000, 952_500],
+    [952_500, 476_250],
+  ]);
+  expect(tall[1]).toBeLessThanOrEqual(14_570 * 635);
+  expect(tall[1] / tall[0]).toBeCloseTo(2);
+  for (const block of shown) block.remove();
+  expect(sizes(make('doc', [image]))).toEqual([[1_000_000, 1_000_000]]);
+  const sized = make('image', [], { hash: 'h', state: 'loaded', width: '400', height: '100' });
+  expect(sizes(make('doc', [sized]))).toEqual([[3_810_000, 952_500]]);
+});
+
+it('keeps a table of many columns on the paper, its cells too', () => {
+  const cells = Array.from({ length: 7 }, () => make('td', p('a'), { colwidth: [130] }));
+  const cols = cells.map(() => ({ width: 130 }));
+  const body = bodyOf(make('table', [make('tr', cells)], { cols }));
+  for (const name of ['gridCol', 'tcW']) {
+    const widths = [...body.matchAll(new RegExp(`<w:${name} w:w="(\\d+)"`, 'g'))].map(([, width]) =>
+      Number(width),
+    );
+    expect([name, widths.length]).toEqual([name, 7]);
+    expect(widths.reduce((sum, width) => sum + width)).toBeLessThanOrEqual(9640);
+  }
+});
+
+it('names the type of a drawing as readers know it', () => {
+  const drawing = make('image', [], { hash: 'h', mime: 'image/svg+xml', state: 'loaded' });
+  expect(write(drawing).parts['[Content_Types].xml']).toContain(
+    'Extension="svg" ContentType="image/svg+xml"',
   );
 });
 

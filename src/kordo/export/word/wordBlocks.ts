@@ -39,16 +39,17 @@ export function wordCodeParagraph(node: ExportNode): string {
   );
 }
 
-function shownPicture({ type, attrs = {} }: ExportNode): Element | null {
-  const [name, value] = type === 'img' ? ['data-url', attrs.url] : ['reference', attrs.reference];
-  const shown = value && document.querySelector(`img[${name}="${CSS.escape(String(value))}"]`);
-  return shown || (attrs.url ? document.querySelector(`vq-note img[src="${CSS.escape(attrs.url)}"]`) : null);
-}
-
 /** `number` tells the pictures of one document apart. */
 export function wordPictureParagraph(node: ExportNode, relationship: string, number: number): string {
-  const name = node.attrs?.filename || `Picture ${number}`;
-  return paragraph(wordSpacing(node), pictureRun({ relationship, number, name, shown: shownPicture(node) }));
+  const { filename, width, height } = node.attrs ?? {};
+  const picture = {
+    relationship,
+    number,
+    name: filename || `Picture ${number}`,
+    shown: node.shown ?? null,
+    stored: { width: Number.parseFloat(width) || 0, height: Number.parseFloat(height) || 0 },
+  };
+  return paragraph(wordSpacing(node), pictureRun(picture));
 }
 
 const linked = (id: string, text: unknown) => hyperlink(id, wordRun([linkStyle], wordText(text)));

@@ -155,10 +155,11 @@ function writeNode(node: ExportNode, next: ExportNode | undefined, parts: WordEx
   else if (type === 'table' || type === 'smarttable') {
     const isSmart = type === 'smarttable';
     if (!isSmart) expandRowSpans(node);
+    const start = wordTableStart(node);
     const head = isSmart ? wordSmartTableHeaderRow(node) : '';
     const rows = head + inner(node, parts) + (isSmart ? wordStatisticsRow(node) : '');
     if (!rows) return;
-    put(`${wordTableStart(node)}${rows}</w:tbl>`);
+    put(`${start}${rows}</w:tbl>`);
     if (!next || ['table', 'smarttable'].includes(next.type)) put('<w:p/>');
   } else if (type === 'tr') put(node.content?.length ? `<w:tr>${inner(node, parts)}</w:tr>` : '');
   else if (type === 'td' || type === 'th') put(`${wordCellStart(node)}${closed(inner(node, parts))}</w:tc>`);

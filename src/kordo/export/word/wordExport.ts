@@ -31,6 +31,9 @@ export interface WordExport {
 /** The numbering instances that are there for the four kinds of lists. */
 const fixedInstances = 4;
 
+/** The page's element for the block at a position. */
+type ElementAt = (pos: number) => globalThis.Node | null;
+
 class NoteCopy {
   readonly nodes: ExportNode[];
   readonly numbering: OwnNumbering[] = [];
@@ -38,7 +41,10 @@ class NoteCopy {
   private hasNumbers = false;
 
   /** A copy to write from, which knows its code, its smart tables and by what each ordered list counts. */
-  constructor(doc: Node) {
+  constructor(
+    doc: Node,
+    private readonly elementAt: ElementAt,
+  ) {
     this.nodes = structuredClone(doc.toJSON().content ?? []);
     doc.forEach((node, pos, index) => {
       this.add(this.nodes[index], node, pos);
@@ -49,6 +55,7 @@ class NoteCopy {
   private add(copy: ExportNode, node: Node, pos: number, around?: ExportNode, depth = 0): void {
     const { name } = node.type;
     copy.look = boxKindOf(name)?.toWord(node.attrs);
+    if (isPicture(copy)) copy.shown = pictureIn(this.elementAt(pos));
     if (name === 'codeblock') copy.codeLines = codeLinesAt(pos, node);
     if (name === 'smarttable') copy.index = this.smartTables++;
     if (name === 'ol') copy.numId = around?.type === 'ol' ? around.numId : this.numberingOf(node, depth);
@@ -70,6 +77,13 @@ class NoteCopy {
     return numId;
   }
 }
+
+const pictureIn = (element: globalThis.Node | null): Element | null =>
+  element instanceof HTMLImageElement
+    ? element
+    : element instanceof Element
+      ? element.querySelector('img[data-url]')
+      : null;
 
 const isPicture = ({ type }: ExportNode) => type === 'image' || type === 'img';
 
@@ -96,8 +110,8 @@ const isEmbedded = (src: unknown): src is string =>
   typeof src === 'string' && /^data:image\/[^,]*;base64,/.test(src);
 
 /** The note as the parts of a Word document, which the host puts into a file with the pictures. */
-export function wordExport(doc: Node): WordExport {
-  const { nodes, numbering } = new NoteCopy(doc);
+export function wordExport(doc: Node, elementAt: ElementAt = () => null): WordExport {
+  const { nodes, numbering } = new NoteCopy(doc, elementAt);
   const parts: WordExportParts = { bodyContent: '', relsArray: [] };
   const body = wordBodyWalker(nodes, parts);
   const media = mediaOf(nodes, parts);

@@ -182,6 +182,9 @@ export const wordFontTablePart = (): string =>
     ),
   );
 
+/** Types whose name isn't the extension. */
+const imageTypes: { readonly [extension: string]: string } = { jpg: 'jpeg', svg: 'svg+xml' };
+
 const contentTypes = 'application/vnd.openxmlformats-officedocument.wordprocessingml.';
 
 export const contentTypesPart = (imageExtensions: readonly string[]): string =>
@@ -197,7 +200,7 @@ export const contentTypesPart = (imageExtensions: readonly string[]): string =>
     ...imageExtensions.map(extension =>
       xml('Default', {
         Extension: extension,
-        ContentType: `image/${extension === 'jpg' ? 'jpeg' : extension}`,
+        ContentType: `image/${imageTypes[extension] ?? extension}`,
       }),
     ),
     ...[

@@ -1,3 +1,4 @@
+import { usualRoom } from '../../../common/word/pageRoom';
 import {
   type Property,
   properties,
@@ -33,22 +34,32 @@ export function expandRowSpans(table: ExportNode): ExportNode {
 const columnsIn = (row: ExportNode) =>
   cellsOf(row).reduce((count, { attrs }) => count + (attrs?.colspan || 1), 0);
 
-export function wordTableStart({ attrs, content }: ExportNode): string {
+/** A cell's own wish, which its row may have no room for. */
+function wantedWidth({ attrs = {} }: ExportNode): number {
+  const { colspan = 1, colwidth } = attrs;
+  const widths: number[] = colwidth?.length ? (colspan > 1 ? colwidth : colwidth.slice(0, 1)) : [];
+  const width = widths.reduce((sum, own) => sum + (own || 0), 0);
+  return width ? Math.min(20 * width, widestColumn) : 3800;
+}
+
+/** What stands before the rows. The cells learn how wide they are on paper. */
+export function wordTableStart({ attrs, content = [] }: ExportNode): string {
   const { cols = [] } = attrs ?? {};
-  const count = Math.max(cols.length, ...(content ?? []).map(columnsIn));
+  const rowWidth = (row: ExportNode) => cellsOf(row).reduce((sum, cell) => sum + wantedWidth(cell), 0);
+  const scale = Math.min(1, usualRoom.width / Math.max(...content.map(rowWidth), 1));
+  for (const cell of content.flatMap(cellsOf)) cell.paperWidth = Math.round(wantedWidth(cell) * scale);
+  const count = Math.max(cols.length, ...content.map(columnsIn));
   return `<w:tbl>${tableHead(Array.from({ length: count }, (_, index) => cols[index]?.width || 0))}`;
 }
 
-export function wordCellStart({ attrs = {}, merge, mergeStart }: ExportNode): string {
-  const { colspan = 1, colwidth, verticalAlign, backgroundColor } = attrs;
-  const widths: number[] = colwidth?.length ? (colspan > 1 ? colwidth : colwidth.slice(0, 1)) : [];
-  const width = widths.reduce((sum, own) => sum + (own || 0), 0);
+export function wordCellStart({ attrs = {}, merge, mergeStart, paperWidth = 0 }: ExportNode): string {
+  const { colspan = 1, verticalAlign, backgroundColor } = attrs;
   const list = [
     mergeStart && property('vMerge', { val: 'restart' }),
     merge && property('vMerge'),
     colspan > 1 && property('gridSpan', { val: colspan }),
     verticalAlign && property('vAlign', { val: verticalPlaces[verticalAlign] ?? 'top' }),
-    property('tcW', { w: width ? Math.min(Math.round(20 * width), widestColumn) : 3800, type: 'dxa' }),
+    property('tcW', { w: paperWidth, type: 'dxa' }),
     shading(backgroundColor),
   ];
   return `<w:tc>${properties('tcPr', list)}`;
