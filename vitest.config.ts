@@ -1,47 +1,53 @@
 import { playwright } from '@vitest/browser-playwright';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 import packageJson from './package.json' with { type: 'json' };
 import { launchOptions } from './scripts/chromium.mjs';
+import { webKit } from './scripts/webKitProvider.ts';
 
 /** A condition that holds ends the wait at once: only a failure takes this long, however busy the machine. */
 const expect = { poll: { timeout: 10_000 } };
 
+/** Real keys and gestures come apart on a busy machine. `npm test` names each test that needed it. */
+const retry = process.env.CI ? 1 : 0;
+
+const unit = {
+  css: { modules: { localsConvention: 'camelCase' } },
+  // Found late, a package would reload the page under a running test.
+  optimizeDeps: {
+    include: [
+      ...Object.keys(packageJson.dependencies).filter(name => name !== 'lib0'),
+      '@bufbuild/protobuf/reflect',
+      '@bufbuild/protobuf/wkt',
+      'fast-check',
+      'lib0/encoding',
+      'lib0/decoding',
+      'markdown-it-emoji/lib/data/full.mjs',
+      'react-dom/client',
+      'react/jsx-runtime',
+      'react/jsx-dev-runtime',
+    ],
+  },
+  test: {
+    name: 'unit',
+    include: ['src/**/*.test.{ts,tsx}'],
+    css: { include: /.+/ },
+    setupFiles: ['scripts/seedProperties.ts', 'scripts/waitPatiently.ts'],
+    testTimeout: 30_000,
+    expect,
+    browser: {
+      enabled: true,
+      headless: true,
+      screenshotFailures: false,
+      provider: playwright({ launchOptions: launchOptions() }),
+      instances: [{ browser: 'chromium' }],
+    },
+  },
+} satisfies TestProjectInlineConfiguration;
+
 export default defineConfig({
   test: {
     projects: [
-      {
-        css: { modules: { localsConvention: 'camelCase' } },
-        // Found late, a package would reload the page under a running test.
-        optimizeDeps: {
-          include: [
-            ...Object.keys(packageJson.dependencies).filter(name => name !== 'lib0'),
-            '@bufbuild/protobuf/reflect',
-            '@bufbuild/protobuf/wkt',
-            'fast-check',
-            'lib0/encoding',
-            'lib0/decoding',
-            'markdown-it-emoji/lib/data/full.mjs',
-            'react-dom/client',
-            'react/jsx-runtime',
-            'react/jsx-dev-runtime',
-          ],
-        },
-        test: {
-          name: 'unit',
-          include: ['src/**/*.test.{ts,tsx}'],
-          css: { include: /.+/ },
-          setupFiles: ['scripts/seedProperties.ts', 'scripts/waitPatiently.ts'],
-          testTimeout: 30_000,
-          expect,
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
-            provider: playwright({ launchOptions: launchOptions() }),
-            instances: [{ browser: 'chromium' }],
-          },
-        },
-      },
+      unit,
       { test: { name: 'node', include: ['{host,scripts,bench}/**/*.test.ts'], testTimeout: 30_000, expect } },
       {
         // Opens the built pages from their files: `npm run build` comes first.
@@ -56,12 +62,11 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect,
-          // Real keys and gestures come apart on a busy machine. `npm test` names each test that needed it.
-          retry: process.env.CI ? 1 : 0,
+          retry,
         },
       },
       {
-        // The built pages again, in Safari's engine.
+        // The built pages in Safari's engine, which Debian has (`scripts/webKit.mjs`).
         test: {
           name: 'webkit',
           include: ['e2e/webKit/**/*.test.ts'],
@@ -69,6 +74,20 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect,
+          retry,
+        },
+      },
+      {
+        // All units again: `npm test` runs some of them.
+        ...unit,
+        test: {
+          ...unit.test,
+          name: 'webkit-unit',
+          setupFiles: [...unit.test.setupFiles, 'scripts/webKitLeftOut.ts'],
+          maxWorkers: 3,
+          sequence: { groupOrder: 3 },
+          retry,
+          browser: { ...unit.test.browser, provider: webKit(), instances: [{ browser: 'webkit' }] },
         },
       },
     ],

@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { findChromium } from './chromium.mjs';
+import { findWebKit, webKitPackages } from './webKit.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const reports = mkdtempSync(path.join(tmpdir(), 'reports-'));
@@ -50,12 +51,12 @@ async function check(name, ...command) {
   else failed += 1;
 }
 
-async function test(name, ...projects) {
+async function test(name, projects, ...only) {
   const report = path.join(reports, `${name}.json`);
   const args = projects.flatMap(project => ['--project', project]);
   console.log(`… ${name}`);
   const files = ['--reporter=default', '--reporter=json', `--outputFile=${report}`];
-  const ok = await run(name, 'npx', ['vitest', 'run', ...args, ...files]);
+  const ok = await run(name, 'npx', ['vitest', 'run', ...only, ...args, ...files]);
   const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {};
   passed += result.numPassedTests ?? 0;
   failed += result.numFailedTests ?? 0;
@@ -69,13 +70,25 @@ async function test(name, ...projects) {
   if (!ok && !result.numFailedTests) failed += 1;
 }
 
-function prepareBrowser() {
-  if (findChromium()) return;
-  if (process.getuid?.() === 0 && existsSync('/etc/debian_version')) {
-    const install = ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'];
-    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    for (const args of [['update', '-qq'], install]) spawnSync('apt-get', args, { stdio: 'inherit', env });
-  }
+/** Writing, selecting, the clipboard and undo of both editors: where browsers differ most. */
+const unitsInWebKit = [
+  ...['writing', 'keymaps', 'typedPatterns'].map(name => `src/kordo/shell/editor/${name}.test.ts`),
+  'src/kordo/clipboard/clipboard.test.ts',
+  ...['writing', 'editing', 'lists', 'steps'].map(name => `src/dravo/shell/editor/${name}.test.ts`),
+  ...['deleting', 'acrossLines', 'blanks'].map(name => `src/dravo/commands/editing/${name}.test.ts`),
+  'src/dravo/content/clipboard/rememberedSelection.test.ts',
+];
+
+function installOnDebian(...packages) {
+  if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) return;
+  const install = ['install', '-y', '--no-install-recommends', ...packages];
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  for (const args of [['update', '-qq'], install]) spawnSync('apt-get', args, { stdio: 'inherit', env });
+}
+
+function prepareBrowsers() {
+  if (!findChromium()) installOnDebian('chromium', 'fonts-noto-cjk');
+  if (!findWebKit()) installOnDebian(...webKitPackages);
   if (findChromium()) return;
   console.error('The tests need a browser: install Chromium or Chrome, or name its program in CHROMIUM.');
   process.exit(1);
@@ -83,7 +96,7 @@ function prepareBrowser() {
 
 if (!existsSync(path.join(root, 'node_modules/.package-lock.json')))
   spawnSync('npm', ['ci'], { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
-prepareBrowser();
+prepareBrowsers();
 
 console.log('… types, format, rules, the build, and npm start on a fresh clone');
 await Promise.all([
@@ -95,8 +108,10 @@ await Promise.all([
   check('npm start on a fresh clone', 'node', 'scripts/try-start.mjs'),
 ]);
 // One after the other: side by side they starve each other.
-await test('units', 'unit', 'node');
-await test('pages', 'e2e');
+await test('units', ['unit', 'node']);
+await test('pages', ['e2e']);
+if (findWebKit()) await test('WebKit', ['webkit', 'webkit-unit'], 'e2e/webKit/', ...unitsInWebKit);
+else console.log(`- WebKit: left out, as it needs Debian's ${webKitPackages.join(' and ')}`);
 
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed ? 1 : 0;

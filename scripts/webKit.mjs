@@ -130,23 +130,32 @@ export class WebKitWindow {
     return this.send('execute/sync', { script: `return (${script})(...arguments)`, args });
   }
 
-  /** Names of keys, with those held in front ("Shift+Home"); what stands in quotes is typed. */
-  async press(...keys) {
-    const act = (type, key) => ({ type, value: keyCodes[key] ?? key });
-    const actions = keys.flatMap(key => {
-      if (/^".*"$/su.test(key))
-        return [...key.slice(1, -1)].flatMap(one => [act('keyDown', one), act('keyUp', one)]);
-      const all = key.split('+');
-      return [...all.map(one => act('keyDown', one)), ...all.reverse().map(one => act('keyUp', one))];
-    });
-    await this.send('actions', { actions: [{ type: 'key', id: 'keys', actions }] });
+  /** @param {['keyDown' | 'keyUp', string][]} actions */
+  async act(actions) {
+    const known = actions.map(([type, key]) => ({ type, value: keyCodes[key] ?? key }));
+    await this.send('actions', { actions: [{ type: 'key', id: 'keys', actions: known }] });
   }
 
-  async click(x, y) {
+  /** Names of keys, with those held in front ("Shift+Home"); what stands in quotes is typed. */
+  press(...keys) {
+    const strokes = keys.flatMap(key => (/^".*"$/su.test(key) ? [...key.slice(1, -1)] : [key.split('+')]));
+    return this.act(
+      strokes.flatMap(stroke => {
+        const held = [stroke].flat();
+        return [...held.map(key => ['keyDown', key]), ...held.reverse().map(key => ['keyUp', key])];
+      }),
+    );
+  }
+
+  /** Moves the pointer there, and presses a button of the mouse as often as told. */
+  async point(x, y, times = 1, button = 0) {
+    const clicks = Array.from({ length: times }, () => [
+      { type: 'pointerDown', button },
+      { type: 'pointerUp', button },
+    ]);
     const actions = [
       { type: 'pointerMove', x: Math.round(x), y: Math.round(y), duration: 0 },
-      { type: 'pointerDown', button: 0 },
-      { type: 'pointerUp', button: 0 },
+      ...clicks.flat(),
     ];
     await this.send('actions', { actions: [{ type: 'pointer', id: 'mouse', actions }] });
   }

@@ -51,7 +51,7 @@ function actAsHost(): void {
 
 /** The lines of the note, or the names of the nodes, as a save has them; no list if it fails. */
 const saved = () =>
-  browser.run(() => {
+  browser.run((): string[] => {
     const { success, value } = JSON.parse((window as unknown as Host).VQ.queryCommandValue('content'));
     if (!success) return value;
     const note = new DOMParser().parseFromString(value, 'text/html').querySelector('vq-note')!;
@@ -59,8 +59,8 @@ const saved = () =>
     const tree = note.querySelector('center');
     return tree
       ? namesOf(JSON.parse(tree.textContent!)).slice(1)
-      : Array.from(note.children, line => line.textContent);
-  }) as Promise<string[]>;
+      : Array.from(note.children, line => line.textContent!);
+  });
 
 /** Where the end of a shown word is, once it has come to rest. */
 const endOf = (word: string) =>
@@ -74,11 +74,11 @@ const endOf = (word: string) =>
       const range = new Range();
       range.selectNodeContents(texts.currentNode);
       const { right, top, bottom } = range.getBoundingClientRect();
-      const place = [right - 2, (top + bottom) / 2];
+      const place: [number, number] = [right - 2, (top + bottom) / 2];
       if (before === String(place)) return place;
       before = String(place);
     }
-  }, word) as Promise<[number, number]>;
+  }, word);
 
 const lines = '<vq-note><div>one</div><div>two</div></vq-note>';
 const children = ['one', 'two'].map(name => ({ id: name, name }));
@@ -86,54 +86,99 @@ const tree = `<vq-note><center>${JSON.stringify({ id: '1', name: 'root', childre
 const note = { guid: 'n1', title: 'Note' };
 const rte = { locale: 'en', platform: 'mac' };
 const shared = { env: { client: 'mac' }, clipboard: { intercept: true }, user: { userID: '1' } };
-const kordo = { ...note, vqml: lines, editable: true };
-const dravo = { preferredEditor: 'dravo', note, rte: { ...rte, vqml: lines }, ...shared };
 const map = { note, rte: { ...rte, vqml: tree } };
 
-test.each<[name: string, file: string, newLine: string[], ...setup: [string, object][]]>([
-  ['Kordo', 'kordo-mac', ['Enter'], ['initializeKordo', { rte, ...shared }], ['setup', kordo]],
-  ['Dravo', 'dravo-mac', ['Enter'], ['setup', dravo]],
-  ['the outline', 'mindmap/index', ['Enter'], ['setup', { ...map, outlineModeEnabled: true }]],
-  // Its Enter ends the text, and Tab adds a node.
-  ['the map', 'mindmap/index', ['Enter', 'Tab'], ['setup', map]],
-])('%s takes letters and a composed word, cuts, pastes, takes all back, and saves', async (...editor) => {
-  const [, file, newLine, ...setup] = editor;
-  const isMap = newLine.includes('Tab');
-  const exec = (name: string) =>
-    browser.run(command => void (window as unknown as Host).VQ.execCommand(command), name);
+const editors: Record<string, { file: string; setup: [operation: string, payload: object][] }> = {
+  Kordo: {
+    file: 'kordo-mac',
+    setup: [
+      ['initializeKordo', { rte, ...shared }],
+      ['setup', { ...note, vqml: lines, editable: true }],
+    ],
+  },
+  Dravo: {
+    file: 'dravo-mac',
+    setup: [['setup', { preferredEditor: 'dravo', note, rte: { ...rte, vqml: lines }, ...shared }]],
+  },
+  'the outline': { file: 'mindmap/index', setup: [['setup', { ...map, outlineModeEnabled: true }]] },
+  'the map': { file: 'mindmap/index', setup: [['setup', map]] },
+};
+
+const call = (operation: string, ...args: unknown[]) =>
+  browser.run(
+    (name, values) => void (window as unknown as Host).VQ[name](...values),
+    operation,
+    args as object[],
+  );
+
+/** The caret stands behind the first word. */
+async function open(name: string): Promise<void> {
+  const { file, setup } = editors[name];
   await browser.goto(builtPage(file));
   await browser.run(actAsHost);
-  for (const [name, payload] of setup)
-    await browser.run((call, value) => void (window as unknown as Host).VQ[call](value), name, payload);
-
-  const end = await endOf('one');
-  await browser.click(...end);
-  // A node of the map opens on the second.
-  if (isMap) await browser.click(...end);
+  for (const one of setup) await call(...one);
+  // A node of the map opens on the second click.
+  await browser.point(...(await endOf('one')), name === 'the map' ? 2 : 1);
   await expect
     .poll(() => browser.run(() => (document.activeElement as HTMLElement).isContentEditable))
     .toBe(true);
-  await browser.press('End', '" more"');
-  // The input method's way to write a character by its number.
-  await browser.press('Control+Shift+u', '"4f60"', 'Enter');
-  await expect.poll(saved).toEqual(['one more你', 'two']);
+  await browser.press('End');
+}
 
-  await browser.press(...newLine, '"next"');
-  const written = ['one more你', 'next', 'two'];
-  await expect.poll(saved).toEqual(written);
-  await browser.press('Shift+Home', 'Control+x');
-  await expect.poll(saved).toEqual(['one more你', '', 'two']);
-  await browser.press('Control+v');
-  // From there the app's menu pastes, unasked.
-  if (isMap) await browser.run(() => (window as unknown as Host).paste());
-  await expect.poll(saved).toEqual(written);
+const uncaught = () => browser.run(() => (window as unknown as Host).uncaught);
 
-  if (isMap) await browser.press('Enter');
-  const after = (command: string) => async () => {
-    await exec(command);
-    return saved();
-  };
-  await expect.poll(after('undo')).toEqual(['one', 'two']);
-  await expect.poll(after('redo')).toEqual(written);
-  expect(await browser.run(() => (window as unknown as Host).uncaught)).toEqual([]);
-});
+/** The input method's way to write 你, by its number. */
+const compose = () => browser.press('Control+Shift+u', '"4f60"', 'Enter');
+
+test.each(Object.keys(editors))(
+  '%s takes letters and a composed word, cuts, pastes, takes all back, and saves',
+  async name => {
+    const isMap = name === 'the map';
+    await open(name);
+    await browser.press('" more"');
+    await compose();
+    await expect.poll(saved).toEqual(['one more你', 'two']);
+
+    // In the map Enter ends the text, and Tab adds a node.
+    await browser.press('Enter', ...(isMap ? ['Tab'] : []), '"next"');
+    const written = ['one more你', 'next', 'two'];
+    await expect.poll(saved).toEqual(written);
+    await browser.press('Shift+Home', 'Control+x');
+    await expect.poll(saved).toEqual(['one more你', '', 'two']);
+    await browser.press('Control+v');
+    // There the app's menu pastes, unasked.
+    if (isMap) await browser.run(() => (window as unknown as Host).paste());
+    await expect.poll(saved).toEqual(written);
+
+    if (isMap) await browser.press('Enter');
+    const after = (command: string) => async () => {
+      await call('execCommand', command);
+      return saved();
+    };
+    await expect.poll(after('undo')).toEqual(['one', 'two']);
+    await expect.poll(after('redo')).toEqual(written);
+    expect(await uncaught()).toEqual([]);
+  },
+);
+
+test.each(['Kordo', 'Dravo'])(
+  'in %s a composed word takes the place of lines, and the format that was chosen',
+  async name => {
+    await open(name);
+    await browser.press('Home', 'Shift+ArrowDown', 'Shift+End');
+    await compose();
+    await expect.poll(saved).toEqual(['你']);
+    await browser.press('Enter');
+    await call('execCommand', 'bold');
+    await compose();
+    await expect.poll(saved).toEqual(['你', '你']);
+    const bold = await browser.run(() =>
+      JSON.parse((window as unknown as Host).VQ.queryCommandValue('content')).value.match(
+        /<b>[^<]*|bold[^<]*/g,
+      ),
+    );
+    expect(bold).toHaveLength(1);
+    expect(bold[0]).toMatch(/你$/);
+    expect(await uncaught()).toEqual([]);
+  },
+);

@@ -1,0 +1,17 @@
+/** What the unit tests of WebKit leave out, and why. */
+import { beforeEach } from 'vitest';
+
+const leftOut: [name: RegExp, reason: string][] = [
+  [/{Shift>}{Tab}|Shift and Tab/, 'its driver calls Tab "Unidentified" while Shift is held'],
+  [/^{Delete}.*image/, 'a picture that is selected before it is first drawn loses the selection'],
+  [/^the host hears of a change, and/, 'its keys need the timers that the test stops'],
+  [/^selecting a table, where/, 'TODO'],
+];
+
+const runner = (globalThis as unknown as { __vitest_browser_runner__: { cdp: unknown } })
+  .__vitest_browser_runner__;
+
+beforeEach(({ skip, task }) => {
+  for (const [name, reason] of leftOut) skip(name.test(task.name), reason);
+  runner.cdp = { send: () => skip("writes by Chromium's own protocol") };
+});
