@@ -154,8 +154,8 @@ export class CaretFormat {
     this.holder = null;
     if (holder?.isConnected) this.release(holder);
     const caret = this.editor.getRange();
-    if (!this.place || !caret || caret.startContainer !== this.place.container) return;
-    const text = caret.startContainer as Text;
+    const text = caret?.startContainer;
+    if (!caret || !isTextNode(text) || text !== this.place?.container) return;
     const start = this.place.offset;
     const length = caret.startOffset - start;
     if (length > 1 || /\S/.test(text.data.slice(start, caret.startOffset))) this.writeBeforeCaret(length);

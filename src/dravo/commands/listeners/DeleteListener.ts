@@ -2,6 +2,7 @@ import { unflattenElement } from '../../base/dom/changeNodes';
 import { isEmpty } from '../../base/dom/emptiness';
 import { holdBlanks } from '../../base/dom/mendBlanks';
 import { isDiv, isTextNode } from '../../base/dom/nodeKinds';
+import { getNodeLength } from '../../base/dom/walkNodes';
 import { itemFor, listFor } from '../../base/lists/listQueries';
 import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
@@ -11,11 +12,14 @@ import { fromInfo } from '../../base/range/rangePoints';
 import { formattingAt } from '../../base/styles/CaretFormat';
 import { keepTopSpace } from '../code/createCodeBlock';
 
-const liveRange = ({ startContainer, startOffset, endContainer, endOffset }: StaticRange) =>
-  fromInfo(
+/** What the browser is about to delete, unless another listener has deleted that already. */
+function liveRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): Range | null {
+  if (startOffset > getNodeLength(startContainer) || endOffset > getNodeLength(endContainer)) return null;
+  return fromInfo(
     { container: startContainer, offset: startOffset },
     { container: endContainer, offset: endOffset },
   );
+}
 
 /** Brings the Backspace key to the command, and mends what the browser's own deletion leaves. */
 export class DeleteListener extends BasePlugin {
@@ -48,7 +52,7 @@ export class DeleteListener extends BasePlugin {
     if (!event.inputType?.startsWith('delete')) return;
     const [range] = event.getTargetRanges();
     if (range) holdBlanks(range);
-    this.rememberFormatting(range ? liveRange(range) : this.editor!.getRange());
+    this.rememberFormatting((range && liveRange(range)) ?? this.editor!.getRange());
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
