@@ -127,8 +127,11 @@ async function open(name: string): Promise<void> {
 
 const uncaught = () => browser.run(() => (window as unknown as Host).uncaught);
 
-/** The input method's way to write 你, by its number. */
-const compose = () => browser.press('Control+Shift+u', '"4f60"', 'Enter');
+/**
+ * The input method's way to write 你, by its number. For half a second the framework of Kordo then takes the next
+ * key for the one that has accepted the word: End is none to miss.
+ */
+const compose = () => browser.press('Control+Shift+u', '"4f60"', 'Enter', 'End');
 
 test.each(Object.keys(editors))(
   '%s takes letters and a composed word, cuts, pastes, takes all back, and saves',
