@@ -1,5 +1,6 @@
 import { addressRuns } from '../../common/trust/addresses';
 import { env } from '../base/platform';
+import { whenComposed } from '../base/richText/finishComposing';
 import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { batchGenerateNodes } from '../base/tree/batchGenerateNodes';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
@@ -16,7 +17,14 @@ import type { Side } from './layout/sides';
 import { toggleChildren } from './layout/toggleChildren';
 import { TREE_DIRECTION, type TreeDirection } from './layoutConstants';
 import { newRecord } from './nodeRecords';
+import { store } from './store';
 import type { TreeLayout } from './TreeLayout';
+
+interface Addition {
+  type: typeof TYPE.ADD_CHILD_NODE | typeof TYPE.ADD_SIBLING_NODE;
+  openEdit?: boolean;
+  name?: string;
+}
 
 /** What users do to the document. The handler does the work; here each change is let in and recorded. */
 export class NodeChanges {
@@ -71,15 +79,20 @@ export class NodeChanges {
     else layout.track({ action: event.action, label: event.label });
   }
 
-  handleNodeAdd({
-    type,
-    openEdit = true,
-    name,
-  }: {
-    type: typeof TYPE.ADD_CHILD_NODE | typeof TYPE.ADD_SIBLING_NODE;
-    openEdit?: boolean;
-    name?: string;
-  }): void {
+  /** Before another text opens in the place of the one that is written. */
+  afterLastWord(change: () => void): void {
+    const editor = store.getState().richTextEditor ?? undefined;
+    whenComposed({ editor, life: this.layout.life }, () => {
+      change();
+      return true;
+    });
+  }
+
+  handleNodeAdd(addition: Addition): void {
+    this.afterLastWord(() => this.addNode(addition));
+  }
+
+  private addNode({ type, openEdit = true, name }: Addition): void {
     const { layout } = this;
     const isSibling = type === TYPE.ADD_SIBLING_NODE;
     const source = layout.singleNode;
@@ -96,6 +109,10 @@ export class NodeChanges {
 
   /** Puts a new node between this one and its parent. */
   handleParentNodeAdd(childId: string): void {
+    this.afterLastWord(() => this.addParentNode(childId));
+  }
+
+  private addParentNode(childId: string): void {
     const { data, handler } = this.layout;
     const { parent } = locate(data, childId) ?? {};
     if (!parent || !this.endWriting()) return;

@@ -80,8 +80,6 @@ export class Editor extends Component<EditorProps> {
     this.baseEditor = undefined;
     this.editorRoot = undefined;
     this.setupProps = {};
-    // A word that is being composed enters the text as the focus leaves it.
-    if (baseEditor && ReactEditor.isComposing(baseEditor)) ReactEditor.blur(baseEditor);
     if (baseEditor) setupProps.onUnmountEditor?.(baseEditor);
     editorRoot?.unmount();
   }

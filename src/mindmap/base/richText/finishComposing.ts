@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom';
 import { Editor, Transforms } from 'slate';
 import { EDITOR_TO_PENDING_DIFFS, EDITOR_TO_PENDING_SELECTION, IS_COMPOSING, targetRange } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
+import type { NoteLife } from '../../../common/note/NoteLife';
 import { isAheadOfEditor } from './blocksAsShown';
 import { catchUpSelection } from './catchUpSelection';
 import type { RichTextEditor } from './RichTextEditor';
@@ -35,4 +36,34 @@ export function finishComposing(editor: RichTextEditor): void {
     field.focus({ preventScroll: true });
     editor.onChange();
   });
+}
+
+/**
+ * Runs a change that draws the text anew once the word is over. Safari's engine hands it over in a later turn,
+ * and a text that is drawn anew before then loses it, and the word after it too. Answers with what the change
+ * says, or true when that is still to come.
+ */
+export function whenComposed(
+  { editor, life }: { editor?: RichTextEditor; life?: NoteLife },
+  change: () => boolean,
+): boolean {
+  if (!editor || !life) return change();
+  let isWaiting = ReactEditor.isComposing(editor);
+  const field = ReactEditor.toDOMNode(editor, editor);
+  const stop = life.listen(field, 'compositionend', () => {
+    isWaiting = false;
+  });
+  finishComposing(editor);
+  stop();
+  if (!isWaiting) return change();
+  const goOn = () => {
+    if (!isWaiting) return;
+    isWaiting = false;
+    finishComposing(editor);
+    change();
+  };
+  life.listen(field, 'compositionend', () => life.setTimeout(goOn));
+  // Not every input method says that it has given its word up.
+  life.setTimeout(goOn, 200);
+  return true;
 }

@@ -1,10 +1,11 @@
 import { parseInert } from '../../../common/dom/inertDocument';
+import type { NoteLife } from '../../../common/note/NoteLife';
 import { localStore } from '../../../common/storage/localStore';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
 import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
 import { copySelection, pasteText } from '../../base/richText/clipboardText';
-import { finishComposing } from '../../base/richText/finishComposing';
+import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { getResourcesList } from '../../base/tree/treeImages';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
@@ -152,7 +153,7 @@ function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
   return name !== '';
 }
 
-function pasteIntoText(editor: RichTextEditor, pasted: Pasted): void {
+function pasteIntoText(editor: RichTextEditor, life: NoteLife, pasted: Pasted): void {
   const { html, plain, plaintext } = pasted;
   // Copied or cut nodes come as their names.
   const nodes = [readRecords(pasted)].flat().filter(isNodeRecord);
@@ -168,8 +169,10 @@ function pasteIntoText(editor: RichTextEditor, pasted: Pasted): void {
           .map(line => `<p>${escapeMarkup(line)}</p>`)
           .join('')
       : readText(html);
-  finishComposing(editor);
-  pasteText(editor, markup);
+  whenComposed({ editor, life }, () => {
+    pasteText(editor, markup);
+    return true;
+  });
 }
 
 export const paste: CoreCommand = (core, given) => {
@@ -179,7 +182,7 @@ export const paste: CoreCommand = (core, given) => {
   if (isInAIDialog() && pasteIntoPrompt(pasted.plain || pasted.plaintext || '')) return;
   const { richTextEditor } = store.getState();
   const layout = layoutOf(core);
-  if (richTextEditor) pasteIntoText(richTextEditor, pasted);
+  if (richTextEditor) pasteIntoText(richTextEditor, layout.life, pasted);
   else if (!layout.singleNode || !layout.canWrite || !pasteIntoTree(layout, pasted)) return false;
   return true;
 };

@@ -48,10 +48,12 @@ const cutNode = onSelected(layout => layout.changes.handleNodeDelete());
 const deleteNodeIcon = onSelected(layout => layout.changes.handleNodeIconDelete());
 const deleteNodeRemark = onSelected((layout, { data }) => layout.changes.handleNodeRemarkDelete(data.id));
 
-const editNodeRemark = onSelected((layout, node) => {
-  layout.handler.handleNodeEditEnd();
-  layout.template.openRemarkEditor(node);
-});
+const editNodeRemark = onSelected((layout, node) =>
+  layout.changes.afterLastWord(() => {
+    layout.handler.handleNodeEditEnd();
+    layout.template.openRemarkEditor(node);
+  }),
+);
 
 const cancelEditing: CoreCommand = core => {
   const { editingNode, handler } = layoutOf(core);

@@ -1,6 +1,6 @@
 import { MARK_TYPES } from '../../base/pageConstants';
 import { blockTags } from '../../base/richText/blocks';
-import { finishComposing } from '../../base/richText/finishComposing';
+import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAlignment, toggleBlock, toggleMark } from '../../base/richText/richTextCommands';
 import { store } from '../store';
@@ -14,18 +14,17 @@ const formatting =
   (apply: (editor: RichTextEditor, format: string, value: string) => void): CoreCommand =>
   (core, given) => {
     const fields = readRecord(given);
-    const { singleNode, editingNode, handler, template } = layoutOf(core);
+    const { singleNode, editingNode, handler, template, life } = layoutOf(core);
     if (!fields || !singleNode) return false;
     const isForRemark = Number(fields.richTextEditorType) === RichTextEditorType.NODE_REMARK_RICHTEXT;
     if (isForRemark && !template.remarkEditorModal) return true;
     if (!editingNode) handler.handleNodeEditStart();
-    const { richTextEditor } = store.getState();
-    if (richTextEditor) {
-      finishComposing(richTextEditor);
-      apply(richTextEditor, readText(fields.format), readText(fields.value));
-    }
-    handler.sendRichTextStatus();
-    return true;
+    const editor = store.getState().richTextEditor ?? undefined;
+    return whenComposed({ editor, life }, () => {
+      if (editor) apply(editor, readText(fields.format), readText(fields.value));
+      handler.sendRichTextStatus();
+      return true;
+    });
   };
 
 export const editNodeMark = formatting((editor, format, value) => {

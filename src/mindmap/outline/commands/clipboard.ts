@@ -2,7 +2,7 @@ import { Editor } from 'slate';
 import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/promptClipboard';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import { copySelection, pasteText } from '../../base/richText/clipboardText';
-import { finishComposing } from '../../base/richText/finishComposing';
+import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { batchAppendChildNode } from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
@@ -70,9 +70,10 @@ export function paste(_name: string, value?: Clipboard | string): boolean | unde
   const editor = openEditor();
   if (!editor) return;
   if (!pasted.markup) return false;
-  finishComposing(editor);
-  pasteOnce('host', editor, pasted);
-  return true;
+  return whenComposed({ editor, life: getState().life }, () => {
+    pasteOnce('host', editor, pasted);
+    return true;
+  });
 }
 
 export function pasteFromBrowser(editor: RichTextEditor, data: DataTransfer): void {

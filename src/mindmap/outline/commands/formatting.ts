@@ -1,6 +1,6 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
-import { finishComposing } from '../../base/richText/finishComposing';
+import { whenComposed } from '../../base/richText/finishComposing';
 import { setLineType } from '../../base/richText/lists';
 import type { Marks, RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isMarkActive } from '../../base/richText/richTextCommands';
@@ -34,17 +34,18 @@ export function getRichtextStatus(editor: RichTextEditor) {
 
 /** Changes the text being written and reports its formats; false when that fails or there is none. */
 function change(edit: (editor: RichTextEditor) => void): boolean {
-  const { eventManager } = appStore.getState();
+  const { eventManager, life } = appStore.getState();
   const editor = openEditor();
   if (!editor) return false;
-  try {
-    finishComposing(editor);
-    edit(editor);
-    eventManager?.dispatch('richTextStatus', getRichtextStatus(editor));
-    return true;
-  } catch {
-    return false;
-  }
+  return whenComposed({ editor, life }, () => {
+    try {
+      edit(editor);
+      eventManager?.dispatch('richTextStatus', getRichtextStatus(editor));
+      return true;
+    } catch {
+      return false;
+    }
+  });
 }
 
 export const editNodeMark = (_name: string, text: string): boolean =>

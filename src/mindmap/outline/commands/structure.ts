@@ -1,5 +1,5 @@
 import { isMobile } from '../../base/platform';
-import { finishComposing } from '../../base/richText/finishComposing';
+import { whenComposed } from '../../base/richText/finishComposing';
 import { handleDecreaseIndent, handleIncreaseIndent, removeNode } from '../editing/nodeChanges';
 import * as actions from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
@@ -17,23 +17,26 @@ export function deleteNode(): boolean {
 }
 
 const indent = (change: (id: string) => boolean, action: string, inNote: string) => (): boolean => {
-  const { editNodeId, module } = getState();
-  const editor = openEditor();
-  if (editor) finishComposing(editor);
-  if (!editNodeId || !change(editNodeId)) return false;
-  reportStatus(editNodeId);
-  if (module) trackInNote(inNote);
-  else track(action, 'mode_outline');
-  return true;
+  const { editNodeId, module, life } = getState();
+  return whenComposed({ editor: openEditor(), life }, () => {
+    if (!editNodeId || !change(editNodeId)) return false;
+    reportStatus(editNodeId);
+    if (module) trackInNote(inNote);
+    else track(action, 'mode_outline');
+    return true;
+  });
 };
 export const indentNode = indent(handleIncreaseIndent, 'click_indent_right', 'tab_with_indent');
 export const outdentNode = indent(handleDecreaseIndent, 'click_indent_lift', 'tab_with_outdent');
 
 const step = (action: typeof actions.undo | typeof actions.redo, label: string) => (): boolean => {
-  dispatch(action());
-  reportStatus(getState().editNodeId);
-  trackInNote(label);
-  return true;
+  const { life } = getState();
+  return whenComposed({ editor: openEditor(), life }, () => {
+    dispatch(action());
+    reportStatus(getState().editNodeId);
+    trackInNote(label);
+    return true;
+  });
 };
 export const undo = step(actions.undo, 'tab_with_repeal');
 export const redo = step(actions.redo, 'tab_with_back');

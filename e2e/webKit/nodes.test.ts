@@ -1,0 +1,70 @@
+/** The app's tools, used on a node's text while Safari's engine still composes a word in it. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebKitWindow } from '../../scripts/webKit.mjs';
+import { builtPage } from '../browser.ts';
+import { node, payloadOf, root, shape } from '../outline/outlinePage.ts';
+
+let browser: WebKitWindow;
+beforeAll(async () => {
+  browser = await WebKitWindow.open();
+});
+afterAll(() => browser?.close());
+
+type Host = { VQ: Record<string, (...args: unknown[]) => string>; sent: string[] };
+
+const exec = (...call: unknown[]) =>
+  browser.run((...given) => void (window as unknown as Host).VQ.execCommand(...given), ...call);
+
+const saved = async () =>
+  shape(
+    await browser.run(() => {
+      const { value } = JSON.parse((window as unknown as Host).VQ.queryCommandValue('content'));
+      const note = new DOMParser().parseFromString(value, 'text/html');
+      return JSON.parse(note.querySelector('center')!.textContent!);
+    }),
+  );
+
+async function open(outlineModeEnabled: boolean): Promise<void> {
+  await browser.goto(builtPage('mindmap/index'));
+  await browser.run(
+    payload => {
+      const sent: string[] = [];
+      Object.assign(window, { sent, noteEditor: { handlePageEvent: (name: string) => sent.push(name) } });
+      (window as unknown as Host).VQ.setup(payload);
+    },
+    payloadOf(root(node('a'), node('b')), 'mac', {}, { outlineModeEnabled }),
+  );
+  const isLoaded = () => browser.run(() => (window as unknown as Host).sent.includes('contentLoaded'));
+  await expect.poll(isLoaded).toBe(true);
+}
+
+/** Presses the node's text as often as it takes to write there. */
+async function write(id: string, isOutline: boolean): Promise<void> {
+  const [x, y] = await browser.run(
+    selector => {
+      const { right, top, height } = document.querySelector(selector)!.getBoundingClientRect();
+      return [right - 12, top + height / 2];
+    },
+    isOutline ? `[id="${id}"] .outline__text` : `.node--${id} .node__content-text`,
+  );
+  await browser.point(x, y, isOutline ? 1 : 2);
+  const isOpen = () => browser.run(() => (document.activeElement as HTMLElement).isContentEditable);
+  await expect.poll(isOpen).toBe(true);
+  await browser.press('End');
+}
+
+const compose = ['Control+Shift+u', '"4f60"'];
+
+test.each([
+  ['outline', 'increaseindent', '', 'Root(a(bu4f60))', 'Root(a(bu4f60!你?))'],
+  ['outline', 'editnodemark', '{"format":"bold"}', 'Root(a bu4f60)', 'Root(a bu4f60!你?)'],
+  ['map', 'addchildnode', '', 'Root(a bu4f60(New Node))', 'Root(a bu4f60(!你?))'],
+])('in the %s, "%s" loses neither that word nor the next', async (view, command, value, then, end) => {
+  await open(view === 'outline');
+  await write('b', view === 'outline');
+  await browser.press(...compose);
+  await exec(command, value);
+  await expect.poll(saved).toBe(then);
+  await browser.press('"!"', ...compose, 'Enter', '"?"');
+  await expect.poll(saved).toBe(end);
+});
