@@ -128,10 +128,13 @@ async function open(name: string): Promise<void> {
 const uncaught = () => browser.run(() => (window as unknown as Host).uncaught);
 
 /**
- * The input method's way to write 你, by its number. For half a second the framework of Kordo then takes the next
- * key for the one that has accepted the word: End is none to miss.
+ * The input method's way to write 你, by its number. For a fifth of a second Kordo's framework then takes an Enter
+ * for the one that has accepted the word: no hand is as fast as this test.
  */
-const compose = () => browser.press('Control+Shift+u', '"4f60"', 'Enter', 'End');
+async function compose(): Promise<void> {
+  await browser.press('Control+Shift+u', '"4f60"', 'Enter');
+  await new Promise(resolve => setTimeout(resolve, 250));
+}
 
 test.each(Object.keys(editors))(
   '%s takes letters and a composed word, cuts, pastes, takes all back, and saves',
