@@ -9,7 +9,7 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-type Host = { VQ: Record<string, (...args: unknown[]) => string>; sent: string[] };
+type Host = { VQ: Record<string, (...args: unknown[]) => string>; sent: string[]; uncaught: string[] };
 
 const saved = () =>
   browser.run(() =>
@@ -26,7 +26,13 @@ async function show(line: string): Promise<void> {
   await browser.goto(builtPage('dravo-mac'));
   await browser.run(vqml => {
     const sent: string[] = [];
-    Object.assign(window, { sent, noteEditor: { handlePageEvent: (name: string) => sent.push(name) } });
+    const uncaught: string[] = [];
+    addEventListener('error', ({ message }) => uncaught.push(message));
+    Object.assign(window, {
+      sent,
+      uncaught,
+      noteEditor: { handlePageEvent: (name: string) => sent.push(name) },
+    });
     (window as unknown as Host).VQ.setup({ env: { client: 'mac' }, rte: { locale: 'en', vqml } });
   }, `<vq-note>${line}</vq-note>`);
   const isLoaded = () => browser.run(() => (window as unknown as Host).sent.includes('contentLoaded'));
@@ -57,6 +63,7 @@ test.each([
   ['<ul><li><div>|ab|</div></li></ul>', '<ul><li><div>你</div></li></ul>'],
   ['<div>ab|</div>', '<div>ab你</div>'],
   [`<div>a ${red('|bc|')}</div>`, `<div>a ${red('你')}</div>`],
+  ['<div>|ab</div><hr/><div>cd|</div>', '<div>你</div>'],
   [`<div>${red('|bc|')}</div>`, `<div>${red('你')}</div>`],
 ])(
   'in %s a word is composed, after one that was given up too, and taken back at once',
