@@ -109,6 +109,30 @@ test('undo does not bring back the picture that a changed mind map has replaced'
   expect(await ask('resources')).toMatchObject([{ hash: 'new' }]);
 });
 
+test.each(['justifyleft', 'virtualselection', 'indent'])(
+  'what is written in code around the command %s is undone, and done again, whole',
+  async command => {
+    await open('win', '<div>top</div><div style="--vq-codeblock:true">code</div>');
+    const { page } = editor;
+    await page.getByText('code', { exact: true }).first().click();
+    await page.locator('.cm-content').waitFor();
+    await page.keyboard.press('End');
+    await page.keyboard.type('one');
+    await exec(command);
+    await page.keyboard.type('two');
+    const text = async () => (await editor.content()).replace(/<[^>]*>/g, '');
+    await expect.poll(text).toContain('onetwo');
+    const written = await text();
+    const all = async (step: string) => {
+      while (await editor.call('queryCommandEnabled', step)) await exec(step);
+    };
+    await all('undo');
+    expect(await text()).toBe('topcode');
+    await all('redo');
+    expect(await text()).toBe(written);
+  },
+);
+
 test.each([
   ['the format painter', () => exec('formatpainter', 'countinuousformat')],
   ['the insert menu', () => editor.page.keyboard.type('/')],

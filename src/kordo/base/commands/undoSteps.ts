@@ -13,6 +13,9 @@ export function asUndoStep(tr: Transaction): Transaction {
   return tr.docChanged ? closeHistory(tr).setTime(1) : tr;
 }
 
+/** The typing before and after the change is one step all the same. */
+export const withinUndoStep = (tr: Transaction): Transaction => tr.setMeta(stepMeta, false);
+
 /** Whether a change is undone alone, apart from the typing before and after it. */
 export const isUndoStep = (tr: Transaction): boolean => tr.docChanged && tr.getMeta(stepMeta) === true;
 

@@ -8,11 +8,11 @@ import { codeText } from '../../base/blocks/codeBlocks';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { codeBlockKey } from '../codeBlockKey';
 import {
-  codeAfter,
   codeStep,
   type HistoryDirection,
   historyCommands,
   noteStep,
+  noteStepsTo,
   staysInCode,
 } from './historySteps';
 
@@ -80,10 +80,11 @@ export class CodeHistory {
     const own = codeStep(editor, direction);
     const note = noteStep(view.state, direction);
     const isCode = !!note?.docChanged && staysInCode(note, pos);
-    if (own && note?.docChanged && codeAfter(note, pos) === own.newDoc.toString()) {
+    const parts = own ? noteStepsTo(view.state, direction, pos, own.newDoc.toString()) : 0;
+    if (parts) {
       this.isInStep = true;
       try {
-        view.dispatch(note);
+        for (let part = 0; part < parts; part++) view.dispatch(noteStep(view.state, direction)!);
         historyCommands[direction](editor);
       } finally {
         this.isInStep = false;

@@ -1,7 +1,7 @@
 import { redo, undo } from '@codemirror/commands';
 import type { Transaction } from '@codemirror/state';
 import type { EditorView as CodeView } from '@codemirror/view';
-import { redo as redoNote, undo as undoNote } from 'prosemirror-history';
+import { history, redo as redoNote, undo as undoNote } from 'prosemirror-history';
 import type { EditorState, Transaction as NoteTransaction } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
 import { codeText } from '../../base/blocks/codeBlocks';
@@ -41,7 +41,28 @@ export const staysInCode = ({ steps, docs }: NoteTransaction, pos: number): bool
 const isOpen = ({ slice }: ReplaceStep) => slice.openStart > 0 || slice.openEnd > 0;
 
 /** The code of the block at the position, as the step leaves it. */
-export function codeAfter({ doc, mapping }: NoteTransaction, pos: number): string | undefined {
+function codeAfter({ doc, mapping }: NoteTransaction, pos: number): string | undefined {
   const block = doc.nodeAt(mapping.map(pos));
   return block ? codeText(block) : undefined;
+}
+
+/**
+ * How many of the note's next steps give the block this code; none may do so. A command, or the focus that went
+ * and came, has ended a step there in the middle of what the code holds for one.
+ */
+export function noteStepsTo(
+  state: EditorState,
+  direction: HistoryDirection,
+  pos: number,
+  code: string,
+): number {
+  const { key } = history().spec;
+  let at = state.reconfigure({ plugins: state.plugins.filter(({ spec }) => spec.key === key) });
+  for (let steps = 1; ; steps++) {
+    const note = noteStep(at, direction);
+    if (!note?.docChanged) return 0;
+    if (codeAfter(note, pos) === code) return steps;
+    if (!staysInCode(note, pos)) return 0;
+    at = at.apply(note);
+  }
 }

@@ -5,6 +5,7 @@ import { Auth } from '../../../common/host/Auth';
 import { Cache } from '../../../common/host/Cache';
 import { hostRoutes, Router } from '../../../common/host/Router';
 import { registerBoxKinds } from '../../base/blocks/boxKinds';
+import { withinUndoStep } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { followChange } from '../../base/document/keptRanges';
@@ -96,11 +97,11 @@ function endWaitingForResource(view: EditorView, tr: Transaction) {
 
 /**
  * What leaves the stored note as it is (a format that the text has already, a text shown that stays locked) is
- * neither told nor undone, nor does it end what can be redone.
+ * neither told nor undone, nor does it end what can be redone, or the step that is being written.
  */
 function passOver(tr: Transaction): void {
   if (tr.getMeta(pluginKeys.changes) || showsShared(tr) || !isStoredAlike(tr.before, tr.doc)) return;
-  asUpkeep(tr);
+  withinUndoStep(asUpkeep(tr));
 }
 
 /** Makes the page's one editing view on the note element, and the way to the host that it offers. */
