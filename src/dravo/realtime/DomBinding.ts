@@ -37,6 +37,9 @@ interface Stretch {
 /** The origin of changes that are nobody's to undo. */
 const lastingChange = Symbol('lasting change');
 
+/** Of a longer list or table only the changed lines are drawn for a save, or writing in it would falter. */
+const mostLines = 200;
+
 /** More of them are drawn faster at once. */
 const mostInnerLines = 20;
 
@@ -188,7 +191,14 @@ export class DomBinding {
         );
       else this.writeStretch(stretch, nodes, lastUnitOf(parts), kind);
       const isHandmade = kind !== 'own looks' || changed.some(part => part.isHandmade);
-      for (const part of partsOfWritten(groups)) parts.push(fresh[fresh.push({ ...part, isHandmade }) - 1]);
+      const handmadeLines = [
+        ...changed.flatMap(part => [...(part.handmadeLines ?? [])]),
+        ...changedLines(stretch),
+      ];
+      for (const part of partsOfWritten(groups)) {
+        if (isHandmade) markHandmade(part, handmadeLines);
+        parts.push(fresh[fresh.push(part) - 1]);
+      }
       written.push(stretch);
       changed = [];
     };
@@ -384,7 +394,7 @@ export class DomBinding {
    */
   settle(): void {
     const { shown, text } = this;
-    if (!shown.parts.some(({ isHandmade, handmadeLines }) => isHandmade || handmadeLines)) return;
+    if (!shown.parts.some(({ isHandmade, handmadeLines }) => isHandmade || handmadeLines?.size)) return;
     const selection = this.selectionAnchors();
     const byId = new Map(text.read().units.map(unit => [unit.id, unit]));
     const present = (units: readonly { id: UnitId }[]) => units.flatMap(({ id }) => byId.get(id) ?? []);
@@ -437,10 +447,7 @@ export class DomBinding {
       const to = isLast ? units.length : alignment[read - 1] + 1;
       if (!isLast && !(to > from && to < units.length && isBetweenBlocks(units, to))) return;
       const part: Part = { ...joined(groups.slice(first, i + 1)), shared: units.slice(from, to) };
-      if (spared && part.nodes.some(node => node.contains(spared))) {
-        part.isHandmade = part.nodes.includes(spared as ChildNode);
-        part.handmadeLines = new Set([spared]);
-      }
+      if (spared && part.nodes.some(node => node.contains(spared))) markHandmade(part, [spared]);
       fresh.push(part);
       [from, first] = [to, i + 1];
     });
@@ -479,6 +486,26 @@ export class DomBinding {
         .getSelection()
         ?.setBaseAndExtent(anchor.container, anchor.offset, focus.container, focus.offset);
   }
+}
+
+function markHandmade(part: Part, lines: Iterable<Node>): void {
+  part.isHandmade = lineBounds(part.units).length <= mostLines;
+  part.handmadeLines = new Set(lines);
+}
+
+/** The blocks whose own text has changed. */
+function changedLines({ olds, nows }: Stretch): Node[] {
+  const formats = new Map(olds.map(unit => [unit.shared?.id, unit.formats]));
+  const found: Node[] = [];
+  let isChanged = false;
+  for (const { kind, shared, formats: now, path } of nows) {
+    isChanged ||= formats.get(shared?.id) !== now;
+    if (kind !== 'end') continue;
+    const element = path.at(-1)?.element;
+    if (isChanged && element) found.push(element);
+    isChanged = false;
+  }
+  return found;
 }
 
 /** One part for each group; one that shows nothing shared goes with its neighbour. */
