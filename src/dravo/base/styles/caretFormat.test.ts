@@ -117,6 +117,21 @@ test.each([
   expect(shown()).toBe(expected);
 });
 
+test.each([
+  ['<div>|</div>', [], 'cd'],
+  ['<div>|</div>', ['!bold'], 'cd{bold}'],
+  ['<ul><li><div>|</div></li></ul>', [], 'cd'],
+  ['<div>x <b>y|</b></div>', ['{Backspace}'], 'x cd{bold}'],
+])('a word that the keyboard takes back leaves %s its line and %j', async (note, steps, expected) => {
+  editor = await startEditor(`<vq-note>${note}</vq-note>`);
+  selectMarked(editor);
+  for (const step of steps) await act(step);
+  await compose('a', 'ab', 'a', '');
+  await act('~cd');
+  expect(shown()).toBe(expected);
+  expect(editor.field.querySelector('div')?.textContent).toContain('cd');
+});
+
 test('what is chosen at a caret puts nothing into the note, and the toolbar shows it', async () => {
   editor = await startEditor('<vq-note><div>ab|</div></vq-note>', {
     trackchanges: { state: ['bold', 'underline'], value: ['fontsize'], enabled: [] },

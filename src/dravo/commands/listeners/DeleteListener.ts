@@ -1,10 +1,10 @@
 import { unflattenElement } from '../../base/dom/changeNodes';
 import { isEmpty } from '../../base/dom/emptiness';
 import { holdBlanks } from '../../base/dom/mendBlanks';
-import { isDiv, isTextNode } from '../../base/dom/nodeKinds';
+import { isBr, isDiv, isTextNode } from '../../base/dom/nodeKinds';
 import { getNodeLength } from '../../base/dom/walkNodes';
 import { itemFor, listFor } from '../../base/lists/listQueries';
-import { emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
+import { createParagraph, emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectedTexts } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
@@ -26,6 +26,7 @@ export class DeleteListener extends BasePlugin {
   /** What formats the text that is being deleted: what is written in its place goes on in it. */
   private formatting: HTMLElement[] = [];
   private deletedFrom: Node | null = null;
+  private isWordDeleted = false;
 
   constructor() {
     super('dravo.listeners.DeleteListener');
@@ -49,6 +50,9 @@ export class DeleteListener extends BasePlugin {
   }
 
   override handleBeforeInput(event: InputEvent): void {
+    // A phone's keyboard deletes the word that it composes as if it wrote nothing in its place.
+    this.isWordDeleted = event.inputType === 'insertCompositionText' && event.data === '';
+    if (this.isWordDeleted) this.rememberFormatting(this.editor!.getRange());
     if (!event.inputType?.startsWith('delete')) return;
     const [range] = event.getTargetRanges();
     if (range) holdBlanks(range);
@@ -68,8 +72,19 @@ export class DeleteListener extends BasePlugin {
     if (inputType.startsWith('delete') && inputType !== 'deleteCompositionText') this.repair();
   }
 
+  override handleCompositionEnd(): void {
+    if (!this.isWordDeleted) return;
+    this.isWordDeleted = false;
+    this.repair();
+  }
+
   private repair(): void {
     const editor = this.editor!;
+    // With its last letter the note may lose its only line.
+    if (isBr(editor.field.firstChild) && isEmpty(editor.field)) {
+      editor.field.replaceChildren(createParagraph());
+      editor.selectStart(editor.field);
+    }
     const caret = editor.getRange();
     if (!caret || !editor.field.contains(caret.startContainer)) return;
     keepTopSpace(editor.field);
