@@ -173,6 +173,16 @@ test.each(['0.9', '1', '1.1'])(
   },
 );
 
+test.each([['heading', 'h2'], ['inserttodo']])('%s shows the line that it changes', async (...command) => {
+  const editor = await open('win', 100);
+  const { page } = editor;
+  await page.getByText('line3.').click();
+  await scrollTo(page, 'line60.', 100);
+  await editor.call('execCommand', ...command);
+  await expect.poll(() => topOf(page, 'line3.')).toBeGreaterThan(30);
+  await page.close();
+});
+
 test('a table is as high before it is seen as after', async () => {
   const { page } = await open('win', 300);
   const last = page.locator('vq-table').last();

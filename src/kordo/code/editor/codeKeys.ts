@@ -2,12 +2,22 @@ import { closeBracketsKeymap } from '@codemirror/autocomplete';
 import { defaultKeymap, indentLess, indentMore, selectAll } from '@codemirror/commands';
 import { selectNextOccurrence } from '@codemirror/search';
 import type { Extension } from '@codemirror/state';
-import { type EditorView as CodeView, keymap } from '@codemirror/view';
+import { EditorView as CodeView, type Command, keymap } from '@codemirror/view';
 import { exitCode } from 'prosemirror-commands';
 import { AllSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { HistoryDirection } from './historySteps';
 import { leaveCodeBlock } from './leaveCodeBlock';
+
+/** What changes the lines also shows them. */
+const inSight =
+  (command: Command): Command =>
+  code => {
+    if (!command(code)) return false;
+    const { main } = code.state.selection;
+    code.dispatch({ effects: CodeView.scrollIntoView(main, { y: 'nearest', yMargin: 100 }) });
+    return true;
+  };
 
 /** The keys of the code, of which some lead out into the note. */
 export function codeKeys(
@@ -60,6 +70,6 @@ export function codeKeys(
     },
     ...closeBracketsKeymap,
     ...defaultKeymap,
-    { key: 'Tab', run: indentMore, shift: indentLess },
+    { key: 'Tab', run: inSight(indentMore), shift: inSight(indentLess) },
   ]);
 }

@@ -42,7 +42,7 @@ export const headingCommand: CommandModule = {
         if (level) piece.removeMark(pos + 1, pos + 1 + node.content.size, schema.marks.abbr);
       }
     });
-    dispatch(addAnalyticsMeta(tr, 'note-format', level ? String(value) : 'normal'));
+    dispatch(addAnalyticsMeta(tr.scrollIntoView(), 'note-format', level ? String(value) : 'normal'));
     return true;
   },
   /** The kind of block that the selection is in, or holds; none when it touches several. */

@@ -43,7 +43,7 @@ export function macZoomFixPlugin(): Plugin<{ isByPointer: boolean }> {
     pointerY = clientY;
     return false;
   };
-  return new Plugin({
+  return new Plugin<{ isByPointer: boolean }>({
     key,
     state: {
       init: () => ({ isByPointer: false }),

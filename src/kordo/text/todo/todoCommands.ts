@@ -75,9 +75,8 @@ export const insertTodoCommand: CommandModule = {
             piece.insert(pos + 1, todo);
         }
       });
-      tr.scrollIntoView();
     }
-    dispatch(tr.ensureMarks(stored));
+    dispatch(tr.ensureMarks(stored).scrollIntoView());
     return true;
   },
   queryCommandValue: ({ state: { selection } }) =>
