@@ -7,7 +7,6 @@ interface GalleryProps {
   pictures: readonly { src: string; alt: string }[];
   initialIndex: number;
   animated?: boolean;
-  translucent?: boolean;
   /** Read out for the buttons. */
   labels: { previous: string; next: string; close: string };
   onClose: () => void;
@@ -16,7 +15,7 @@ interface GalleryProps {
 
 /** Pictures one by one in the whole window. */
 export function Gallery(props: GalleryProps) {
-  const { pictures, initialIndex, animated, translucent, labels, onClose, onChange } = props;
+  const { pictures, initialIndex, animated, labels, onClose, onChange } = props;
   const dialog = useRef<HTMLDialogElement>(null);
   const [index, setIndex] = useState(initialIndex);
   const [isActualSize, setActualSize] = useState(false);
@@ -29,7 +28,7 @@ export function Gallery(props: GalleryProps) {
     onChange?.(next);
   };
   const picture = pictures[index];
-  const look = [classes.gallery, animated && classes.animated, translucent && classes.translucent];
+  const look = [classes.gallery, animated && classes.animated];
   const arrow = (by: -1 | 1, name: string) => (
     <button
       type="button"
