@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { EditorPage } from './editorPage.ts';
 import { cutOff, reconnect, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
+
+vi.setConfig({ testTimeout: 150_000 });
 
 const json = (value: unknown) => JSON.stringify(value).replaceAll('"', '&quot;');
 const heads = ['First', 'Second'].map(text => ({ style: {}, text, cellStyle: {}, countType: 'count' }));

@@ -27,6 +27,19 @@ function smartTablesIn(doc: Node): TableInfo[] {
   return tables;
 }
 
+/** The smart tables among the blocks that a change has touched, as they were and as they are. */
+function changedTables(before: Node, after: Node): [Node, Node][] {
+  const [were, are] = [before.content.content, after.content.content];
+  const most = Math.min(were.length, are.length);
+  let [first, last] = [0, 0];
+  while (first < most && were[first] === are[first]) first++;
+  while (first + last < most && were[were.length - 1 - last] === are[are.length - 1 - last]) last++;
+  const [old, now] = [were, are].map(blocks =>
+    blocks.slice(first, blocks.length - last).filter(({ type }) => type.name === 'smarttable'),
+  );
+  return old.length === now.length ? old.map((table, i) => [table, now[i]]) : [];
+}
+
 function placeOf({ state: { doc } }: EditorView, name: string): number | undefined {
   for (const { node, pos } of smartTablesIn(doc)) {
     let found: number | undefined;
@@ -66,15 +79,13 @@ export function crossedRowsPlugin(): Plugin {
     appendTransaction(transactions, old, state) {
       const shared = transactions[0].getMeta(pluginKeys.ySync);
       const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
-      const [were, are] = old.doc === state.doc ? [[], []] : [old.doc, state.doc].map(smartTablesIn);
-      if (were.length !== are.length) return null;
-      are.forEach(({ node }, i) => {
-        const table = were[i].node;
-        if (node === table || (isRemote ? !own.size : node.childCount <= table.childCount)) return;
+      if (isRemote && !own.size) return null;
+      for (const [table, node] of changedTables(old.doc, state.doc)) {
+        if (node === table || (!isRemote && node.childCount <= table.childCount)) continue;
         const before = cellsOf(table);
         if (!isRemote) for (const name of cellsOf(node).keys()) if (!before.has(name)) own.add(name);
         if (shared?.isChangeOrigin) waiting.push(...leftBehind(node, before, name => own.has(name)));
-      });
+      }
       return null;
     },
     view: () => ({
