@@ -270,8 +270,9 @@ export class ParseContext {
       }
       const isList = type.isInGroup('list');
       const isItem = type.isInGroup('listitem');
-      const list = isList || isItem ? this.resume(dom.parentElement) : undefined;
-      if ((type.isTextblock || isList) && this.holders.size) this.resumeAround(dom);
+      const list = isItem ? this.resume(dom.parentElement) : undefined;
+      if (isList) this.resumeListAround(dom);
+      else if (type.isTextblock) this.resume(this.holderAround(dom));
       const inner = this.enter(type, attrs, marks, rule.preserveWhitespace);
       if (inner) {
         entered = true;
@@ -314,18 +315,27 @@ export class ParseContext {
     const around = this.holders.get(dom.parentElement);
     // An item that held nothing yet has left its number to this one.
     if (isItem && around && !content.length) around.number--;
-    this.resume(dom.parentElement);
+    if (!isBox(type!)) this.resumeListAround(dom);
     if (isItem && around) around.number++;
     const goesOn = type!.isInGroup('list') ? { ...attrs, start: String(holder.number) } : attrs;
     if (this.enter(type!, goesOn, Mark.none)) holder.context = this.top;
     return holder;
   }
 
-  /** What a line stands in: its list is resumed with the item. */
-  private resumeAround({ parentElement }: HTMLElement): void {
+  /** What a line or list stands in: the nearest item, list or box that was read. */
+  private holderAround({ parentElement }: HTMLElement): HTMLElement | null {
+    if (!this.holders.size) return null;
     let dom = parentElement;
     while (dom && !this.holders.has(dom) && !/^T[DH]$/.test(dom.nodeName)) dom = dom.parentElement;
-    if (dom && !this.holders.get(dom)?.context.type?.isInGroup('list')) this.resume(dom);
+    return dom;
+  }
+
+  /** Lists stand in lists, beside the items. */
+  private resumeListAround(dom: HTMLElement): void {
+    const around = this.holderAround(dom);
+    const type = this.holders.get(around)?.context.type;
+    if (type?.isInGroup('list')) this.resume(around);
+    else if (type?.isInGroup('listitem')) this.resume(around!.parentElement);
   }
 
   /** Finds the nearest open node that takes this one, opening wrappers where needed. */

@@ -23,7 +23,7 @@ export function repairNestedLists(list: Element): void {
 function asListItem(line: HTMLElement): HTMLElement {
   const item = line.ownerDocument.createElement('li');
   // An element that says something of its text, or makes a block of code of it, stays.
-  if (line.attributes.length) item.append(line);
+  if (line.attributes.length || line.nodeName !== 'DIV') item.append(line);
   else {
     item.append(...line.childNodes);
     line.remove();
