@@ -49,9 +49,6 @@ function shiftIndent(tr: Transaction, { pos }: ResolvedPos, by: 1 | -1): void {
 export const indent = (tr: Transaction, $paragraph: ResolvedPos): void => shiftIndent(tr, $paragraph, 1);
 export const outdent = (tr: Transaction, $paragraph: ResolvedPos): void => shiftIndent(tr, $paragraph, -1);
 
-export const startsWithTodo = ({ nodeAfter }: ResolvedPos): boolean =>
-  nodeAfter?.firstChild?.type.name === 'todo';
-
 export function addTodo(tr: Transaction, { pos }: ResolvedPos, todo: Node): void {
   tr.insert(tr.mapping.map(pos + 1), todo);
 }

@@ -15,7 +15,6 @@ import {
   listKinds,
   paragraphsAndListItems,
 } from '../../base/lists/lists';
-import { startsWithTodo } from '../../base/lists/paragraphs';
 import { selectionInMarkers } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
 
@@ -46,15 +45,23 @@ const canBecomeList = ({ selection, schema }: EditorState) =>
   inList(selection.$from) ||
   inList(selection.$to);
 
+/**
+ * The item's own sign takes the place of the box that its line began with. Beside a bullet it would be stored as
+ * a check list's. Answers whether it was ticked.
+ */
+function takeBox(tr: Transaction, line: number): boolean | null {
+  const box = tr.doc.nodeAt(line + 1);
+  if (box?.type.name !== 'todo') return null;
+  tr.delete(line + 1, line + 2);
+  return !!box.attrs.checked;
+}
+
 function paragraphToItem(tr: Transaction, $paragraph: ResolvedPos, kind: ListKind, value: unknown): void {
   // A line of a quote, say, can't become an item, and stays as it is.
   const index = $paragraph.index();
   if (!$paragraph.parent.canReplaceWith(index, index + 1, tr.doc.type.schema.nodes[kind])) return;
-  let checked: boolean | null = kind === 'todolist' ? !!value : null;
-  if (kind === 'todolist' && startsWithTodo($paragraph)) {
-    checked = !!$paragraph.nodeAfter?.firstChild?.attrs.checked;
-    tr.delete($paragraph.pos + 1, $paragraph.pos + 2);
-  }
+  const wasTicked = kind === 'ol' ? null : takeBox(tr, $paragraph.pos);
+  const checked = kind === 'todolist' ? (wasTicked ?? !!value) : null;
   applyIndent(tr, tr.doc.resolve($paragraph.pos + 1), tr.doc.type.schema.nodes[kind], checked);
 }
 
@@ -63,7 +70,8 @@ function changeKind(tr: Transaction, $now: ResolvedPos, kind: ListKind, isTicked
   if ($now.parent.type.name !== kind) {
     tr.setNodeMarkup($now.before(), tr.doc.type.schema.nodes[kind]);
   }
-  const checked = kind === 'todolist' ? isTicked : null;
+  const wasTicked = kind === 'ol' ? null : takeBox(tr, pos + 1);
+  const checked = kind === 'todolist' ? (wasTicked ?? isTicked) : null;
   if ($now.nodeAfter?.attrs.checked !== checked) tr.setNodeAttribute(pos, 'checked', checked);
   joinAdjacentLists(tr, tr.doc.resolve($now.before()), -1);
 }

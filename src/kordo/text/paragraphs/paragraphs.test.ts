@@ -128,6 +128,18 @@ test('a paragraph that starts with a check box becomes a checked item', () => {
   expect(shape(view, 'checked')).toBe('todolist(li checked=true(p(a)))');
 });
 
+test('a bullet takes the place of the check box that its line began with, which a number leaves', () => {
+  const box = () => make('todo', []);
+  const view = openEditor(make('ul', [make('li', p('a'))]), p([box(), 'b|']));
+  run(view, listCommand, 'insertunorderedlist');
+  expect(shape(view)).toBe('ul(li(p(a)) li(p(b)))');
+  const numbered = openEditor(p([box(), 'b|']));
+  run(numbered, listCommand, 'insertorderedlist');
+  expect(shape(numbered)).toBe('ol(li(p(todo() b)))');
+  run(numbered, listCommand, 'insertunorderedlist');
+  expect(shape(numbered)).toBe('ul(li(p(b)))');
+});
+
 test('removing the format leaves the text, its links and its comments', () => {
   const formatted = marked('b', 'bold', ['link', { href: 'http://a' }], ['forecolor', { color: 'red' }]);
   const view = openEditor(
