@@ -150,7 +150,9 @@ function emptyCells({ editor, range, node, offset, forward }: Deletion): boolean
 function selectTable({ range, node, offset, forward }: Deletion): boolean {
   if (!range.collapsed || closest(node, 'table')) return false;
   const paragraph = paragraphFor(node);
-  const isAtEdge = forward ? offset === getNodeLength(node) : offset === 0;
+  // In an empty line WebKit would take the last break, which keeps it open.
+  const end = getNodeLength(node) - (isBr(node.lastChild) ? 1 : 0);
+  const isAtEdge = forward ? offset >= end : offset === 0;
   if (!paragraph || !isAtEdge || (!forward && itemFor(node))) return false;
   const edge = forward ? endContent(paragraph) : startContent(paragraph);
   if (!(edge === node || edge.parentNode === node)) return false;
