@@ -81,8 +81,6 @@ const notToHistory = 'notToHistory';
 
 type Change = 'rendered' | 'written';
 
-/** Another version on show is nothing that the host would have to save. */
-
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {
   readonly doc: Doc;
