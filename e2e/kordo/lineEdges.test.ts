@@ -148,3 +148,15 @@ test('Up and Down keep their column past short lines, and a caret goes where the
   await press('Home', 'ArrowRight', 'Shift+ArrowUp', 'Control+ArrowLeft', 'z');
   await expect.poll(text).toContain('zxabcdef ghiy');
 });
+
+test('keys that select stay in the note at its start, where the arrows alone lead into the title', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize();
+  await editor.setup('<vq-note><div>abc</div></vq-note>');
+  const { keyboard } = editor.page;
+  await editor.page.getByText('abc').click();
+  for (const key of ['Home', 'Shift+ArrowLeft', 'Shift+ArrowUp', 'x']) await keyboard.press(key);
+  await expect.poll(() => editor.content()).toContain('xabc');
+  for (const key of ['Home', 'ArrowLeft', 'y']) await keyboard.press(key);
+  await expect.poll(() => editor.call('queryCommandValue', 'title')).toBe('Notey');
+});

@@ -80,9 +80,11 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
   const isShortcut = event.metaKey || event.ctrlKey;
   const isBackwards = event.key === 'ArrowLeft' || event.key === 'ArrowUp';
   const isMenuOpen = pluginKeys.insertMenu.getState(view.state)?.menuOpened;
+  // With Shift the key selects, and there is nothing more to select.
   if (
     isBackwards &&
     !isShortcut &&
+    !event.shiftKey &&
     !isMenuOpen &&
     isAtNoteStart(view.state.selection) &&
     focusNoteTitle(view)
