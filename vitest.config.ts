@@ -70,6 +70,7 @@ export default defineConfig({
         test: {
           name: 'webkit',
           include: ['e2e/webKit/**/*.test.ts'],
+          maxWorkers: 3,
           sequence: { groupOrder: 2 },
           testTimeout: 60_000,
           hookTimeout: 60_000,
@@ -85,7 +86,7 @@ export default defineConfig({
           name: 'webkit-unit',
           setupFiles: [...unit.test.setupFiles, 'scripts/webKitLeftOut.ts'],
           maxWorkers: 3,
-          sequence: { groupOrder: 3 },
+          sequence: { groupOrder: 2 },
           retry,
           browser: { ...unit.test.browser, provider: webKit(), instances: [{ browser: 'webkit' }] },
         },
