@@ -22,9 +22,24 @@ export function withSerializer(editor: RichTextEditor): RichTextEditor {
   return editor;
 }
 
+/**
+ * The editor follows the page's caret, and puts the page's where its own is when it is next drawn. A key that
+ * came between the two would be taken back: here nothing does.
+ */
+function withPromptCaret(editor: RichTextEditor): RichTextEditor {
+  const { onChange } = editor;
+  editor.onChange = options => {
+    if (options?.operation?.type === 'set_selection') flushSync(() => onChange(options));
+    else onChange(options);
+  };
+  return editor;
+}
+
 const createRichTextEditor = () =>
-  withClipboard(
-    withLists(withSerializer(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor)),
+  withPromptCaret(
+    withClipboard(
+      withLists(withSerializer(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor)),
+    ),
   );
 
 const defaultRoot = '#editor__container';
