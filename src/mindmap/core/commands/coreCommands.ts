@@ -83,8 +83,10 @@ export const execs = {
   switchtheme: always((core, value) => core.switchTheme(String(value !== 'light'))),
   switchmode: always((core, mode) => {
     const layout = layoutOf(core);
-    layout.finishWriting();
-    layout.changeMode(readText(mode));
+    layout.changes.afterLastWord(() => {
+      layout.finishWriting();
+      layout.changeMode(readText(mode));
+    });
   }),
   togglechildren: toggleChildren,
   navigateto: navigateTo,

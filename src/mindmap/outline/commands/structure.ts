@@ -42,14 +42,16 @@ export const undo = step(actions.undo, 'tab_with_repeal');
 export const redo = step(actions.redo, 'tab_with_back');
 
 export function switchMode(_name: string, mode: string): boolean {
-  const { eventManager, platform, isOpenNodeIconSelector } = getState();
+  const { eventManager, platform, isOpenNodeIconSelector, life } = getState();
   if (!eventManager) return false;
-  if (isMobile(platform)) {
-    eventManager.dispatch('toolbarStatus', { hidden: true });
-    if (isOpenNodeIconSelector) dispatch(actions.openNodeIconSelector(false));
-  }
-  eventManager.dispatch('changeMode', mode);
-  return true;
+  return whenComposed({ editor: openEditor(), life }, () => {
+    if (isMobile(platform)) {
+      eventManager.dispatch('toolbarStatus', { hidden: true });
+      if (isOpenNodeIconSelector) dispatch(actions.openNodeIconSelector(false));
+    }
+    eventManager.dispatch('changeMode', mode);
+    return true;
+  });
 }
 
 export function deleteNodeIcon(): boolean {
