@@ -54,7 +54,7 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
     copyPaste: {} as {
       externalContent?: boolean;
       /** What was last taken out of the note. */
-      taken?: { formOf(html: string): string | null; putBack(): boolean };
+      taken?: { formOf(html: string): string | null; putBack(): boolean; forget(): void };
     },
     crypt: {
       uniqueIdCounter: 0,

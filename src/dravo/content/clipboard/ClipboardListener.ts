@@ -77,25 +77,18 @@ export class ClipboardListener extends BasePlugin {
   override handleCopy(event: ClipboardEvent): void {
     if (this.intercepts) this.keepSelected(this.copied);
     if (this.fills) this.fill(event, 'copy');
-    else this.remember();
+    else this.editor!.queryCommandValue('copy');
   }
 
   override handleCut(event: ClipboardEvent): void {
     if (this.fills) this.fill(event, 'cut');
     else {
-      const taken = this.remember();
+      const editor = this.editor!;
+      const taken = new TakenContent(editor, editor.queryCommandValue('copy') as ClipboardPayload);
       taken.beginCut();
       // Once the browser has cut it.
-      this.editor!.life.setTimeout(() => taken.endCut());
+      editor.life.setTimeout(() => taken.awaitPaste());
     }
-  }
-
-  /** What the browser takes by itself. */
-  private remember(): TakenContent {
-    const editor = this.editor!;
-    const taken = new TakenContent(editor, editor.queryCommandValue('copy') as ClipboardPayload);
-    editor.context.copyPaste.taken = taken;
-    return taken;
   }
 
   private fill(event: ClipboardEvent, command: 'copy' | 'cut'): void {

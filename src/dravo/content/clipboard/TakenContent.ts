@@ -39,7 +39,7 @@ function keyOf(html: string): string {
 
 /**
  * What was last copied or cut in the note. A clipboard holds it without what was around it, and a browser
- * writes the page's looks into it. Pasted where it has just been cut, the note is put back as it was.
+ * writes the page's looks into it. Pasted where it has just been taken, the note is as it was.
  */
 export class TakenContent {
   private readonly key: string;
@@ -47,12 +47,16 @@ export class TakenContent {
   private changes: MutationRecord[] = [];
   private before: Place | null = null;
   private after: Place | null = null;
+  private stopWaiting?: () => void;
 
   constructor(
     private readonly editor: Editor,
     private readonly payload: ClipboardPayload,
   ) {
     this.key = keyOf(payload.html);
+    const { copyPaste } = editor.context;
+    copyPaste.taken?.forget();
+    copyPaste.taken = this;
   }
 
   /** The form in which the note had it, if this is it. */
@@ -65,28 +69,39 @@ export class TakenContent {
     this.observer.observe(this.editor.field, allChanges);
   }
 
-  endCut(): void {
-    this.after = placeIn(this.editor);
-    const forget = () => {
-      this.editor.off('change', forget);
-      this.observer.disconnect();
-      this.after = null;
+  /** It has been copied or cut. */
+  awaitPaste(): void {
+    const { editor } = this;
+    this.after = placeIn(editor);
+    this.before ??= this.after;
+    const forget = () => this.forget();
+    editor.on('change', forget);
+    const stay = editor.life.onEnd(forget);
+    this.stopWaiting = () => {
+      editor.off('change', forget);
+      stay();
     };
-    this.editor.on('change', forget);
-    this.editor.life.onEnd(forget);
   }
 
-  /** False: it wasn't cut, or the note or the caret is another one by now. */
+  /** The note has changed: this is content like any other. */
+  forget(): void {
+    this.stopWaiting?.();
+    this.observer.disconnect();
+    this.after = null;
+  }
+
+  /** False: it was never there, or the note or the caret is another one by now. */
   putBack(): boolean {
     const { editor, before, after } = this;
     const now = placeIn(editor);
     if (!before || !after || !now || !(isSamePlace(now, after) || editor.empty)) return false;
-    editor.dispatchBeforeChange();
-    takeBack([...this.changes, ...this.observer.takeRecords()]);
+    const changes = [...this.changes, ...this.observer.takeRecords()];
+    if (changes.length) editor.dispatchBeforeChange();
+    takeBack(changes);
     if (!before.cells.length) selectFromInfo(before.end);
-    editor.dispatchChange();
+    if (changes.length) editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
-    if (this.payload.resources.length) editor.dispatchEvent(EventType.RESOURCES_CHANGED);
+    if (changes.length && this.payload.resources.length) editor.dispatchEvent(EventType.RESOURCES_CHANGED);
     return true;
   }
 }

@@ -15,9 +15,10 @@ export class Copy extends SingleCommand {
     const range = editor.getRange();
     const wanted = { html: true, resources: true, plain: true, ...options };
     const isInNote = range && editor.field.contains(range.commonAncestorContainer);
-    return isInNote || selectedCells(editor).length
-      ? copy(editor, wanted)
-      : copyOutside(range, editor, wanted);
+    if (!isInNote && !selectedCells(editor).length) return copyOutside(range, editor, wanted);
+    const payload = copy(editor, wanted);
+    if (!options && payload.html) new TakenContent(editor, payload).awaitPaste();
+    return payload;
   }
 }
 
@@ -37,8 +38,7 @@ export class Cut extends SingleCommand {
     const taken = new TakenContent(editor, payload);
     taken.beginCut();
     editor.execCommand('delete', 'selection', undefined, true);
-    taken.endCut();
-    editor.context.copyPaste.taken = taken;
+    taken.awaitPaste();
     return payload;
   }
 }

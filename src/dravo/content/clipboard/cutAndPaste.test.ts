@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { selectLetters } from '../testing/selectLetters';
+import type { ClipboardPayload } from './copy';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
@@ -56,6 +57,10 @@ test.each([true, false])(
           editor.field.focus();
           selectLetters(editor, from, from + length);
           const before = savedContent(editor);
+          const { html } = editor.queryCommandValue('copy') as ClipboardPayload;
+          editor.execCommand('paste', html, undefined, true);
+          expect(savedContent(editor), 'pasted over itself').toBe(before);
+          selectLetters(editor, from, from + length);
           const clipboard = await clipboardAfter('{Control>}x{/Control}');
           const left = savedContent(editor);
           const atStart = from > 20;
