@@ -85,9 +85,10 @@ export class ClipboardParser extends ListRepairingParser {
   parseSlice(copied: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
     const whole = withTable(copied, options.context);
     const dom = cleanClipboard(whole, this.schema, isOwnMarkup(whole));
+    const fromNote = !!dom.querySelector('[style*="-vq-clipboard"]');
     spaceEmbedBlocks(dom);
     removeClipboardMarkers(dom);
-    const root = normalizeForeignMarkup(dom, options.context);
+    const root = normalizeForeignMarkup(dom, options.context, fromNote);
     checkboxSpansToTodoLists(root);
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
     const { content, openStart, openEnd } = super.parseSlice(root, {

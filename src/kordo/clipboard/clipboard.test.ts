@@ -497,6 +497,22 @@ describe('copying', () => {
   });
 });
 
+const copiedCrypt = '<img class="vq-crypt" src="data:image/gif;base64,AA==" data-ciphertext="U2VjcmV0">';
+const copiedBox = '<span style="-vq-todo: true;">[x]</span>';
+
+test.each([
+  ['encrypted text', `<ol><li><div>b${copiedCrypt}c</div></li></ol>`, 'ol(li(p("b", crypt, "c")))'],
+  [
+    'a table in an item',
+    `<ol><li><div>b</div><table><tr><td><span style="font-weight: bold; color: #ff0000">c</span>${copiedBox}${copiedCrypt}</td></tr></table></li></ol>`,
+    'ol(li(p("b"))), table(tr(td(p(forecolor(fontweight("c")), todo, crypt))))',
+  ],
+])('what the other editor has copied comes whole: %s', (_, html, expected) => {
+  expect(paste(editor(), `<div style="-vq-clipboard: true;">a</div>${html}`)).toBe(
+    `doc(p("a"), ${expected})`,
+  );
+});
+
 test('foreign markup becomes ordinary blocks in a step of its own', () => {
   const view = editor();
   paste(view, '<div><p style="float:left">a</p><p>b</p></div>');

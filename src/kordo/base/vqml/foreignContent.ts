@@ -2,12 +2,12 @@ import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { findInRange, type ResolvedRange } from '../document/findNodes';
-import { clearPastedFormatting } from '../document/resetBlockFormatting';
 import { removeZeroWidthSpaces, replaceElementTag } from '../page/domNodes';
 import { syncColumnWidths } from '../tables/columnWidths';
 import { simplifyDoc } from './markupNormalizer';
-import { readMarkup } from './readMarkup';
+import { normalizeMarkup } from './readMarkup';
 import { holdsUnknownElements } from './unknownElements';
+import { VqmlParser } from './vqmlParser';
 
 /** Cells hold plain lines: headings become such, and an inner table gives what its own cells hold. */
 function simplifyCells(container: Element): void {
@@ -45,6 +45,15 @@ function markCodeAndQuotes(container: Element): void {
     }
 }
 
+/** What was set aside, as elements of the kinds that the editor has. */
+export function regularElements(vqml: string | null): DocumentFragment {
+  const container = parseInert(vqml ?? '');
+  removeZeroWidthSpaces(container);
+  simplifyCells(container);
+  markCodeAndQuotes(container);
+  return normalizeMarkup(container, simplifyDoc);
+}
+
 /** Puts ordinary blocks in the place of a block of foreign markup; null where there is none. */
 export function foreignContentToBlocks(
   transaction: Transaction | null | undefined,
@@ -54,24 +63,23 @@ export function foreignContentToBlocks(
   const at = transaction.mapping.map(pos, -1);
   const node = transaction.doc.nodeAt(at);
   if (node?.type.name !== 'foreigncontent') return null;
-  const container = parseInert(node.attrs.vqml ?? '');
-  removeZeroWidthSpaces(container);
-  simplifyCells(container);
-  markCodeAndQuotes(container);
-  const { content } = readMarkup(container, node.type.schema, simplifyDoc, { strict: true });
+  const { content } = VqmlParser.fromSchema(node.type.schema).parse(regularElements(node.attrs.vqml), {
+    strict: true,
+    preserveWhitespace: 'full',
+  });
   return transaction.replaceWith(at, at + node.nodeSize, content);
 }
 
 export const foreignContentPositions = (range: ResolvedRange): ResolvedPos[] =>
   findInRange(range, node => node.type.name === 'foreigncontent');
 
-/** Foreign blocks at the top of a loaded note become ordinary ones, unless that would lose something. */
+/** Foreign blocks at the top of a loaded note become ordinary ones with all their formats, unless that would lose something. */
 export function simplifyForeignContent(state: EditorState): EditorState {
   const { tr } = state;
   state.doc.forEach((node, pos) => {
     if (node.type.name !== 'foreigncontent' || holdsUnknownElements(parseInert(node.attrs.vqml ?? '')))
       return;
-    if (foreignContentToBlocks(tr, pos)) clearPastedFormatting(tr, pos, pos + 1);
+    foreignContentToBlocks(tr, pos);
   });
   return tr.docChanged ? fixTables(state.apply(tr)) : state;
 }

@@ -9,9 +9,12 @@ const { div, span, a, vqtext, foreigncontent } = markupStructureSchema.nodes;
 const specOf = (node: Node) => node.type.spec as StructureSpec;
 const isInline = (node: Node) => !!specOf(node).defaultsToInline;
 const isList = ({ type: { name } }: Node) => name === 'ul' || name === 'ol';
-/** What is a block of its own wherever it stands. */
-const isMedia = ({ type: { name } }: Node) =>
-  name === 'vqmedia' || name === 'img' || name === 'image' || name === 'foreigncontent';
+/** What is a block of its own wherever it stands. In copied text a picture stands for what is encrypted. */
+const isMedia = ({ type: { name }, attrs }: Node) =>
+  name === 'vqmedia' ||
+  (name === 'img' && !/\bvq-crypt\b/.test(attrs.other?.class)) ||
+  name === 'image' ||
+  name === 'foreigncontent';
 const isCode = (node: Node) => !!node.attrs.style?.includes('--vq-codeblock:');
 const styleOf = (node: Node): string | null => node.attrs.style ?? null;
 const withAttrs = (node: Node, attrs: object) =>

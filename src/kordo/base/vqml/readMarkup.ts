@@ -42,10 +42,9 @@ export function readMarkup(
   container: Node,
   schema: Schema,
   normalize: (structure: DocNode) => DocNode,
-  options: { strict?: boolean } = {},
 ): DocNode {
   const fragment = normalizeMarkup(container, normalize);
-  return VqmlParser.fromSchema(schema).parse(fragment, { ...options, preserveWhitespace: 'full' });
+  return VqmlParser.fromSchema(schema).parse(fragment, { preserveWhitespace: 'full' });
 }
 
 /** Normalises the runs of blocks that need it, in place. */
