@@ -1,6 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { media, openClient, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
 
@@ -66,11 +67,16 @@ test.each(['Enter', 'a press elsewhere', 'a save', 'the end of the note'])(
     await page.keyboard.type('a.example');
     await page.mouse.move(5, 700, { steps: 3 });
     await page.waitForTimeout(600);
+    // The host saves meanwhile, and interrupts nobody.
+    await editor.content();
     await page.keyboard.type('/b');
     let saved = '';
     if (end === 'Enter') await page.keyboard.press('Enter');
-    else if (end === 'a press elsewhere') await page.getByText('Before').click();
-    else if (end === 'the end of the note') {
+    else if (end === 'a press elsewhere') {
+      await page.locator('vq-noteheader textarea').click();
+      await page.keyboard.type('title');
+      expect(await editor.content()).not.toContain('title');
+    } else if (end === 'the end of the note') {
       await page.evaluate(() => {
         const host = window as any;
         const { handlePageEvent } = host.noteEditor;
@@ -84,5 +90,31 @@ test.each(['Enter', 'a press elsewhere', 'a save', 'the end of the note'])(
     }
     saved ||= await editor.content();
     expect(decodeURIComponent(saved)).toContain('a.example/b');
+  },
+);
+
+test.each(['a file is named', 'a memo is written', 'code is folded'])(
+  'after %s, the next keys are in the text',
+  async what => {
+    const editor = await openClient(browser, 'win');
+    const { page } = editor;
+    const code = '<div style="--vq-codeblock:true;"><div>code</div></div>';
+    await showNote(editor, code + media('pdf') + media('audio', [{ time: 10, text: 'old' }]));
+    if (what === 'code is folded') {
+      await page.locator('.cm-content').click();
+      await page.locator('.code-block [aria-expanded]').first().click();
+    } else {
+      await page.getByText('a.pdf').click();
+      if (what === 'a file is named') {
+        await page.getByRole('button', { name: 'Rename' }).first().click();
+      } else await page.getByRole('button', { name: 'Edit', exact: true }).click();
+      await page.keyboard.type('words');
+      await page.keyboard.press('Enter');
+    }
+    await page.keyboard.type('NEXT');
+    const saved = await editor.content();
+    expect(saved).toMatch(/>NEXTAfter</);
+    expect(saved.match(/vq-media/g)).toHaveLength(2);
+    expect(saved).toContain('code');
   },
 );

@@ -12,6 +12,7 @@ import { copyByPlatform } from '../../base/page/browsers';
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
 import type { BlockPlace } from '../../base/views/blockActions';
+import { goOnWriting } from '../../base/views/goOnWriting';
 import { setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockChanges';
 import type { EmbeddedCodeEditor } from '../editor/createEmbeddedCodeEditor';
 import { copyWhole, getToolbarMenuConfig, report } from './getToolbarMenuConfig';
@@ -68,7 +69,9 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
     if (pos !== undefined) run({ view, pos });
   };
   const fold = here(target => {
+    const { hasFocus } = cm.editor;
     setCodeblockCollapse({ ...target, opened: isFolded ? FoldState.Open : FoldState.Close });
+    if (hasFocus) goOnWriting({ view, getPos });
     report(isFolded ? 'click_unfold_block' : 'click_fold_block');
   });
   const copy = here(() => {

@@ -22,6 +22,7 @@ function MemoField({ mark, marks }: RowProps) {
     <li>
       <time>{formatAudioTime(mark.time)}</time>
       <InlineNameInput
+        block={marks.block}
         value={mark.text}
         placeholder={kordoL10n.t('audio mark input placeholder')}
         label={kordoL10n.t('audio mark')}

@@ -44,6 +44,7 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
   };
 
   return {
+    block,
     list,
     /** The one that is being written stands on top. */
     rows: editing ? [editing, ...list.filter(({ time }) => time !== editing.time)] : list,

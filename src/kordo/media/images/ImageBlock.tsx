@@ -74,7 +74,8 @@ function useLinkMenu(block: NodeViewProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the callbacks look the picture up when they run.
   useEffect(() => {
     if (!position) return;
-    const onLinkChange = (changed: string) => handleLinkChanged(block, changed);
+    const onLinkChange = (changed: string, isWriting?: boolean) =>
+      handleLinkChanged(block, changed, isWriting);
     dispatchToStore(
       updateImageLinkMenu({
         link,

@@ -1,37 +1,53 @@
-import { useState } from 'react';
-import { useOpenEdit } from '../../../common/note/useNote';
+import { useRef, useState } from 'react';
+import { TextField } from '../../../common/ui/controls/TextField';
 import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
+import type { ImageLinkMenuState } from '../../base/store/slices/popovers/imageLinkMenu';
 import { useStoreValue } from '../../base/store/useStoreValue';
 
 interface LinkFieldProps {
   link: string;
-  onChange: (link: string) => void;
+  onChange: NonNullable<ImageLinkMenuState['onLinkChange']>;
   onLeave: () => void;
 }
 
 function LinkField({ link, onChange, onLeave }: LinkFieldProps) {
-  const [value, setValue] = useState(link);
-  const apply = () => {
-    if (value !== link) onChange(value);
+  const [typed, setTyped] = useState<string>();
+  /** What the note has got of it on the way, and what it had before. */
+  const written = useRef<{ text: string; before: string }>(undefined);
+  const write = (text: string) => {
+    if (text === (written.current?.text ?? link)) return;
+    written.current = { text, before: written.current?.before ?? link };
+    onChange(text, true);
   };
-  useOpenEdit(noteLives, { write: apply, close: onLeave });
+  const value = typed ?? link;
+  const finish = () => {
+    written.current = { text: value, before: value };
+    onChange(value);
+  };
+  const giveUp = () => {
+    const before = written.current?.before ?? link;
+    written.current = { text: value, before };
+    onChange(before);
+  };
   return (
     <form
       onSubmit={event => {
         event.preventDefault();
-        onChange(value);
+        finish();
       }}
     >
-      <input
-        type="text"
+      <TextField
         inputMode="url"
         value={value}
         placeholder="https://"
         aria-label={kordoL10n.t('Link')}
-        onChange={event => setValue(event.target.value)}
+        edit={{ lives: noteLives, write, close: onLeave }}
+        onChange={setTyped}
+        onEnter={finish}
+        onEscape={giveUp}
         onBlur={() => {
-          apply();
+          write(value);
           onLeave();
         }}
       />
@@ -56,9 +72,9 @@ export function ImageLinkMenu() {
       onMouseLeave={onMouseLeave}
     >
       <LinkField
-        key={`${reference}${link}`}
+        key={reference}
         link={link}
-        onChange={changed => onLinkChange?.(changed)}
+        onChange={(changed, isWriting) => onLinkChange?.(changed, isWriting)}
         onLeave={() => onMouseLeave?.()}
       />
     </div>

@@ -23,16 +23,19 @@ import { encodeExtras, type ImageExtras, imageExtras, isMindMap, mindMapTree } f
 
 const t = (key: string) => kordoL10n.t(key);
 
-function updateMarksAttr(block: Block, change: ImageExtras): void {
-  const extras = { ...imageExtras(blockAt(block)?.node.attrs.marks), ...change };
-  if (setBlockAttrs(block, { marks: encodeExtras(extras) })) block.view.focus();
+function updateMarksAttr(block: Block, change: ImageExtras, isWriting = false): void {
+  const before = imageExtras(blockAt(block)?.node.attrs.marks);
+  const marks = encodeExtras({ ...before, ...change });
+  if (marks !== encodeExtras(before) && !setBlockAttrs(block, { marks })) return;
+  if (!isWriting) block.view.focus();
 }
 
 const handleAlignChanged = (block: Block, alignment: 'left' | 'center' | 'right') =>
   updateMarksAttr(block, { align: alignment === 'left' ? undefined : alignment });
 
-export function handleLinkChanged(block: Block, link: string): void {
-  if (!addressRuns(link)) updateMarksAttr(block, { link: parseLinkUrl(link.trim())?.full });
+/** `isWriting`: somebody is still at it, or has turned to something else. */
+export function handleLinkChanged(block: Block, link: string, isWriting?: boolean): void {
+  if (!addressRuns(link)) updateMarksAttr(block, { link: parseLinkUrl(link.trim())?.full }, isWriting);
 }
 
 /** Hands a mind map to the host's editor; its answer replaces this block. */

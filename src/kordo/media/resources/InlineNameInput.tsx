@@ -3,8 +3,12 @@ import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
+import type { BlockPlace } from '../../base/views/blockActions';
+import { goOnWriting } from '../../base/views/goOnWriting';
 
 export interface InlineNameInputProps {
+  /** The field stands in it. */
+  block: BlockPlace;
   value?: string;
   placeholder?: string;
   className?: string;
@@ -36,6 +40,7 @@ export function InlineNameInput(props: InlineNameInputProps) {
       if (event.key !== 'Enter' || isInputMethodKey(event)) return;
       event.preventDefault();
       props.onInputDone?.(text);
+      goOnWriting(props.block);
     } else if (event.type.includes('drag')) event.preventDefault();
   });
   const finish = useEffectEvent((text: string) => props.onInputDone?.(text));

@@ -9,10 +9,19 @@ export const sizeOf = ({ attrs: { filesize } }: Node): string =>
 
 /** A resource's name, or the field that changes it. */
 export function ResourceTitle({ rename, size }: { rename: Rename; size?: string }) {
-  const { name, ext, isRenaming, store, finish } = rename;
+  const { block, name, ext, isRenaming, store, finish } = rename;
   const label = kordoL10n.t('file menu rename');
   if (isRenaming)
-    return <InlineNameInput value={name} label={label} onSave={store} onInputDone={finish} onBlur={finish} />;
+    return (
+      <InlineNameInput
+        block={block}
+        value={name}
+        label={label}
+        onSave={store}
+        onInputDone={finish}
+        onBlur={finish}
+      />
+    );
   return (
     <span className="resource-title">
       {name || kordoL10n.t('Untitled Attachment')}

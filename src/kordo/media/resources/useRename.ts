@@ -33,5 +33,5 @@ export function useRename(block: NodeViewProps, more: object = {}) {
     started.current = undefined;
     setRenaming(false);
   };
-  return { name, ext, isRenaming, start, store, finish };
+  return { block, name, ext, isRenaming, start, store, finish };
 }

@@ -5,7 +5,8 @@ export interface ImageLinkMenuState {
   position: { left: number; top: number } | null;
   link: string;
   reference: string | null;
-  onLinkChange?: (link: string) => void;
+  /** `isWriting`: the focus stays where the user has it. */
+  onLinkChange?: (link: string, isWriting?: boolean) => void;
   onMouseEnter?: () => void;
   onMouseLeave?: () => void;
 }

@@ -1,0 +1,26 @@
+import { Selection, TextSelection } from 'prosemirror-state';
+import { platform } from '../config/platform';
+import { type BlockPlace, blockAt } from './blockActions';
+
+/**
+ * What had the focus in a block is gone, and the writer hasn't turned to anything else. The next keys go where the
+ * note's caret is. If that is in the block, or if a block is selected, they go to the next line of text: nothing may
+ * be written unseen or replaced.
+ */
+export function goOnWriting(place: BlockPlace): void {
+  const { view } = place;
+  // On a phone the focus would bring the keyboard back up.
+  if (platform.getIsMobile() || !view.editable) return;
+  const { selection, tr, doc } = view.state;
+  const found = blockAt(place);
+  const start = found?.pos ?? selection.from;
+  const end = found ? start + found.node.nodeSize : selection.to;
+  const isInBlock = selection.from < end && selection.to > start;
+  if (isInBlock || !(selection instanceof TextSelection)) {
+    const line =
+      Selection.findFrom(doc.resolve(end), 1, true) ?? Selection.findFrom(doc.resolve(start), -1, true);
+    if (!line) return;
+    view.dispatch(tr.setSelection(line));
+  }
+  view.focus();
+}
