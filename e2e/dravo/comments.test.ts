@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { dravoRooms, patiently, settled, type Writer } from './dravoRooms.ts';
 import { lines } from './dravoShellPage.ts';
 
-const { rooms, join, share } = dravoRooms();
+const { rooms, reopen, join, share } = dravoRooms();
 
 const content = lines(
   '<b>Plans for spring</b>',
@@ -135,4 +135,29 @@ test('commented text is edited as any other, and keeps its thread', { timeout: 1
   }
   await ana.host.exec('active', false);
   expect(await ana.host.exec('comment', { action: 'collapse' })).toBe(false);
+});
+
+test('a comment that is half written waits until its note is opened again', async () => {
+  const { guid, writers } = await share(lines('one two three'));
+  const [ana, ben] = writers;
+  await comment(ana, 'one', 'why?');
+  const reply = ana.page.getByPlaceholder('Reply...');
+  await reply.click();
+  await ana.page.keyboard.type('half a reply');
+  await ana.select('three');
+  await ana.host.exec('comment');
+  await ana.page.getByPlaceholder('Add a comment...').waitFor();
+  await ana.page.keyboard.type('half a comment');
+  await ana.host.call('cleanup');
+  // The thread that nobody has begun is gone for all.
+  await expect.poll(() => ben.page.locator('vq-comment').allTextContents(), patiently).toEqual(['one']);
+
+  await reopen(ana, guid, 0, lines('one two three'));
+  await ana.page.locator('vq-comment').click();
+  expect(await reply.inputValue()).toBe('half a reply');
+  await ana.select('two');
+  await ana.host.exec('comment');
+  expect(await ana.page.getByPlaceholder('Add a comment...').inputValue()).toBe('half a comment');
+  await ana.page.keyboard.press('Control+Enter');
+  await expect.poll(() => marked(ben, 'enabled'), patiently).toEqual(['one', 'two']);
 });

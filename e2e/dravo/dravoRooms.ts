@@ -110,7 +110,19 @@ export function dravoRooms() {
 
   /** `content` is what this writer's host has of the note. */
   async function open(guid: string, number: number, content: string, options: Options = {}): Promise<Writer> {
-    const host = await forTest(browser => DravoShellPage.open(browser, options.browser));
+    const writer = new Writer(await forTest(browser => DravoShellPage.open(browser, options.browser)));
+    await reopen(writer, guid, number, content, options);
+    return writer;
+  }
+
+  /** In the same page. */
+  async function reopen(
+    { host }: Writer,
+    guid: string,
+    number: number,
+    content: string,
+    options: Options = {},
+  ): Promise<void> {
     await host.show(content, {
       note: { guid, title: 'Plans for spring' },
       realtime: { enabled: true, commenting: true, url: url() },
@@ -122,7 +134,6 @@ export function dravoRooms() {
       },
       ...options.config,
     });
-    return new Writer(host);
   }
 
   async function join(...args: Parameters<typeof open>): Promise<Writer> {
@@ -142,7 +153,7 @@ export function dravoRooms() {
     return { guid, writers };
   }
 
-  return { rooms, expired, create, open, join, share, url };
+  return { rooms, expired, create, open, reopen, join, share, url };
 }
 
 /** Waits until the service has all changes and all pages read the same; answers that. */

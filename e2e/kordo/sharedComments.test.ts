@@ -90,3 +90,24 @@ test('in a narrow window a press on the text takes the comments away', async () 
   await page.locator('.vq-comment-text').click();
   await bar.waitFor();
 });
+
+test('comments that are half written wait until their note is opened again', async () => {
+  const { guid, pages } = await share('<p>one word here</p>', 'web');
+  const [a] = pages;
+  const thread = await comment(a, 'word', 'Why?');
+  const reply = a.page.getByPlaceholder('Reply…');
+  await reply.click();
+  await a.page.keyboard.type('half a reply');
+  await a.page.getByRole('button', { name: 'Edit' }).click();
+  await a.page.keyboard.type(' And how?');
+  await a.setup('<vq-note><p>another</p></vq-note>', { guid: 'another' });
+  await a.setup('', { guid, realtime: {} });
+  await expect.poll(() => isInNote(a, thread)).toBe(true);
+  await a.call(
+    'execCommand',
+    'scrollToThreadBlock',
+    JSON.stringify({ threadId: thread, notifyClient: true }),
+  );
+  await expect.poll(() => reply.inputValue()).toBe('half a reply');
+  expect(await a.page.getByPlaceholder('Write a comment').inputValue()).toBe('Why? And how?');
+});

@@ -1,4 +1,5 @@
 import type { YEvent, Map as YMap } from 'yjs';
+import { CommentDrafts } from '../../common/collab/CommentDrafts';
 import type { CommentingState, CommentRecord, Person, ThreadRecord } from '../base/editor/CommentingState';
 import type { Editor } from '../base/editor/Editor';
 import { closeFullSize } from '../base/editor/fullSize';
@@ -39,6 +40,7 @@ export function initState(editor: Editor, userId: string): void {
   state.ui = {
     user: readMany(sharedUsers(editor), 'id')[userId] ?? null,
     findMentions: query => userConnections.match(query) as Person[],
+    drafts: new CommentDrafts(`${editor.config.note.guid} ${userId}`),
     collapsed: true,
     compact: isCompact(),
     archive: null,

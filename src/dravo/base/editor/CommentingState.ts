@@ -1,3 +1,5 @@
+import type { CommentDrafts } from '../../../common/collab/CommentDrafts';
+
 /** Somebody who can be mentioned. */
 export interface Person {
   name?: string;
@@ -61,6 +63,7 @@ export interface CommentUiState {
   /** Null for somebody who isn't among the note's users. */
   user: UserRecord | null;
   findMentions: (query: string) => Person[];
+  drafts: CommentDrafts<string>;
   collapsed: boolean;
   compact: boolean;
   archive: ArchiveState | null;

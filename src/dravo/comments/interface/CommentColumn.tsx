@@ -39,6 +39,7 @@ export function CommentColumn({
   archive,
   field,
   findMentions,
+  drafts,
 }: CommentUiState) {
   const [heights, setHeights] = useState<ReadonlyMap<string, number>>(new Map());
   const updateHeight = useCallback(
@@ -46,7 +47,7 @@ export function CommentColumn({
       setHeights(known => (known.get(id) === height ? known : new Map(known).set(id, height))),
     [],
   );
-  const context = useMemo(() => ({ findMentions, drafts: new Map<string, string>() }), [findMentions]);
+  const context = useMemo(() => ({ findMentions, drafts }), [findMentions, drafts]);
 
   // The cards stay where they are when the caret leaves a thread.
   const last = useRef({ anchor: -1, collapsed });

@@ -9,7 +9,9 @@ import {
   useState,
 } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { useOpenEdit } from '../../../common/note/useNote';
 import { AnchoredTooltip } from '../../../common/ui/tooltip/AnchoredTooltip';
+import { noteLives } from '../../base/editor/noteLives';
 import { loc } from '../../base/l10n/loc';
 import { CommentContent, pageRect, personIn } from '../markup/CommentContent';
 import { ColumnContext } from './ColumnContext';
@@ -41,10 +43,11 @@ const mentionAt = ({ target }: MouseEvent) =>
 export function CommentEditor({ id, threadId, text = '', editing, creating, initiater }: CommentEditorProps) {
   const { findMentions, drafts } = useContext(ColumnContext);
   const isWriting = editing || creating;
-  const draftKey = creating ? threadId : `comment ${id}`;
+  // A new thread that is left goes; its words wait for the next one.
+  const draftKey = initiater ? 'new thread' : creating ? threadId : `comment ${id}`;
   const content = useMemo(() => {
     const made = new CommentContent(text, findMentions);
-    if (isWriting && drafts.has(draftKey)) made.parse(drafts.get(draftKey)!);
+    if (isWriting && drafts.has(draftKey)) made.parse(drafts.get(draftKey) ?? '');
     return made;
   }, [text, findMentions, isWriting, drafts, draftKey]);
   const [firstText] = useState(content.source);
@@ -53,6 +56,9 @@ export function CommentEditor({ id, threadId, text = '', editing, creating, init
   const [tooltip, setTooltip] = useState<ReactNode>(null);
   const area = useRef<HTMLTextAreaElement>(null);
   const copy = useRef<HTMLDivElement>(null);
+
+  // A thread without a comment leaves no marker behind.
+  useOpenEdit(initiater ? noteLives : undefined, { close: () => sendComment({ action: 'highlight' }) });
 
   useEffect(() => {
     if (!editing && !initiater) return;

@@ -11,7 +11,7 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import type { ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
-import { isAnswered, useDraftKeys } from './drafts';
+import { isAnswered, useDrafts } from './drafts';
 import { quoteLabel } from './quoteLabel';
 import { sendComment } from './sendComment';
 import { ThreadCard } from './ThreadCard';
@@ -27,7 +27,7 @@ function close(): void {
 /** Somebody may resolve a thread, or delete its words, under the hands of one who is answering it. */
 function useShownThreads(): ThreadInfo[] {
   const open: ThreadInfo[] = useStoreValue(state => state.commentNavBar.comments.unresolved) ?? [];
-  useDraftKeys();
+  useDrafts();
   const [shown, setShown] = useState(open);
   const isOpen = ({ guid }: ThreadInfo) => open.some(thread => thread.guid === guid);
   const now = [...open];

@@ -4,7 +4,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import classes from './commentBar.module.css';
-import { type Draft, drafts, keepDraft, mentionedIn } from './drafts';
+import { type Draft, draftOf, keepDraft, mentionedIn } from './drafts';
 
 interface CommentEditorProps {
   /** Under which name what isn't sent yet is kept. */
@@ -27,7 +27,7 @@ const nameBefore = (text: string) => /(?:^|\s)@([^\s@]*)$/.exec(text)?.[1];
 /** Where a comment is written. Enter sends it, Shift and Enter start a new line, "@" offers who can be mentioned. */
 export function CommentEditor(props: CommentEditorProps) {
   const { draftKey, placeholder, initial = blank, autoFocus, isResting, onSend, onCancel } = props;
-  const [draft, setDraft] = useState(drafts.get(draftKey) ?? initial);
+  const [draft, setDraft] = useState(() => draftOf(draftKey) ?? initial);
   const [refusal, setRefusal] = useState<string>();
   const value = draft.text;
   const [name, setName] = useState<string>();
@@ -35,7 +35,10 @@ export function CommentEditor(props: CommentEditorProps) {
   const contacts: Contact[] = useStoreValue(state => state.commentNavBar.contacts) ?? [];
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
-    if (autoFocus) field.current?.focus({ preventScroll: true });
+    const area = field.current;
+    if (!autoFocus || !area) return;
+    area.focus({ preventScroll: true });
+    area.setSelectionRange(area.value.length, area.value.length);
   }, [autoFocus]);
 
   const isMeant = ({ nickname }: Contact) =>

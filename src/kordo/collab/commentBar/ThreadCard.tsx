@@ -11,6 +11,7 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import { currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
+import { draftOf } from './drafts';
 import { quoteLabel } from './quoteLabel';
 import { sendComment } from './sendComment';
 
@@ -82,7 +83,7 @@ function DeleteQuestion({ text, onAnswer }: { text: string; onAnswer: (isSure: b
 
 function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo }) {
   const isEditable = useCanWrite();
-  const [isEdited, setEdited] = useState(false);
+  const [isEdited, setEdited] = useState(() => draftOf(`edit ${comment.guid}`) !== undefined);
   const [isAsking, setAsking] = useState(false);
   const { guid, author, nickname, createTime, text, mentions = [] } = comment;
   const ids = { threadId, commentId: guid };

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
-import { noteLives } from '../../base/editor/noteLives';
+import { CommentDrafts } from '../../../common/collab/CommentDrafts';
+import { editorStore } from '../../base/store/editorStore';
 import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 import type { ThreadInfo } from '../comments/threadRecords';
 
@@ -9,31 +10,38 @@ export interface Draft {
   picked: readonly Contact[];
 }
 
-/** What isn't sent yet outlasts its field: the caret moves on, the panel closes, a thread is resolved. */
-export const drafts = new Map<string, Draft>();
-
-noteLives.onEveryEnd(() => drafts.clear());
+/** What isn't sent yet outlasts its field, and the note's page: the caret moves on, a thread is resolved. */
+const draftsOfNote = () => {
+  const { noteInformation, user } = editorStore.getState();
+  return new CommentDrafts<Draft>(`${noteInformation.guid} ${user.userID ?? ''}`);
+};
 
 const hearers = new Set<() => void>();
+let changes = 0;
+
+export const draftOf = (key: string): Draft | undefined => draftsOfNote().get(key);
 
 export function keepDraft(key: string, draft: Draft): void {
-  if (draft.text) drafts.set(key, draft);
-  else drafts.delete(key);
+  if (draft.text) draftsOfNote().set(key, draft);
+  else draftsOfNote().delete(key);
+  changes++;
   for (const hear of hearers) hear();
 }
 
 /** Has a component follow which fields hold something. */
-export const useDraftKeys = (): string =>
+export const useDrafts = (): number =>
   useSyncExternalStore(
     hear => {
       hearers.add(hear);
       return () => void hearers.delete(hear);
     },
-    () => [...drafts.keys()].join(),
+    () => changes,
   );
 
-export const isAnswered = ({ guid, comments }: ThreadInfo): boolean =>
-  drafts.has(guid) || !!comments?.some(comment => drafts.has(`edit ${comment.guid}`));
+export function isAnswered({ guid, comments }: ThreadInfo): boolean {
+  const drafts = draftsOfNote();
+  return drafts.has(guid) || !!comments?.some(comment => drafts.has(`edit ${comment.guid}`));
+}
 
 /** Those of the picked whose names still stand in the text. "@Ann Lee" doesn't name "Ann". */
 export function mentionedIn({ text, picked }: Draft): Contact[] {
