@@ -41,8 +41,11 @@ function shownBlockAt(holder: Element, y: number): Element | undefined {
   return (hasLines && shownBlockAt(contentDOM, y)) || block;
 }
 
+/** Of a line that ends here so much must be seen, or else one looks at the next. */
+const leastSeen = 4;
+
 export function placeAt({ dom }: EditorView, y: number): ReadingPlace | undefined {
-  const block = shownBlockAt(dom, y);
+  const block = shownBlockAt(dom, y + leastSeen);
   if (!block) return undefined;
   const { top, height } = block.getBoundingClientRect();
   const share = height ? Math.min(1, Math.max(0, (y - top) / height)) : 0;
