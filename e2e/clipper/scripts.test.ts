@@ -42,6 +42,8 @@ test('the article comes with the styles that only the host can read', async () =
     'cdn.test/t/a.css': 'p{color:red}',
   });
   const asked: string[] = [];
+  // The view looks for what a fetched sheet imports beside the page, and is slow to find that it isn't there.
+  await page.route('**/more/b.css', () => {});
   const clip = await clipPage(page, {
     scripts,
     getResource: href => {

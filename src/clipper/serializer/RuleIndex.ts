@@ -63,8 +63,8 @@ const holds = (element: Element, sign: string) => computedStyleOf(element).getPr
 
 /** What the host has fetched of the page's sheets, where that stands apart from the page's own list. */
 export interface FetchedSheets {
-  /** Imported sheets whose rules stand in the page once more, as `style` elements. */
-  replacedSheets?: ReadonlySet<CSSStyleSheet>;
+  /** Imports whose rules stand in the page once more, as `style` elements. */
+  replacedImports?: ReadonlySet<unknown>;
   /** Sheets without an element, by the node in front of whose sheet they count. */
   standIns?: ReadonlyMap<Node | null, CSSStyleSheet[]>;
 }
@@ -188,11 +188,7 @@ export class RuleIndex {
       } else if (kind === 'CSSNestedDeclarations') {
         this.#addRule(rule as DeclaringRule, context.parent, context);
       } else if (kind === 'CSSImportRule') {
-        if (
-          !rule.styleSheet ||
-          this.fetched.replacedSheets?.has(rule.styleSheet) ||
-          !this.#usable(rule.media)
-        )
+        if (!rule.styleSheet || this.fetched.replacedImports?.has(rule) || !this.#usable(rule.media))
           continue;
         const layer = rule.layerName == null ? context.layer : this.#layer(context, rule.layerName);
         this.#addSheet(rule.styleSheet, { ...context, layer });

@@ -59,13 +59,17 @@ function canAccessCssRules(sheet: CSSStyleSheet): boolean {
   }
 }
 
+/** What a fetched sheet imports, the view may still be looking for in the wrong place. */
+const isImported = ({ styleSheet, supportsText }: CSSImportRule, origin: string | undefined): boolean =>
+  styleSheet !== null || (origin !== undefined && (!supportsText || CSS.supports(supportsText)));
+
 /**
  * The first phase of a clip: what the page may not read of its own style sheets, the host fetches, and
  * it stands in the page as `style` elements for as long as the clip takes.
  */
 export class StyleSheetCollection {
-  /** Imported sheets whose rules the host's answer has put into the page once more. */
-  readonly replacedSheets = new Set<CSSStyleSheet>();
+  /** Imports whose rules the host's answer has put into the page once more. */
+  readonly replacedImports = new Set<unknown>();
   /** Sheets for what the page's policy keeps out of it, by the node in front of which they would stand. */
   readonly standIns = new Map<Node | null, CSSStyleSheet[]>();
   /** Every request, in its order. */
@@ -165,7 +169,7 @@ export class StyleSheetCollection {
 
     const sheet = style.sheet ?? this.#standIn(style, parent ? owner : null);
     // Where the host's fetch failed, the page may still read the sheet itself.
-    if (rule?.styleSheet && sheet?.cssRules.length) this.replacedSheets.add(rule.styleSheet);
+    if (rule && sheet?.cssRules.length) this.replacedImports.add(rule);
     this.#outstandingStyleSheets.push(sheet);
   }
 
@@ -183,11 +187,11 @@ export class StyleSheetCollection {
     }
     const origin = owner?.dataset?.corvantaOriginatingUrl;
     for (const rule of sheet.cssRules as Iterable<CSSRule> as Iterable<CSSImportRule>) {
-      if (rule.type !== 3 || !rule.styleSheet) continue;
-      const loaded = rule.styleSheet.href ?? rule.href;
+      if (rule.type !== 3 || !isImported(rule, origin)) continue;
+      const loaded = rule.styleSheet?.href ?? rule.href;
       const href = origin ? new URL(rule.href, origin).href : loaded;
       // The view resolves the imports of a fetched sheet against the page: that is some other sheet.
-      if (href !== loaded) this.replacedSheets.add(rule.styleSheet);
+      if (href !== loaded) this.replacedImports.add(rule);
       if (this.#stylesAdded.some(request => request.href === href)) continue;
       // Both conditions must hold, and an element has room for one.
       const own = mediaMatch(media, this.document) && rule.media.mediaText;
