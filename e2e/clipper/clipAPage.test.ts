@@ -25,7 +25,9 @@ const article = () => `<!doctype html><title>How tides work - Harbour Paper</tit
   <body><ul>${'<li><a href="/x">Ferry times</a></li>'.repeat(20)}</ul>
   <div id="story"><h1>How tides work</h1><p>${sentence.repeat(6)}</p><img src="sea.png" width="300" height="200">
   <h2>Three things</h2><ol><li>The moon <img src="sea.png" width="50" height="40"></li><li>The<b> sun</b></li></ol><p>${sentence.repeat(6)}</p>
-  <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table><p><a href="magnet:?xt=tides">Tables</a> <a href="javascript:void 0">Print</a></p><p id="stolen">Nothing.</p></div>
+  <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table>
+  <pre><span style="display:block">if (ebb)</span>  wait()<br>sail()</pre><div style="white-space:pre">  moon:
+    full</div><ol start="4"><li>Neaps</li></ol><p><a href="magnet:?xt=tides">Tables</a> <a href="javascript:void 0">Print</a></p><p id="stolen">Nothing.</p></div>
   <script>
     function Map() {}
     try { stolen.textContent = 'Stolen: ' + parent.document.title } catch {}
@@ -83,6 +85,9 @@ test.each(['an address', 'a saved page'])(
     );
     expect(note.vqml).toContain('<td><div>Monday</div></td>');
     expect(note.vqml).toContain('<div><a href="magnet:?xt=tides">Tables</a> Print</div>');
+    expect(note.vqml).toContain('--vq-codeblock:true;">if (ebb)\n  wait()\nsail()</div>');
+    expect(note.vqml).toContain('<div>\u00a0\u00a0moon:<br/>\u00a0\u00a0\u00a0\u00a0full</div>');
+    expect(note.vqml).toContain('<ol start="4"><li><div>Neaps</div></li></ol>');
     expect(note.vqml).toContain('Nothing.');
     expect(note.vqml).not.toMatch(/Ferry|Stolen/);
     const [hash] = Object.keys(note.resources);

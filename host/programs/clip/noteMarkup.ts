@@ -74,7 +74,8 @@ function pictureLink({ alt, src }: HTMLImageElement): string {
   return /^https?:/.test(src) ? `<a href="${escapeText(src)}">${escapeText(text)}</a>` : escapeText(text);
 }
 
-const gap = /\s/;
+const gap = /[ \t\r\n\f]/;
+const gaps = /[ \t\r\n\f]+/g;
 const lineBreak = '<br/>';
 
 /** A line begins and ends with what it says. */
@@ -101,6 +102,41 @@ const textOf = (node: Node): string[] => {
 
 const needsNoGap = (line: string) => !line || gap.test(line[line.length - 1]) || line.endsWith(lineBreak);
 
+/** Code as it stands: pages end its lines by a sign, a break or a box of their own. */
+function codeOf(element: Element): string {
+  let code = '';
+  for (const child of element.childNodes) {
+    if (child.nodeType === Node.TEXT_NODE) code += child.nodeValue;
+    else if (child.nodeName === 'BR') code += '\n';
+    else if (child instanceof HTMLElement && !isDecoration(child)) {
+      const isLine = blocks.has(child.nodeName) || /^(?:block|flex|grid)$/.test(child.style.display);
+      if (isLine && code && !code.endsWith('\n')) code += '\n';
+      code += codeOf(child);
+      if (isLine && !code.endsWith('\n')) code += '\n';
+    }
+  }
+  return code;
+}
+
+/** How a text's white space shows, which its element or one around it says. */
+function whiteSpaceOf(node: Node): string {
+  for (let outer = node.parentElement; outer; outer = outer.parentElement)
+    if (outer.style.whiteSpace) return outer.style.whiteSpace;
+  return 'normal';
+}
+
+/** A text as a line of a note holds it: its breaks and its indents too, where the page shows them. */
+function lineText(node: Node): string {
+  const text = escapeText(node.nodeValue ?? '');
+  const whiteSpace = whiteSpaceOf(node);
+  if (!/^(?:pre|break-spaces)/.test(whiteSpace)) return text.replace(gaps, ' ');
+  const spaced =
+    whiteSpace === 'pre-line' ? text : text.replace(/\t/g, '    ').replace(/^ +| {2,}/gm, keepGap);
+  return spaced.replace(/\r?\n/g, lineBreak);
+}
+
+const keepGap = (blanks: string) => '\u00a0'.repeat(blanks.length);
+
 /**
  * Note markup of a clip: its texts, headings, lists, tables, pictures and emphasis. The page's fonts,
  * colours and layout stay behind, since the note has its own, for paper as for the dark.
@@ -121,8 +157,8 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
 
   const inline = (node: Node, out: string[]): void => {
     if (node.nodeType === Node.TEXT_NODE) {
-      const text = escapeText((node.nodeValue ?? '').replace(/[ \t\r\n\f]+/g, ' '));
-      line += needsNoGap(line) ? text.trimStart() : text;
+      const text = lineText(node);
+      line += needsNoGap(line) ? text.replace(/^[ \t\r\n\f]+/, '') : text;
       return;
     }
     if (!(node instanceof HTMLElement) || isDecoration(node)) return;
@@ -215,7 +251,7 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
     } else if (nodeName === 'TABLE') {
       table(element as HTMLTableElement, out);
     } else if (nodeName === 'PRE') {
-      const code = (element.textContent ?? '').replace(/^\n|\s+$/g, '');
+      const code = codeOf(element).replace(/^\n|\s+$/g, '');
       if (code) out.push(`<div style="--vq-codeblock:true;">${escapeText(code)}</div>`);
     } else if (nodeName === 'BLOCKQUOTE') {
       const inner = contentOf(element);
@@ -234,8 +270,8 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
   const list = (element: HTMLElement, out: string[]): void => {
     const tag = element.nodeName.toLowerCase();
     let items: string[] = [];
-    let first = 1;
-    let next = 1;
+    let first = Math.max(1, (element as HTMLOListElement).start || 1);
+    let next = first;
     const endList = () => {
       const start = tag === 'ol' && first > 1 ? ` start="${first}"` : '';
       if (items.length > 0) out.push(`<${tag}${start}>${items.join('')}</${tag}>`);
@@ -304,7 +340,7 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
  */
 function isDecoration(element: HTMLElement): boolean {
   const { style, parentElement, previousSibling } = element;
-  if (style.display === 'none') return true;
+  if (style.display === 'none' || style.visibility === 'hidden' || style.opacity === '0') return true;
   if (style.position === 'absolute' && style.width === '1px' && style.height === '1px') return true;
   return (
     parentElement?.nodeName === 'LI' &&

@@ -2,8 +2,10 @@
 export const builtInNames = [
   'Array',
   'CSS',
+  'Date',
   'JSON',
   'Map',
+  'Math',
   'Number',
   'Object',
   'Reflect',

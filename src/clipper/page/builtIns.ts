@@ -8,6 +8,7 @@ const replaceable: Partial<Record<Name, string>> = {
   Array: 'from',
   CSS: 'supports',
   JSON: 'stringify',
+  Math: 'max',
   Reflect: 'get',
 };
 

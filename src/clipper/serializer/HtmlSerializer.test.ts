@@ -95,6 +95,16 @@ test.each([
       `<img src="${location.origin}/f.jpg"></img>`,
   ],
   [
+    'what stands in a picture’s place until it comes is not the picture',
+    '<img src="http://b.test/img/blank.gif" data-original="http://b.test/a.jpg"><img src="http://b.test/c.jpg" data-src="x">',
+    '<img src="http://b.test/a.jpg"></img><img src="http://b.test/c.jpg"></img>',
+  ],
+  [
+    'buttons go, but for those that are a heading’s words',
+    '<h3><button>Why?</button></h3><h3>How <button>Copy link</button></h3><button>Share</button>',
+    '<h3><span>Why?</span></h3><h3>How </h3>',
+  ],
+  [
     'videos are their picture',
     '<video src="v" poster="http://a.test/p"></video>',
     '<img src="http://a.test/p"></img>',
@@ -288,13 +298,36 @@ test.each([
 
 test.each([
   ['readings keep their brackets', '<ruby>漢字<rp>(</rp><rt>かんじ</rt><rp>)</rp></ruby>', '漢字(かんじ)'],
+  ['readings get brackets', '<ruby>東<rt>とう</rt>京<rt>きょう</rt></ruby>', '東(とう)京(きょう)'],
+  [
+    'a formula is there once',
+    '<p><i class="heard"><math><mi>x</mi></math></i><i aria-hidden="true">x</i></p>',
+    'x',
+  ],
+  [
+    'a formula drawn in lines has its words',
+    '<p><svg aria-hidden="true"><path/></svg><i class="heard"><math><mi>y</mi></math></i></p>',
+    'y',
+  ],
   [
     'drawings say what they show',
     '<svg><desc>a</desc><metadata>b</metadata><defs><text>c</text></defs><symbol><text>d</text></symbol><text>e</text></svg>',
     'e',
   ],
 ])('what the browser hides, and what is never drawn: %s', async (_, html, text) => {
-  expect((await serialize(page(`<div>${html}</div>`))).replace(/<[^>]*>/g, '')).toBe(text);
+  const clip = await serialize(
+    page(`<div>${html}</div>`, '.heard{position:absolute;clip:rect(1px,1px,1px,1px)}'),
+  );
+  expect(clip.replace(/<[^>]*>/g, '')).toBe(text);
+  expect(clip).not.toContain('clip:');
+});
+
+test('what fades in as the reader comes near is seen in the clip', async () => {
+  const root = page(
+    '<div><section>a</section><p style="opacity:0;visibility:hidden">b</p><i>#</i></div>',
+    'section, i{opacity:0}',
+  );
+  expect(await serialize(root)).toContain('<div>a</div><p>b</p><i style="opacity:0;">#</i>');
 });
 
 test('the links of a picture’s parts work on', async () => {

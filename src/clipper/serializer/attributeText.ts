@@ -21,12 +21,21 @@ function addressOfLink(element: Element): string {
 const waitingAddresses = ['data-src', 'data-original', 'data-lazy-src', 'data-actualsrc'];
 const waitingSets = ['data-srcset', 'data-lazy-srcset'];
 
+const placeholderNames =
+  /(?:^|[^a-z])(?:blank|spacer|transparent|pixel|placeholder|loading|loader|spinner|lazy|1x1|gr[ae]y)[^/]*$/i;
+
+/** Whether the address is that of a picture, and not of what stands there until it comes. */
+const isPicture = (address: string, { naturalWidth = 0, naturalHeight = 0 }: Partial<HTMLImageElement>) =>
+  address !== '' &&
+  !address.startsWith('data:') &&
+  !placeholderNames.test(address.split(/[?#]/, 1)[0]) &&
+  (naturalWidth === 0 || naturalWidth * naturalHeight > 4);
+
 /** The address of a picture that the page has yet to load; nothing for one that has an address of its own. */
 export function waitingAddress(element: Element): string | undefined {
-  const { currentSrc } = element as Partial<HTMLImageElement>;
+  const { currentSrc = '' } = element as Partial<HTMLImageElement>;
   const own = getAttribute(element, 'src')?.trim() ?? '';
-  // A placeholder is written into its address.
-  if ((own && !own.startsWith('data:')) || (currentSrc && !currentSrc.startsWith('data:'))) return;
+  if (isPicture(own, element) || isPicture(currentSrc, element)) return;
   const parent = parentNode(element);
   const sources = isElement(parent) && nodeName(parent) === 'PICTURE' ? queryAll(parent, 'source') : [];
   const find = (names: string[]) => {

@@ -58,6 +58,19 @@ function fixHeight(element: Element, map: StyleMap): void {
   if (computedStyleOf(element).position !== 'fixed' && !computedStyleOf(parent).height) height.value = 'auto';
 }
 
+/**
+ * Pages and their sections fade in, many of them only when the reader comes near, and the clip may be taken
+ * before. What is unseen for another reason lies over the page, or in a line.
+ */
+function fixOpacity(element: Element, map: StyleMap, isAround: boolean): void {
+  if (Number(map.get('opacity')?.value) !== 0) return;
+  const { position, display, cssFloat } = computedStyleOf(element);
+  const isSection = /^(?:static|relative)$/.test(position) && cssFloat === 'none' && !/^inline/.test(display);
+  if (!isAround && !isSection) return;
+  map.delete('opacity');
+  map.delete('visibility');
+}
+
 /** Tables don't inherit fonts in old documents; the clip is one. */
 function fixQuirksModeTableInheritance(element: Element, map: StyleMap): void {
   if (!/^(?:table|caption)$/i.test(nodeName(element)) || documentOf(element).compatMode === 'BackCompat')
@@ -81,8 +94,6 @@ function resolve(element: Element, context: StyleContext, strip: readonly string
 
   const stripped = element === context.element ? strippableProperties : strip;
   for (const name of stripped) map.delete(name);
-  // A page that fades in may be clipped before it does.
-  if (stripped.length > 0 && Number(map.get('opacity')?.value) === 0) map.delete('opacity');
   fixHeight(element, map);
   fixUserSelect(map);
   for (const [name, value] of own) {
@@ -94,6 +105,7 @@ function resolve(element: Element, context: StyleContext, strip: readonly string
     );
   }
   settleAll(map, element);
+  fixOpacity(element, map, stripped.length > 0);
   return {
     style: styleAttribute(map),
     before: page && generatedContent(element, 'before', matched, map, page.counters),

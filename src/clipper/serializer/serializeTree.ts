@@ -3,10 +3,12 @@ import {
   attributes,
   computedStyleOf,
   getAttribute,
+  isElement,
   nodeName,
   nodeType,
   nodeValue,
   parentNode,
+  queryAll,
   queryFirst,
   shownChildren,
 } from '../page/dom';
@@ -112,6 +114,26 @@ const isUndrawn = (element: Element) =>
  */
 const hiddenByBrowsers = /^(?:area|rp)$/i;
 
+/**
+ * Beside a formula that they draw, pages keep a copy for those who listen, clipped away. One of the two is
+ * enough; where the drawing is made of lines, only the copy has words.
+ */
+function repeatsFormula(element: Element, { map }: StyleResolution): boolean {
+  if (!map?.get('clip')?.value.startsWith('rect(') || !queryFirst(element, 'math')) return false;
+  const drawings = queryAll(parentNode(element) as Element, ':scope > [aria-hidden="true"]');
+  const isWritten = (drawn: Element) =>
+    drawn !== element && nodeName(drawn) !== 'svg' && !queryFirst(drawn, 'svg');
+  if (Array.from(drawings).some(isWritten)) return true;
+  for (const name of ['position', 'clip', 'width', 'height', 'overflow']) map.delete(name);
+  return false;
+}
+
+/** The clip sets readings behind their words, where they need brackets. Many pages leave them to the browser. */
+function lacksBrackets(element: Element): boolean {
+  const parent = parentNode(element);
+  return nodeName(element) === 'RT' && isElement(parent) && !queryFirst(parent, ':scope > rp');
+}
+
 /** What the page hides is no part of the clip; for the root only its own attribute counts. */
 function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): boolean {
   if (!map) return false;
@@ -175,8 +197,10 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     } else if (keepStyle) {
       addPicEmbeddedYoutubeVideo(element);
       style = resolveStyle(element, context);
-      if (isHidden(element, style, isRoot)) return;
+      if (isHidden(element, style, isRoot) || repeatsFormula(element, style)) return;
     }
+    if (lacksBrackets(element))
+      style = { ...style, before: `(${style.before ?? ''}`, after: `${style.after ?? ''})` };
 
     text += `<${name}`;
     const picture = pictureSource(element);

@@ -1,4 +1,4 @@
-import { getAttribute, nodeName } from '../page/dom';
+import { getAttribute, isElement, nodeName, parentNode, textContent } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
 
 const names = (text: string): ReadonlySet<string> => new Set(text.split(' '));
@@ -36,9 +36,18 @@ const renamed: Record<string, string | undefined> = {
   VIDEO: 'img',
 };
 
+/** Questions that fold their answers away, and columns that can be sorted, are buttons all over. */
+function isHeadingText(button: Element): boolean {
+  for (let outer = parentNode(button); isElement(outer); outer = parentNode(outer))
+    if (/^(?:H[1-6]|TH|DT|SUMMARY|LEGEND|CAPTION)$/i.test(nodeName(outer)))
+      return textContent(outer)?.trim() === textContent(button)?.trim();
+  return false;
+}
+
 /** The name under which an element is written; its own name when it is to be dropped. */
 export function transformNode(element: Element): string {
   const name = nodeName(element).toUpperCase();
+  if (name === 'BUTTON' && isHeadingText(element)) return 'span';
   if (name === 'INPUT' && getAttribute(element, 'type')?.toLowerCase() === 'image') return 'img';
   const other = hasOwn(renamed, name) ? renamed[name] : undefined;
   if (other) return other;
