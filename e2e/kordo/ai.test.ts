@@ -101,8 +101,17 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
   await hears(page, 'contentChanged');
   expect(await content(page)).toContain('Summary of it');
 
+  // The last letters of a title are told before the note goes.
+  await page.frameLocator('iframe').locator('vq-noteheader textarea').click();
+  await page.keyboard.type('book');
+  expect(
+    await page.evaluate(
+      `MP.execCommand('clear'); told.findLast(([name]) => name === 'titleChanged')[1].title`,
+    ),
+  ).toBe('Notebook');
+
   // The next note has a frame of its own, as high as it is.
-  await page.evaluate(`told.length = 0; MP.execCommand('clear')`);
+  await page.evaluate(`told.length = 0`);
   await page.locator('iframe').waitFor({ state: 'detached' });
   await page.evaluate(
     `MP.execCommand('setupMediaPage', { wjurl: '../kordo-framed.html', mediaData: { contentClass: 'SIMPLE_NOTE' } })`,

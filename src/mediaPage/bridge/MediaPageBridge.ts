@@ -61,6 +61,8 @@ export class MediaPageBridge {
   MP!: MediaPageCommands;
   private readonly sizer = new FrameSizer();
   private isListening = false;
+  /** The open note's, as the host knows it. */
+  private title?: string;
 
   constructor() {
     MediaPageBridge.instance = this;
@@ -157,6 +159,7 @@ export class MediaPageBridge {
     const editor = this.frameWindow?.VQ;
     if (!editor?.queryCommandValue) return;
     try {
+      this.tellTitle(editor.queryCommandValue('title'));
       const ask = (name: string, argument?: object) =>
         parseJson<Record<string, unknown>>(String(editor.queryCommandValue?.(name, argument)));
       if (!ask('changes', { reset: false }).contentChanged) return;
@@ -168,6 +171,14 @@ export class MediaPageBridge {
     } catch (error) {
       log.error('The last changes could not be told:', errorText(error));
     }
+  }
+
+  private tellTitle(value: unknown): void {
+    const known = this.title;
+    this.title = undefined;
+    const title = String(value ?? '').trim();
+    if (known !== undefined && title !== known)
+      this.forwardToClient({ name: 'titleChanged', info: { title } });
   }
 
   renderMediaPage(given: MediaPageSetup): void {
@@ -250,10 +261,17 @@ export class MediaPageBridge {
         log.debug(`VQ.${name} stays in the page`, command);
         return;
       }
+      if (name === 'setup') this.learnTitle(args[0]);
+      if (name === 'execCommand' && command === 'title') this.learnTitle(args[1]);
       return this.filterCommandResult(name, command, editor[name](...args));
     } catch (error) {
       log.error(`调用VQ.${name}方法时出错:`, errorText(error));
     }
+  }
+
+  /** From a record that has it, or as it is. */
+  private learnTitle(value: unknown): void {
+    this.title = String((isRecord(value) ? value.title : value) ?? '').trim();
   }
 
   /** True for a call that is the page's own business. */
@@ -317,6 +335,7 @@ export class MediaPageBridge {
     if (name === 'ready') return false;
     try {
       if (name === 'setupDone') this.fitFrame();
+      if (name === 'titleChanged') this.learnTitle(info);
       if (name === 'openLink' && isRecord(info)) this.keepSelection(info);
     } catch (error) {
       log.error(`${name}:`, errorText(error));
