@@ -80,6 +80,15 @@ test('copy, cut and paste by key go through the host, and typing goes on after t
   await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: copied.html }] });
   await page.keyboard.type('!');
   expect(await editor.content()).toContain('three<b>two!</b>');
+
+  await page.locator('#vq-note b').first().dblclick();
+  await page.keyboard.press('Control+x');
+  expect(await editor.notifications('cut')).toHaveLength(1);
+  const cut = JSON.parse(await editor.call('execCommand', 'cut', {}));
+  expect(cut.plain).toBe('two');
+  expect(await editor.content()).not.toContain('two</b>');
+  await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: cut.html }] });
+  expect(await editor.content()).toContain('one <b>two</b>');
 });
 
 test.each(['web', 'android'])(

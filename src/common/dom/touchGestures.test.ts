@@ -44,6 +44,7 @@ test('a finger that rests presses, one that moves does nothing', () => {
   touch('pointerup');
   touch('pointerdown');
   touch('pointermove', 30);
+  vi.advanceTimersByTime(1000);
   touch('pointerup', 30);
   touch('pointerdown');
   touch('pointerdown', 50, { isPrimary: false });

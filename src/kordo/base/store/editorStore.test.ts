@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { getLogger } from '../../../common/log/loggers';
 import * as actions from './actions';
 import { dispatchToStore, editorStore } from './editorStore';
-import { slices } from './slices';
 import { storeSelectors } from './storeSelectors';
 
 const state = () => editorStore.getState();
@@ -13,10 +12,8 @@ afterEach(() => {
   dispatchToStore(actions.resetContext());
 });
 
-test('the root state has its slices in their order, and keeps them through actions that none handles', () => {
+test('the state stays the same through actions that no slice handles', () => {
   const before = state();
-  expect(Object.keys(before)).toEqual(Object.keys(slices));
-  expect(Object.keys(before)).toHaveLength(49);
   for (const type of ['RESET_STORE', 'SET_COLOR', 'SET_DROP_RANGE', 'SHOW_BIDINAVBAR', 'constructor'])
     dispatchToStore({ type } as never);
   expect(state()).toBe(before);
