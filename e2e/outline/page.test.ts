@@ -71,6 +71,14 @@ test('two switches in one turn are one, and a save in between holds what was typ
   expect((await outline.names()).filter(name => /mode/i.test(name))).toEqual(['modeChanged', 'editorMode']);
 });
 
+test('map and outline count the same nodes', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a', { _children: [node('a1')] }), node('b')));
+  for (const mode of ['mindmap', 'outline'] as const) {
+    await outline.page.getByText('Nodes: 3', { exact: true }).waitFor();
+    await outline.switchTo(mode);
+  }
+});
+
 test('the theme holds through every switch', async () => {
   const outline = await OutlinePage.open(browser, root(node('a')), 'mac', {}, { outlineModeEnabled: false });
   const background = () => outline.page.evaluate(() => getComputedStyle(document.body).backgroundColor);

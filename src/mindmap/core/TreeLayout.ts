@@ -223,7 +223,8 @@ export class TreeLayout {
       links: placed.links,
       allPositionMap: placed.positions,
     });
-    this.nodeAmount = [...walkTree(this.data)].length;
+    // As the outline counts them: without the root.
+    this.nodeAmount = [...walkTree(this.data)].length - 1;
     if (isContentChange) {
       noteChanges.note(this.eventManager);
       this.asStored = undefined;
