@@ -1,3 +1,5 @@
+import { requestedPart } from './requestedPart.mjs';
+
 const rate = 8000;
 const seconds = 24;
 
@@ -24,17 +26,9 @@ function sampleRecording() {
   return file;
 }
 
-/** Sends the part of the recording that the player asks for. */
 export function sendRecording(request, response) {
   const file = sampleRecording();
-  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
-  const start = Math.min(Number(first ?? 0), file.length - 1);
-  const end = Math.min(Number(last || file.length - 1), file.length - 1);
-  response.writeHead(first === undefined ? 200 : 206, {
-    'Content-Type': 'audio/wav',
-    'Accept-Ranges': 'bytes',
-    'Content-Length': end - start + 1,
-    ...(first !== undefined && { 'Content-Range': `bytes ${start}-${end}/${file.length}` }),
-  });
+  const { status, start, end, headers } = requestedPart(request, file.length);
+  response.writeHead(status, { 'Content-Type': 'audio/wav', ...headers });
   response.end(file.subarray(start, end + 1));
 }

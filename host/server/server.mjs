@@ -4,6 +4,7 @@ import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createAIGateway } from './aiGateway.mjs';
 import { Conflict } from './notesFolder.mjs';
+import { requestedPart } from './requestedPart.mjs';
 import { sendRecording } from './sampleRecording.mjs';
 import { templateCatalogue } from './templateCatalogue.mjs';
 import { createTemplateService } from './templateService.mjs';
@@ -49,8 +50,9 @@ function statusOf(error) {
 /** Both ends are closed in any case: also when the browser wants no more, or the file can't be read on. */
 async function stream(response, file, headers) {
   const handle = await open(file);
-  response.writeHead(200, headers);
-  await pipeline(handle.createReadStream(), response);
+  const { status, start, end, headers: about } = requestedPart(response.req, (await handle.stat()).size);
+  response.writeHead(status, { ...headers, ...about });
+  await pipeline(handle.createReadStream({ start, end }), response);
 }
 
 async function bodyOf(request) {

@@ -98,6 +98,21 @@ test('a file that the browser wants no more, or that can not be read, ends one a
   expect((await ask('GET', `/resources/${folderInItsPlace}`)).status).toBe(404);
 });
 
+test('a player gets the part of a recording that it is wound to', async () => {
+  const { hash } = JSON.parse((await ask('POST', '/api/resources', '0123456789')).text);
+  // Stored with its quotation marks.
+  const cases = [
+    ['bytes=3-5', 206, '234'],
+    ['bytes=9-', 206, '89"'],
+    ['bytes=9-99', 206, '89"'],
+    ['bytes=0-', 206, '"0123456789"'],
+    ['bytes=99-', 200, '"0123456789"'],
+    ['', 200, '"0123456789"'],
+  ] as const;
+  for (const [range, status, text] of cases)
+    expect(await ask('GET', `/resources/${hash}`, undefined, { range })).toEqual({ status, text });
+});
+
 test('a page finds the host objects before its own scripts', async () => {
   expect((await ask('GET', '/pages/page.html')).text).toContain('<head><script>Object.assign(window');
 });
