@@ -3,8 +3,8 @@ import { addressRuns, parseAddress } from '../../../src/common/trust/addresses';
 
 /** Clip markup as elements that run nothing. */
 export function readClip(markup: string): HTMLElement {
-  // Those have no end tag in HTML.
-  const html = markup.replace(/<\/(?:br|hr|img|col|area)>/g, '');
+  // Those have no end tag in HTML. What a picture holds is for browsers that can't show the video or drawing.
+  const html = markup.replace(/(<img\b[^>]*>).*?<\/img>/gs, '$1').replace(/<\/(?:br|hr|col|area)>/g, '');
   const options = {
     RETURN_DOM: true,
     FORBID_TAGS: ['style', 'form'],
@@ -94,11 +94,6 @@ function trimLine(text: string): string {
   }
   return text.slice(start, end);
 }
-
-const textOf = (node: Node): string[] => {
-  const text = node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '').trim() : '';
-  return text ? [`<div>${escapeText(text.replace(/\s+/g, ' '))}</div>`] : [];
-};
 
 const needsNoGap = (line: string) => !line || gap.test(line[line.length - 1]) || line.endsWith(lineBreak);
 
@@ -217,22 +212,16 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
     line = line.trim() ? `${before}${open.join('')}${line}${close.join('')}` : before;
   };
 
-  const contentOf = (element: Element): string[] => {
+  const partsOf = (nodes: Iterable<Node>): string[] => {
     const out: string[] = [];
     const [outerLine, outerAlign] = [line, align];
     line = '';
-    for (const child of element.childNodes) inline(child, out);
+    for (const node of nodes) inline(node, out);
     endLine(out);
     [line, align] = [outerLine, outerAlign];
     return out;
   };
-
-  /** A block's text as one line, for places that hold no other blocks. */
-  const oneLine = (element: Element): string =>
-    contentOf(element)
-      .filter(part => part.startsWith('<div'))
-      .map(part => part.replace(/^<div[^>]*>|<\/div>$/g, ''))
-      .join(' ');
+  const contentOf = (element: Element): string[] => partsOf(element.childNodes);
 
   const block = (element: HTMLElement, out: string[]): void => {
     const { nodeName } = element;
@@ -240,12 +229,13 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
     const { textAlign } = element.style;
     if (textAlign) align = /^(?:center|right)$/.test(textAlign) ? ` style="text-align:${textAlign};"` : '';
     if (/^H[1-6]$/.test(nodeName)) {
-      const text = oneLine(element);
-      const pictures = contentOf(element).filter(
-        part => part.startsWith('<vq-media') || part.startsWith('<img'),
-      );
-      if (text) out.push(`<${nodeName.toLowerCase()}>${text}</${nodeName.toLowerCase()}>`);
-      out.push(...pictures);
+      const inner = contentOf(element);
+      const isLine = (part: string) => part.startsWith('<div');
+      const lines = inner.filter(isLine).map(part => part.replace(/^<div[^>]*>|<\/div>$/g, ''));
+      if (lines.length > 0)
+        out.push(`<${nodeName.toLowerCase()}>${lines.join(' ')}</${nodeName.toLowerCase()}>`);
+      // A heading is one line: what else the page has put into it follows.
+      out.push(...inner.filter(part => !isLine(part)));
     } else if (nodeName === 'UL' || nodeName === 'OL') {
       list(element, out);
     } else if (nodeName === 'TABLE') {
@@ -253,6 +243,8 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
     } else if (nodeName === 'PRE') {
       const code = codeOf(element).replace(/^\n|\s+$/g, '');
       if (code) out.push(`<div style="--vq-codeblock:true;">${escapeText(code)}</div>`);
+      const pictures = [...element.querySelectorAll('img')].filter(image => !isSign(image));
+      out.push(...pictures.map(picture).filter(markup => markup !== undefined));
     } else if (nodeName === 'BLOCKQUOTE') {
       const inner = contentOf(element);
       if (inner.length > 0 && inner.every(part => part.startsWith('<div'))) {
@@ -285,11 +277,9 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
       return;
     }
     for (const item of element.childNodes) {
-      const inner = item instanceof Element ? contentOf(item) : textOf(item);
-      if (item.nodeName === 'UL' || item.nodeName === 'OL') {
-        list(item as HTMLElement, items);
-        continue;
-      }
+      const inner: string[] = [];
+      if (item.nodeName === 'UL' || item.nodeName === 'OL') list(item as HTMLElement, inner);
+      else inner.push(...partsOf(item.nodeName === 'LI' ? item.childNodes : [item]));
       const nested = inner.filter(part => /^<[uo]l[ >]/.test(part));
       const texts = inner.filter(part => part.startsWith('<div'));
       const others = inner.filter(part => !nested.includes(part) && !texts.includes(part));
