@@ -33,7 +33,7 @@ export function normalizeForeignMarkup(
   removeZeroWidthSpaces(fragment);
   // What was set aside becomes ordinary blocks: at once with all its formats, or right after the paste.
   for (const aside of fragment.querySelectorAll('foreign-content'))
-    if (fromNote) aside.replaceWith(regularElements(aside.getAttribute('vqml')));
+    if (fromNote) aside.replaceWith(...regularElements(aside.getAttribute('vqml'), true).childNodes);
     else aside.setAttribute('data-simplify-on-paste', 'true');
   return fragment;
 }

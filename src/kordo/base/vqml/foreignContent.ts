@@ -6,17 +6,24 @@ import { removeZeroWidthSpaces, replaceElementTag } from '../page/domNodes';
 import { syncColumnWidths } from '../tables/columnWidths';
 import { simplifyDoc } from './markupNormalizer';
 import { normalizeMarkup } from './readMarkup';
+import { spreadBlockStyles } from './staging/spreadBlockStyles';
 import { holdsUnknownElements } from './unknownElements';
 import { VqmlParser } from './vqmlParser';
 
-/** Cells hold plain lines: headings become such, and an inner table gives what its own cells hold. */
+/** Cells from elsewhere hold plain lines. */
 function simplifyCells(container: Element): void {
   for (const rule of container.querySelectorAll('td hr, th hr')) rule.remove();
   for (const heading of container.querySelectorAll(':is(td, th) :is(h1, h2, h3, h4, h5, h6)'))
     replaceElementTag(heading, 'p');
+}
+
+/** A table in a cell gives what its own cells hold. */
+function dissolveInnerTables(container: Element): void {
   for (const table of Array.from(container.querySelectorAll('td table, th table')).reverse()) {
     const lines = Array.from(table.querySelectorAll('td, th, caption'), cell => {
       const line = container.ownerDocument.createElement('div');
+      const style = cell.getAttribute('style');
+      if (style) line.setAttribute('style', style);
       line.append(...cell.childNodes);
       return line;
     });
@@ -45,26 +52,31 @@ function markCodeAndQuotes(container: Element): void {
     }
 }
 
-/** What was set aside, as elements of the kinds that the editor has. */
-export function regularElements(vqml: string | null): DocumentFragment {
+/** What was set aside, as elements of the kinds that the editor has. A note's own keep all their looks. */
+export function regularElements(vqml: string | null, fromNote: boolean): Element {
   const container = parseInert(vqml ?? '');
   removeZeroWidthSpaces(container);
-  simplifyCells(container);
+  if (!fromNote) simplifyCells(container);
+  dissolveInnerTables(container);
   markCodeAndQuotes(container);
-  return normalizeMarkup(container, simplifyDoc);
+  container.replaceChildren(normalizeMarkup(container, simplifyDoc));
+  if (fromNote) spreadBlockStyles(container);
+  return container;
 }
 
 /** Puts ordinary blocks in the place of a block of foreign markup; null where there is none. */
 export function foreignContentToBlocks(
   transaction: Transaction | null | undefined,
   pos: number | null | undefined,
+  fromNote = false,
 ): Transaction | null {
   if (!transaction || pos === null || pos === undefined) return null;
   const at = transaction.mapping.map(pos, -1);
   const node = transaction.doc.nodeAt(at);
   if (node?.type.name !== 'foreigncontent') return null;
-  const { content } = VqmlParser.fromSchema(node.type.schema).parse(regularElements(node.attrs.vqml), {
-    strict: true,
+  const elements = regularElements(node.attrs.vqml, fromNote);
+  const { content } = VqmlParser.fromSchema(node.type.schema).parse(elements, {
+    strict: !fromNote,
     preserveWhitespace: 'full',
   });
   return transaction.replaceWith(at, at + node.nodeSize, content);
@@ -79,7 +91,7 @@ export function simplifyForeignContent(state: EditorState): EditorState {
   state.doc.forEach((node, pos) => {
     if (node.type.name !== 'foreigncontent' || holdsUnknownElements(parseInert(node.attrs.vqml ?? '')))
       return;
-    foreignContentToBlocks(tr, pos);
+    foreignContentToBlocks(tr, pos, true);
   });
   return tr.docChanged ? fixTables(state.apply(tr)) : state;
 }

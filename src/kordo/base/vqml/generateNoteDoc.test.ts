@@ -196,9 +196,19 @@ test.each([
   ['<table width="100%"><colgroup><col style="width:30%"/><col style="width:70%"/></colgroup>', [228, 532]],
   ['<table><colgroup><col width="300"/><col/></colgroup>', [300, null]],
   ['<table style="width:400px">', [100, 300], '<td style="width:25%">a</td><td width="300">b</td>'],
+  ['<table width="100%">', [380, 380]],
+  ['<table style="width:400px">', [100, 300], '<td width="100">a</td><td>b</td>'],
 ])('columns have their widths in pixels: %s', (start, widths, cells = '<td>a</td><td>b</td>') => {
   const { cols } = read(`${start}<tbody><tr>${cells}</tr></tbody></table>`).firstChild!.attrs;
   expect(cols.map(({ width }: { width: number | null }) => width)).toEqual(widths);
+});
+
+test('a checked item without text stays when a file parts its list', () => {
+  const box = '<vq-todo checked="true"/>';
+  const { firstChild } = read(
+    `<ul><li>${box}</li><li>${box}<vq-media type="image/png" hash="a"/>b</li></ul>`,
+  );
+  expect([String(firstChild), firstChild!.child(0).attrs.checked]).toEqual(['todolist(li(p))', true]);
 });
 
 test('what leaves a list or a callout parts it, and the rest goes on', () => {

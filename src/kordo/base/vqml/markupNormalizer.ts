@@ -98,10 +98,16 @@ function reconcileDisplay(node: Node): Node {
   });
 }
 
-/** Holds nothing that shows: white space beside a block doesn't. Markers of a selection are empty, too, but mean something. */
+/** They are empty, but mean something: markers of a selection, and the box of an item. */
+const markers: Record<string, RegExp> = {
+  span: /-vq-(?:sel-|type|memberCapsule)/,
+  li: /--vq-checked:/,
+};
+
+/** Holds nothing that shows: white space beside a block doesn't. */
 function isEmptyPiece(node: Node): boolean {
   if (node.isText) return !/[^ \t\r\n\f]/.test(node.text!);
-  const isMarker = node.type === span && /-vq-(?:sel-|type|memberCapsule)/.test(styleOf(node) ?? '');
+  const isMarker = markers[node.type.name]?.test(styleOf(node) ?? '');
   return !node.isLeaf && !isMarker && node.content.content.every(isEmptyPiece);
 }
 

@@ -39,12 +39,9 @@ function save(note: string): string {
   return content();
 }
 
-/** Foreign markup, a table in a list too, is made plain when it is read. */
-const isPlain = (note: string) => !/<li>(?:(?!<\/li>).)*<table/s.test(note);
-
 /** `VITE_SEED` tries others. */
 const forRandomNotes = (check: (note: string) => void) =>
-  fc.assert(fc.property(storedNote.filter(isPlain), check), { numRuns: 100 });
+  fc.assert(fc.property(storedNote, check), { numRuns: 100 });
 
 test('a note that is only opened and saved keeps all that a person would miss', () => {
   forRandomNotes(note => {

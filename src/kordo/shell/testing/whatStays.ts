@@ -10,8 +10,8 @@ const hasBox = (piece: { text: string } | undefined) => !!piece?.text.startsWith
 /** The place of a line as this editor can have it. */
 function placeHere(place: readonly string[], isRule: boolean): string[] {
   const cell = place.findIndex(part => part.startsWith('cell'));
-  // A table leaves the box that it stands in.
-  const around = place.filter((part, i) => cell < 0 || i < cell || !isBox(part));
+  // A table leaves the box or list that it stands in.
+  const around = place.filter((part, i) => cell < 0 || i < cell || !(isBox(part) || isList(part)));
   const whole = place.find(part => /^h\d|^vq-codeblock/.test(part));
   if (whole || isRule)
     return around.filter(
@@ -27,7 +27,11 @@ function placeHere(place: readonly string[], isRule: boolean): string[] {
       if (isList(part)) return inList && (box < 0 || i < box);
       return !isIndent(part) || inList || box < 0;
     })
-    .map(part => (isIndent(part) ? 'indented' : part));
+    .map(part => {
+      if (isIndent(part)) return 'indented';
+      // When a table leaves a list, the lists in it begin with other markers.
+      return isList(part) && cell >= 0 ? part.slice(0, 2) : part;
+    });
 }
 
 /** What keeps its own looks here, whatever stands around it. */

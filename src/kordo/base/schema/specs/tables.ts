@@ -1,6 +1,7 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
 import { readTypeInfo } from '../../tables/cellTypeInfo';
 import { readHeadInfos } from '../../tables/headInfos';
+import { tableKinds } from '../../tables/tableKinds';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
 import { aiAttributes, declared, each, local, markup, wholeNumber } from './attributes';
@@ -52,24 +53,31 @@ const declaredWidth = (element: Element) =>
   (element as HTMLElement).style.width || element.getAttribute('width') || '';
 
 /** In whole pixels, which is what columns have here. */
-function widthOfColumn(column: Element, table: Element): number | null {
-  const width = declaredWidth(column);
-  if (!width.endsWith('%')) return pixels(width);
-  const whole = declaredWidth(table);
-  const base = (!whole.endsWith('%') && pixels(whole)) || usualWidth;
-  return Math.round((Number.parseFloat(width) * base) / 100) || null;
+function widthIn(whole: number, element: Element): number | null {
+  const width = declaredWidth(element);
+  return width.endsWith('%') ? Math.round((Number.parseFloat(width) * whole) / 100) || null : pixels(width);
 }
 
-/** The widths of a table's columns: as its `colgroup` gives them, else as the cells of its first row do. */
+/**
+ * The widths of a table's columns: as its `colgroup` gives them, else as the cells of its first row do. Those
+ * without one share what is left of the table's own width.
+ */
 function columnWidths(table: Element): (number | null)[] | undefined {
-  const columns = ownColumns(table);
-  if (columns) return columns.map(column => widthOfColumn(column, table));
+  const tableWidth = widthIn(usualWidth, table);
+  const widthOf = (column: Element) => widthIn(tableWidth ?? usualWidth, column);
   const cells = Array.from((table as HTMLTableElement).rows[0]?.cells ?? []);
-  const widths = cells.flatMap(cell => {
-    const { colspan } = spansOf(cell, null);
-    return colspan === 1 ? widthOfColumn(cell, table) : Array<null>(colspan).fill(null);
-  });
-  return widths.some(width => width) ? widths : undefined;
+  const columns = ownColumns(table);
+  const widths =
+    columns?.map(widthOf) ??
+    cells.flatMap(cell => {
+      const { colspan } = spansOf(cell, null);
+      return colspan === 1 ? widthOf(cell) : Array<null>(colspan).fill(null);
+    });
+  const left = widths.reduce<number>((rest, width) => rest - (width ?? 0), tableWidth ?? 0);
+  const share = Math.floor(left / widths.filter(width => !width).length);
+  const isShared = Number.isFinite(share) && share >= tableKinds.table.leastWidth;
+  const all = isShared ? widths.map(width => width ?? share) : widths;
+  return columns || all.some(width => width) ? all : undefined;
 }
 
 /** Attributes that live only in the view are no markup's business. */
