@@ -20,11 +20,17 @@ export class TemplateServiceError extends Error {
   }
 }
 
+/** The service's refusal, if the answer is one: it may come with any status. */
+export function refusalIn(answer: unknown): TemplateServiceError | undefined {
+  const { err, code, limit } = Object(answer);
+  return err ? new TemplateServiceError(code, limit, err) : undefined;
+}
+
 /** What an answer outside 200 to 299 means. */
 export function responseError(status: number, text: string): Error {
   try {
-    const refusal = JSON.parse(text);
-    if (refusal?.err) return new TemplateServiceError(refusal.code, refusal.limit, refusal.err);
+    const refusal = refusalIn(JSON.parse(text));
+    if (refusal) return refusal;
   } catch {
     // No word of the service itself.
   }

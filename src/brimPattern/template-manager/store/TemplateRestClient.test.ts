@@ -44,8 +44,8 @@ test('the service says how long a list may be used again', async () => {
   expect(client.maxAges.listTemplates).toBe(300);
 });
 
-test('an answer of the service is its word, not a failed connection', async () => {
-  serveTemplates([], { 'PUT ': () => refusal(102) });
+test.each([403, 200])('a refusal is the service’s word, also with the status %i', async status => {
+  serveTemplates([], { 'PUT ': () => refusal(102, undefined, status) });
   const client = makeClient();
   await expect(client.updateTemplate({ guid: 'a' })).rejects.toMatchObject({ code: 102, persistent: true });
   expect(client.failureFromConnectivity).toBe(false);

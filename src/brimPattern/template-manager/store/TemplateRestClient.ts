@@ -4,7 +4,12 @@ import { getLogger } from '../../../common/log/loggers';
 import { RequestBackOff } from '../../store/RequestBackOff';
 import type { TemplateUser } from '../../store/SetupConfig';
 import { DEFAULT_CACHE_TIMEOUT, defaultMaxAges, type MaxAges } from '../../store/SyncEngine';
-import { responseError, TemplateOfflineError, TemplateServiceError } from '../../store/serviceErrors';
+import {
+  refusalIn,
+  responseError,
+  TemplateOfflineError,
+  TemplateServiceError,
+} from '../../store/serviceErrors';
 import { pathPrefix, serviceAddress } from './serviceAddress';
 import type { TemplateItem } from './templateTypes';
 
@@ -194,6 +199,8 @@ export class TemplateRestClient {
     if (maxAgeField) this.readMaxAge(maxAgeField, response.headers.get('x-vq-cache'));
     if (isText || typeof answer !== 'string') return answer;
     const parsed = answer === 'OK' ? [{ guid }] : JSON.parse(answer);
+    const refusal = refusalIn(parsed);
+    if (refusal) throw refusal;
     if (isList && !Array.isArray(parsed)) throw new Error('no list of templates');
     return parsed;
   }

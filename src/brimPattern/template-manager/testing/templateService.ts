@@ -57,5 +57,5 @@ export function serveTemplates(templates: Partial<TemplateItem>[], answers: Reco
   return requests;
 }
 
-export const refusal = (code: number, limit?: number) =>
-  new Response(JSON.stringify({ err: 'refused', code, limit }), { status: 403 });
+export const refusal = (code: number, limit?: number, status = 403) =>
+  new Response(JSON.stringify({ err: 'refused', code, limit }), { status });
