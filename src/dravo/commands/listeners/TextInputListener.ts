@@ -51,7 +51,13 @@ export class TextInputListener extends BasePlugin {
     const separator = separatorAtEnd(text);
     if (isNamed || !separator) return;
     if (event.cancelable && text === separator) {
-      if (this.press(separator)) event.preventDefault();
+      const { startContainer, startOffset } = this.editor!.getRange() ?? {};
+      const isTaken = this.press(separator);
+      const now = this.editor!.getRange();
+      const hasMoved = now?.startContainer !== startContainer || now?.startOffset !== startOffset;
+      if (isTaken || hasMoved) event.preventDefault();
+      // The browser would count the caret on from where it stood before a plugin changed the text.
+      if (!isTaken && hasMoved) this.write(separator);
     } else if (this.writesWords && separator === ' ') this.isSpaceComing = true;
     else if (this.writesWords && event.cancelable) {
       event.preventDefault();
@@ -88,7 +94,10 @@ export class TextInputListener extends BasePlugin {
   }
 
   private type(separator: Separator): void {
-    if (this.press(separator)) return;
+    if (!this.press(separator)) this.write(separator);
+  }
+
+  private write(separator: Separator): void {
     if (separator === ' ') runBrowserCommand('insertText', separator);
     else runBrowserCommand('insertParagraph');
     this.editor!.emitKeyboardEvent('keyup', separator);

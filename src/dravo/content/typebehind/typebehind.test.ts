@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaretAfter } from '../../base/range/rangePoints';
 import { savedContent, startEditor } from '../../shell/testing/startEditor';
@@ -43,6 +43,22 @@ test.each([
   ['hi :) d', '<div>hi 🙂 d</div>'],
 ])('%s becomes %s', async (typed, expected) => {
   expect(await type(typed)).toBe(expected);
+});
+
+test.each([
+  [':smile:', '😄'],
+  ['[site](a.org)', 'site'],
+])('on a keyboard that presses no keys one writes on behind what %s became', async (typed, expected) => {
+  editor = await startEditor('<vq-note><div><br /></div><div>the next line</div></vq-note>', {
+    rte: { typebehind },
+  });
+  editor.field.focus();
+  editor.placeCursorAtStart();
+  for (const text of [typed, ' ', 'x']) await cdp().send('Input.insertText', { text });
+  expect([...editor.field.children].map(line => line.textContent!.replace('\u00a0', ' '))).toEqual([
+    `${expected} x`,
+    'the next line',
+  ]);
 });
 
 test('what was typed comes back, and isn’t replaced again', async () => {
