@@ -111,3 +111,20 @@ test('comments that are half written wait until their note is opened again', asy
   await expect.poll(() => reply.inputValue()).toBe('half a reply');
   expect(await a.page.getByPlaceholder('Write a comment').inputValue()).toBe('Why? And how?');
 });
+
+test('a thread stays on its words, which somebody else makes a heading, and no heading again', async () => {
+  const { pages, settled } = await share('<p>one word here</p>', 'web', 'web');
+  const [a, b] = pages;
+  await cutOff(b);
+  await select(a, 'word');
+  await a.call('execCommand', 'heading', 'h2');
+  const crossing = await comment(b, 'word', 'Before B has heard of it');
+  await reconnect(b);
+  const threads = [crossing, await comment(b, 'here', 'Later')];
+  for (const step of ['rest', 'undo', 'redo']) {
+    if (step !== 'rest') expect(await a.call('execCommand', step)).toBe('true');
+    await settled();
+    for (const editor of pages)
+      for (const thread of threads) await expect.poll(() => isInNote(editor, thread), step).toBe(true);
+  }
+});

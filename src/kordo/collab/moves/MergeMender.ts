@@ -8,9 +8,11 @@ import {
   mergeDeleteSets,
   type Transaction,
   type XmlElement,
+  XmlText,
 } from 'yjs';
 import { crossedFields } from './crossedFields';
 import { crossedRows } from './crossedRows';
+import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
 import {
   addedIn,
   type Counts,
@@ -24,6 +26,7 @@ import {
   type Letter,
   type LetterId,
   type Lines,
+  letterId,
   parentOf,
   type SharedType,
   sharedId,
@@ -127,7 +130,9 @@ export class MergeMender {
     if (!isEditable && !this.kept.length && !doc.store.clients.has(doc.clientID)) return false;
     const losers = this.losersAmong(spans);
     const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
-    if (!touched.size && !losers.size && !grown.some(line => this.typed.partedIn(line))) return false;
+    const formats = this.formatsLeftBehind(spans, item => isLive(item) || isCutOff(item));
+    if (!touched.size && !losers.size && !formats.size && !grown.some(line => this.typed.partedIn(line)))
+      return false;
 
     // The library forgets its shortcuts into changed texts only when it tells their observers.
     for (const type of merge.changed.keys()) type._searchMarker?.splice(0);
@@ -153,10 +158,40 @@ export class MergeMender {
       for (const [line, move] of this.eraseCopies(mover, this.losersAmong(mover.spans)))
         mover.prune(line, type => move.hasMade(type));
       this.joinWords(mover, new Set([...grown, ...emptied.keys(), ...this.linesWith(mover.spans)]));
+      const found = [...formats].flatMap(([id, change]) => {
+        const now = this.whereIs(id);
+        return now === undefined ? [] : [[now, change] as const];
+      });
+      changeFormats(doc, new Map(found));
       mover.finish();
       hasChanged = transaction.changed.size > 0;
     }, mendingOrigin);
     return hasChanged;
+  }
+
+  /** What this user did to the formats of letters while others, who hadn't seen it, moved those. */
+  private formatsLeftBehind(spans: readonly Span[], counts: Counts): FormatChanges {
+    const changes: FormatChanges = new Map();
+    const movesOf = new Map<XmlText, Set<Move>>();
+    for (const { from, length, move } of spans) {
+      for (let id = from; id < from + length; ) {
+        const item = itemOf(this.ledger.doc, id);
+        if (!item) break;
+        if (item.parent instanceof XmlText)
+          movesOf.set(item.parent, (movesOf.get(item.parent) ?? new Set()).add(move));
+        id = letterId(item.id) + item.length;
+      }
+    }
+    for (const [text, moves] of movesOf) {
+      const isUnseen: Counts = item => {
+        const id = letterId(item.id);
+        return this.isOwn(id) && ![...moves].some(move => move.hasSeen(id));
+      };
+      const isMoved = (id: LetterId) => this.ledger.copiesOf(id).some(({ span }) => moves.has(span.move));
+      for (const [id, change] of formatChangesIn(text, counts, isUnseen))
+        if (isMoved(id)) changes.set(id, change);
+    }
+    return changes;
   }
 
   private joinWords(mover: Mover, some: Set<XmlElement>): void {

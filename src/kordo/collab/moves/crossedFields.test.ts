@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
 import { changeCodeBlock } from '../../base/blocks/codeBlocks';
@@ -74,4 +75,53 @@ test.each([
     view.state.doc.firstChild!.attrs.headInfos.map(({ text }: { text: string }) => text).join(' '),
   );
   expect(titles).toEqual(Array(3).fill(what === 'column' ? 'New A Price' : 'Item Price'));
+});
+
+type ColumnStep = ['add' | 'delete' | 'name', number];
+const steps = fc.array(
+  fc.tuple(fc.constantFrom('add' as const, 'delete' as const, 'name' as const), fc.nat(20)),
+  { maxLength: 3 },
+);
+const twoWriters = fc.tuple(steps, steps, fc.boolean());
+const headOf = (text: string) => ({ text, style: {}, cellStyle: {}, countType: 'count' });
+
+function changeColumn({ view }: Client, [what, where]: ColumnStep, name: string): void {
+  const { tr, schema, doc } = view.state;
+  const table = doc.firstChild!;
+  const row = table.firstChild!;
+  const heads = [...table.attrs.headInfos];
+  const column = where % row.childCount;
+  let at = 2;
+  for (let i = 0; i < column; i++) at += row.child(i).nodeSize;
+  if (what === 'add') {
+    tr.insert(at, schema.nodes.td.create(null, schema.nodes.p.create(null, schema.text(name))));
+    heads.splice(column, 0, headOf(name));
+  } else if (what === 'name') heads[column] = headOf(`${heads[column].text}!`);
+  else if (row.childCount > 1) {
+    tr.delete(at, at + row.child(column).nodeSize);
+    heads.splice(column, 1);
+  }
+  view.dispatch(tr.setNodeAttribute(0, 'headInfos', heads));
+}
+
+test('each column keeps its title when two add, delete and name columns at once', async () => {
+  await fc.assert(
+    fc.asyncProperty(twoWriters, async ([first, second, isLater]) => {
+      const names = ['A', 'B', 'C'];
+      const cells = names.map(name => block('td', block('p', name)));
+      const table = block('smarttable', { headInfos: names.map(headOf) }, block('tr', ...cells));
+      const pages = [openShared([table], [], 1 + Number(isLater)), openShared([], [], 2 - Number(isLater))];
+      await started();
+      synchronize(...pages);
+      for (const [i, steps] of [first, second].entries())
+        for (const [at, step] of steps.entries()) changeColumn(pages[i], step, `${'NM'[i]}${at}`);
+      exchange(...pages);
+      for (const { view } of pages) {
+        const { attrs, firstChild } = view.state.doc.firstChild!;
+        const titles = attrs.headInfos.map(({ text }: { text: string }) => text.replaceAll('!', ''));
+        expect(titles).toEqual(firstChild!.content.content.map(({ textContent }) => textContent));
+      }
+      closeAll();
+    }),
+  );
 });

@@ -3,8 +3,9 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { isRecord } from '../../../common/data/isRecord';
 import { joinChanges } from '../../../common/data/joinChanges';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
+import { bestInOrder } from '../binding/alignChildren';
 import { cellsAcross, firstRowOf } from './crossedRows';
-import { addedIn, isGone, type LetterId, type Lines, letterId } from './letters';
+import { addedIn, isGone, type LetterId, type Lines, letterId, sharedId } from './letters';
 
 type Values = Map<LetterId, unknown>;
 
@@ -21,28 +22,74 @@ function knownWith(doc: Doc, last: ID): Values {
   return values;
 }
 
-/**
- * A table has an entry for each column in some of its lists. Says which column each of those that stand now was
- * before the change; -1 for one that has come with it.
- */
-function columnsBefore(table: XmlElement, merge: Transaction, count: number): number[] | undefined {
-  const row = firstRowOf(table);
-  let columns = 0;
-  const were =
-    row && cellsAcross(row, merge).map(({ cell, isNew }) => [cell, isNew ? -1 : columns++] as const);
-  if (columns === count) return were?.filter(([cell]) => !cell.deleted).map(([, column]) => column);
+interface Column {
+  cell: Item;
+  /** Its number before the change; -1 when it has come with it. */
+  before: number;
 }
 
-/** What has replaced this user's value without knowing it, with all that only this user has changed. */
-function joined(mine: Values, theirs: Values, columnsOf: (count: number) => number[] | undefined): unknown {
-  const shared = [...mine.keys()].find(id => theirs.has(id));
-  const before = shared === undefined ? undefined : theirs.get(shared);
-  const [[own], [other]] = [[...mine.values()], [...theirs.values()]];
-  if (!Array.isArray(before)) return isRecord(before) ? joinChanges(before, own, other) : other;
-  if (!Array.isArray(own) || !Array.isArray(other) || own.length !== before.length) return other;
-  const columns = columnsOf(own.length);
-  if (columns?.length !== other.length) return other;
-  return other.map((entry, i) => joinChanges(before[columns[i]], own[columns[i]], entry));
+/** A table has an entry for each column in some of its lists. Says which columns it has now. */
+function columnsOf(table: XmlElement, merge: Transaction, count: number): Column[] | undefined {
+  const row = firstRowOf(table);
+  let columns = 0;
+  const all =
+    row && cellsAcross(row, merge).map(({ cell, isNew }) => ({ cell, before: isNew ? -1 : columns++ }));
+  if (columns === count) return all?.filter(({ cell }) => !cell.deleted);
+}
+
+/** An entry is the same one as long as it stays as it is; where none has come or gone, also when it is changed. */
+const likeness = (before: unknown[], now: unknown[]) => (i: number, j: number) =>
+  deepEqual(before[i], now[j]) ? 3 : Number(i === j && before.length === now.length);
+
+/** Which entry of the first list each one of the last is; -1 for one that has come since. */
+function entriesSince([first, ...later]: unknown[][]): number[] {
+  let before = first;
+  let entries = [...first.keys()];
+  for (const now of later) {
+    const pairs = bestInOrder([...before.keys()], [...now.keys()], likeness(before, now));
+    const found = new Map(pairs.map(([i, j]) => [j, entries[i]]));
+    entries = now.map((_, j) => found.get(j) ?? -1);
+    before = now;
+  }
+  return entries;
+}
+
+/** Both lists as one, for the columns that there are now. */
+function joinedLists(
+  mine: unknown[][],
+  theirs: unknown[][],
+  columns: readonly Column[],
+  isOnlyHere: (cell: Item) => boolean,
+): unknown[] {
+  const [start, own, other] = [mine[0], mine.at(-1)!, theirs.at(-1)!];
+  const [ownEntries, otherEntries] = [mine, theirs].map(entriesSince);
+  const known = columns.filter(({ cell, before }) => before < 0 || !isOnlyHere(cell));
+  const isSame = ({ before }: Column, j: number) =>
+    before < 0 ? otherEntries[j] < 0 : otherEntries[j] >= 0 && otherEntries[j] === ownEntries[before];
+  const pairs = bestInOrder([...known.keys()], [...other.keys()], (i, j) => (isSame(known[i], j) ? 3 : 1));
+  const places = new Map(pairs.map(([i, j]) => [known[i], j]));
+  return columns.map(column => {
+    const { before } = column;
+    const j = places.get(column) ?? -1;
+    if (before < 0) return other[j];
+    return isSame(column, j) ? joinChanges(start[ownEntries[before]], own[before], other[j]) : own[before];
+  });
+}
+
+const areLists = (values: unknown[]): values is unknown[][] => values.every(Array.isArray);
+
+/**
+ * Whether the writer of a value didn't know of something that was there before the change. Who doesn't know a value
+ * doesn't know either what its writer did after it.
+ */
+function unknownTo(winner: Item, theirs: Values): (item: Item) => boolean {
+  const known = new Map<number, number>([[winner.id.client, Number.POSITIVE_INFINITY]]);
+  for (const { client, clock } of [...theirs.keys()].map(sharedId))
+    known.set(client, Math.max(clock, known.get(client) ?? 0));
+  const unknown: ID[] = [];
+  for (let item = winner.left; item; item = item.left)
+    if (item.lastId.clock > (known.get(item.id.client) ?? -1)) unknown.push(item.lastId);
+  return ({ id }) => unknown.some(({ client, clock }) => client === id.client && clock < id.clock);
 }
 
 /**
@@ -55,6 +102,26 @@ export function crossedFields(
   isOwn: (id: LetterId) => boolean,
 ): (() => void)[] {
   const isNew = addedIn(merge);
+
+  /** What has replaced this user's value without knowing it, with all that only this user has changed. */
+  function joined(table: XmlElement, mine: Values, theirs: Values, winner: Item): unknown {
+    const [own, other] = [[...mine], [...theirs]];
+    const start = own.findIndex(([id]) => theirs.has(id));
+    const last = other[0][1];
+    if (start < 0) return last;
+    const valuesFrom = (values: typeof own) =>
+      values
+        .slice(0, values.findIndex(([id]) => id === own[start][0]) + 1)
+        .map(([, value]) => value)
+        .reverse();
+    const [ours, others] = [own, other].map(valuesFrom);
+    if (isRecord(ours[0])) return joinChanges(ours[0], ours.at(-1), last);
+    if (!areLists(ours) || !areLists(others)) return last;
+    const columns = columnsOf(table, merge, ours.at(-1)!.length);
+    const all = columns && joinedLists(ours, others, columns, unknownTo(winner, theirs));
+    return all?.every(entry => entry !== undefined) ? all : last;
+  }
+
   return [...merge.changed].flatMap(([type, names]) => {
     if (!(type instanceof XmlElement) || isGone(type)) return [];
     const attrs = (lines.nodeTypeOf(type)?.spec as KordoNodeSpec | undefined)?.attrs;
@@ -67,9 +134,7 @@ export function crossedFields(
       if (!mine || !isOwn(letterId(mine.lastId))) return [];
       const theirs = knownWith(merge.doc, winner.lastId);
       if (theirs.has(letterId(mine.lastId))) return [];
-      const value = joined(knownWith(merge.doc, mine.lastId), theirs, count =>
-        columnsBefore(type, merge, count),
-      );
+      const value = joined(type, knownWith(merge.doc, mine.lastId), theirs, winner);
       const isSame = deepEqual(value, theirs.get(letterId(winner.lastId)));
       return isSame ? [] : () => type.setAttribute(name, value as never);
     });

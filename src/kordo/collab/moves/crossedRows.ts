@@ -33,13 +33,20 @@ export function cellsAcross(row: SharedType, merge: Transaction): ShownCell[] {
 }
 
 /**
- * The row that a table was made with. Who changes the columns knows it, whereas it is never one that is made to
- * follow them: so nobody answers the answer of another.
+ * The first that is left of the rows that a table was made with. Who changes the columns knows it, whereas it is never
+ * one that is made to follow them: so nobody answers the answer of another.
  */
 export function firstRowOf(table: SharedType): SharedType | undefined {
   const { client, clock } = table._item!.id;
+  // An element gets its attributes right after what it is made with.
+  let end = Number.POSITIVE_INFINITY;
+  for (let item of table._map.values()) {
+    while (item.left) item = item.left;
+    if (item.id.client === client) end = Math.min(end, item.id.clock);
+  }
   for (const row of itemsOf(table))
-    if (row.id.client === client && row.id.clock === clock + 1) return row.deleted ? undefined : typeIn(row);
+    if (!row.deleted && row.id.client === client && row.id.clock > clock && row.id.clock < end)
+      return typeIn(row);
 }
 
 function emptyCell(like: SharedType): XmlElement {

@@ -67,6 +67,12 @@ const dragToEnd: Change = tr =>
 const history = ({ view }: Client) => pluginKeys.yUndo.getState(view.state)!.undoManager;
 const read = ({ view }: Client) => shape(view).replaceAll('|', '');
 
+function boldIn({ view }: Client): string[] {
+  const found: string[] = [];
+  view.state.doc.descendants(node => void (node.marks.length && found.push(node.text!)));
+  return found;
+}
+
 const list = (...texts: string[]) => block('ul', ...texts.map(text => block('li', p(text))));
 const row = (...texts: string[]) => block('tr', ...texts.map(text => block('td', p(text))));
 const lines = () => [p('one'), p('two'), p('three')];
@@ -137,6 +143,19 @@ test.each(['', 'one '])('two who type behind "%s" at once keep their words whole
   expect(read(b)).toBe(read(a));
 });
 
+test.each<[string, string, Change]>([
+  ['a heading', 'two', heading],
+  ['a list item', 'two', listItem],
+  ['a split line', 'one ', enter],
+  ['a drag', 'one ', dragToEnd],
+])('%s takes along what another makes bold at once', async (_what, behind, make) => {
+  const [a, b] = await pair(p('one two'), p('end'));
+  change(a, behind, make);
+  change(b, 'two', tr => tr.addMark(tr.selection.from - 2, tr.selection.from, schema.mark('bold')));
+  synchronize(a, b);
+  expect([boldIn(a), boldIn(b)]).toEqual([['wo'], ['wo']]);
+});
+
 describe('undo', () => {
   test.each<[string, Node[], [string, Change][], string, string]>([
     [
@@ -168,6 +187,24 @@ describe('undo', () => {
     history(a).redo();
     synchronize(a, b);
     expect(read(b)).toBe(before);
+  });
+
+  test.each<[string, string, Change]>([
+    ['a heading', 'two', heading],
+    ['a list item', 'two', listItem],
+    ['a split line', 'one ', enter],
+  ])('of %s keeps what another has made bold since', async (_what, behind, make) => {
+    const [a, b] = await pair(p('one two'));
+    change(a, behind, make);
+    synchronize(a, b);
+    change(b, 'two', tr => tr.addMark(tr.selection.from - 2, tr.selection.from, schema.mark('bold')));
+    synchronize(a, b);
+    for (const step of ['undo', 'redo', 'undo'] as const) {
+      history(a)[step]();
+      synchronize(a, b);
+      expect([boldIn(a), boldIn(b)], step).toEqual([['wo'], ['wo']]);
+    }
+    expect(read(a)).toBe('p(one two)');
   });
 
   test('keeps the attributes of a line that stays', async () => {

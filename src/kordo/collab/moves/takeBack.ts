@@ -8,10 +8,12 @@ import {
   type XmlElement,
   XmlText,
 } from 'yjs';
+import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
 import {
   addedIn,
   type Counts,
   deletedIn,
+  type Formats,
   isAlive,
   isGone,
   isLive,
@@ -45,6 +47,9 @@ class TakeBack {
   /** Lines that came back for letters which stand elsewhere by now. */
   private readonly needless = new Set<XmlElement>();
   private readonly homeless = new Set<LetterId>();
+  /** For letters that come back in place of a copy: what has been done to the copy's formats since the step. */
+  private readonly reformatted: FormatChanges = new Map();
+  private readonly changesByText = new Map<XmlText, FormatChanges>();
 
   constructor(
     private readonly mover: Mover,
@@ -92,6 +97,7 @@ class TakeBack {
     for (const line of this.needless) mover.prune(line, type => !!type?._item && isNew(type._item));
     // Formats were deleted behind the back of the library's shortcuts into their texts.
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
+    changeFormats(this.doc, this.reformatted);
   }
 
   private itemsIn(ranges: Ranges): Item[] {
@@ -165,8 +171,22 @@ class TakeBack {
       else {
         mover.copied(standing, back);
         this.doomed.add(standing);
+        const changes = this.changesTo(standing);
+        if (changes) this.reformatted.set(back, changes);
       }
     }
+  }
+
+  /** Somebody may have commented on a letter, or made it bold, since the step moved it. */
+  private changesTo(id: LetterId): Formats | undefined {
+    const text = itemOf(this.doc, id)!.parent;
+    if (!(text instanceof XmlText)) return;
+    let changes = this.changesByText.get(text);
+    if (!changes) {
+      changes = formatChangesIn(text, isLive, item => !covers(this.step.insertions, letterId(item.id)));
+      this.changesByText.set(text, changes);
+    }
+    return changes.get(id);
   }
 
   /** An element that holds what others wrote stays, with its attributes; so do the rows and cells beside it. */

@@ -1,0 +1,41 @@
+import { ContentFormat, type Doc, type Item, XmlText } from 'yjs';
+import { type Counts, type Formats, isLive, itemOf, itemsOf, type LetterId, lettersOfText } from './letters';
+
+/** What has become of the formats of letters. Null takes a format away. */
+export type FormatChanges = Map<LetterId, Formats>;
+
+const isEqual = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
+
+/** What the formats that are `later` have changed in a text, of those that count. */
+export function formatChangesIn(text: XmlText, counts: Counts, later: Counts): FormatChanges {
+  const changes: FormatChanges = new Map();
+  const isLater = (item: Item) => item.content instanceof ContentFormat && counts(item) && later(item);
+  if (![...itemsOf(text)].some(isLater)) return changes;
+  const now = lettersOfText(text, () => true, counts);
+  const then = lettersOfText(
+    text,
+    () => true,
+    item => counts(item) && !later(item),
+  );
+  now.forEach(({ id, formats }, i) => {
+    const before = then[i].formats;
+    const names = Object.keys({ ...before, ...formats }).filter(
+      name => !isEqual(before[name], formats[name]),
+    );
+    if (names.length) changes.set(id, Object.fromEntries(names.map(name => [name, formats[name] ?? null])));
+  });
+  return changes;
+}
+
+export function changeFormats(doc: Doc, changes: FormatChanges): void {
+  const texts = new Set([...changes.keys()].map(id => itemOf(doc, id)?.parent));
+  for (const text of texts) {
+    if (!(text instanceof XmlText)) continue;
+    const wanted = lettersOfText(text, isLive).map(({ id }) => changes.get(id));
+    for (let from = 0, to = 0; from < wanted.length; from = to) {
+      const change = wanted[from];
+      for (to = from + 1; to < wanted.length && isEqual(wanted[to], change); ) to++;
+      if (change) text.format(from, to - from, change);
+    }
+  }
+}
