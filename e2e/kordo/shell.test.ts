@@ -315,6 +315,21 @@ test('the title takes the focus that the host gives it in one go with the start 
   await expect.poll(() => titleOf(editor).evaluate(field => field === document.activeElement)).toBe(true);
 });
 
+test('a title is stored on, though the browser never told that a word in it was finished', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.initialize({ rte: { showNoteHeader: true } });
+  await editor.setup('<vq-note><div>a</div></vq-note>');
+  const { page } = editor;
+  await page.locator('vq-noteheader textarea').click();
+  await page.keyboard.press('End');
+  const keyboard = await page.context().newCDPSession(page);
+  await keyboard.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  await page.keyboard.type('!');
+  await expect
+    .poll(() => editor.notifications('titleChanged'))
+    .toContainEqual(expect.objectContaining({ title: 'Noteni!' }));
+});
+
 test('an empty note invites to write, though the one before was left in the middle of a word', async () => {
   const editor = await EditorPage.open(browser, 'win');
   await editor.initialize();

@@ -48,16 +48,11 @@ export function AutoSizeTitleInput({
   ...field
 }: TitleInputProps) {
   const [currValue, setCurrValue] = useState(value);
-  const isComposing = useRef(false);
   const hasChangeToEmit = useRef(false);
   const input = useRef<HTMLTextAreaElement>(null);
   const mirror = useRef<HTMLDivElement>(null);
 
-  useEffect(() => {
-    // Another text ends the composition, of which the field then hears no more.
-    if (input.current?.value !== value) isComposing.current = false;
-    setCurrValue(value);
-  }, [value]);
+  useEffect(() => setCurrValue(value), [value]);
 
   const asStored = (text: string) => cutTo(allowLineBreaks ? text : text.replaceAll('\n', ' '), maxLength);
 
@@ -80,8 +75,9 @@ export function AutoSizeTitleInput({
 
   const accept = (event: ChangeEvent<HTMLTextAreaElement>) => {
     const text = event.target.value;
-    // Cut while a word is being written, the input method would lose its place.
-    if (isComposing.current) {
+    // Cut while a word is being written, the input method would lose its place. Not every composition tells of
+    // its end: each change says whether one is going on.
+    if ((event.nativeEvent as InputEvent).isComposing) {
       hasChangeToEmit.current = true;
       setCurrValue(text);
       return;
@@ -114,11 +110,7 @@ export function AutoSizeTitleInput({
         value={currValue}
         aria-label={field.placeholder}
         onChange={accept}
-        onCompositionStart={() => {
-          isComposing.current = true;
-        }}
         onCompositionEnd={event => {
-          isComposing.current = false;
           if (hasChangeToEmit.current) emit(event.currentTarget.value);
         }}
       />
