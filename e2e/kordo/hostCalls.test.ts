@@ -133,6 +133,35 @@ test.each(['justifyleft', 'virtualselection', 'indent'])(
   },
 );
 
+test('text that is pasted over itself can still be undone', async () => {
+  await open('win', '<div>top</div>');
+  const { keyboard } = editor.page;
+  await editor.page.getByText('top').click();
+  await keyboard.press('End');
+  await keyboard.type(' one');
+  await keyboard.press('Shift+Home');
+  await exec('paste', { values: [{ type: 'text/plain', value: 'top one' }] });
+  await exec('undo');
+  expect((await editor.content()).replace(/<[^>]*>/g, '')).toBe('top');
+});
+
+test('redo with the caret in code drops nothing that was undone beside it', async () => {
+  await open('win', '<div>top</div><div style="--vq-codeblock:true">code</div>');
+  const { page } = editor;
+  const line = page.locator('.cm-line').first();
+  for (const place of [page.getByText('top', { exact: true }), line]) {
+    await place.click();
+    await page.keyboard.press('End');
+    await page.keyboard.type('X');
+  }
+  for (const step of ['undo', 'undo']) await exec(step);
+  const text = async () => (await editor.content()).replace(/<[^>]*>/g, '');
+  expect(await text()).toBe('topcode');
+  await line.click();
+  for (const step of ['redo', 'redo']) await exec(step);
+  expect(await text()).toBe('topXcodeX');
+});
+
 test.each([
   ['the format painter', () => exec('formatpainter', 'countinuousformat')],
   ['the insert menu', () => editor.page.keyboard.type('/')],

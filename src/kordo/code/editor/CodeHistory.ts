@@ -81,6 +81,8 @@ export class CodeHistory {
     const note = noteStep(view.state, direction);
     const isCode = !!note?.docChanged && staysInCode(note, pos);
     const parts = own ? noteStepsTo(view.state, direction, pos, own.newDoc.toString()) : 0;
+    // What was undone last outside comes back first: done again here alone, the code would end all redo there.
+    const isNextOutside = direction === 'redo' && !!note?.docChanged && !isCode;
     if (parts) {
       this.isInStep = true;
       try {
@@ -89,7 +91,7 @@ export class CodeHistory {
       } finally {
         this.isInStep = false;
       }
-    } else if (own) editor.dispatch(own);
+    } else if (own && !isNextOutside) editor.dispatch(own);
     else if (note && isCode && this.isAstray)
       this.goOn(() => this.passOver(codeText(view.state.doc.nodeAt(pos)!), direction));
     else if (note) this.goOn(() => view.dispatch(note));

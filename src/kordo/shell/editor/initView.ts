@@ -1,4 +1,5 @@
 import { EditorState, type Transaction } from 'prosemirror-state';
+import { ReplaceStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { Auth } from '../../../common/host/Auth';
@@ -32,7 +33,7 @@ import { mountPortalRoot } from '../portal/mountPortalRoot';
 import { featureBoxes, features } from './features';
 import { bindMobileCustomBlur, initMobileTapEvent } from './mobileTouch';
 import { NoteView } from './NoteView';
-import { rebase } from './rebase';
+import { rebase, withoutSteps } from './rebase';
 
 /** What the view needs of the editor that it belongs to. */
 interface ViewOwner {
@@ -99,9 +100,13 @@ function endWaitingForResource(view: EditorView, tr: Transaction) {
  * What leaves the stored note as it is (a format that the text has already, a text shown that stays locked) is
  * neither told nor undone, nor does it end what can be redone, or the step that is being written.
  */
-function passOver(tr: Transaction): void {
-  if (tr.getMeta(pluginKeys.changes) || showsShared(tr) || !isStoredAlike(tr.before, tr.doc)) return;
-  withinUndoStep(asUpkeep(tr));
+function passOver(tr: Transaction, state: EditorState): Transaction {
+  if (!tr.docChanged || tr.getMeta(pluginKeys.changes) || showsShared(tr)) return tr;
+  if (!isStoredAlike(tr.before, tr.doc)) return tr;
+  if (tr.doc.eq(tr.before)) return withoutSteps(tr, state);
+  // Outside the history, what takes the place of text would take the steps that wrote it.
+  const replacesText = tr.steps.some(step => step instanceof ReplaceStep && step.to > step.from);
+  return replacesText ? tr : withinUndoStep(asUpkeep(tr));
 }
 
 /** Makes the page's one editing view on the note element, and the way to the host that it offers. */
@@ -137,8 +142,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       const { state } = this;
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
       takeInDelayedText(this);
-      const tr = this.state === state ? made : rebase(made, this.state);
-      if (tr.docChanged) passOver(tr);
+      const tr = passOver(this.state === state ? made : rebase(made, this.state), this.state);
       if (editor.refuses(tr)) return;
       this.updateState(this.state.apply(tr));
       followChange(this, tr);

@@ -22,9 +22,18 @@ export function rebase(tr: Transaction, { doc, tr: next }: EditorState): Transac
     const mapped = step.map(mapping.slice(own));
     if (mapped && !next.maybeStep(mapped).failed) mapping.appendMap(mapped.getMap(), own - 1);
   }
+  return withRest(next, tr, mapping);
+}
+
+/** What a transaction does besides changing the document. */
+function withRest(next: Transaction, tr: Transaction, mapping: Mapping): Transaction {
   if (tr.selectionSet) next.setSelection(tr.selection.map(next.doc, mapping));
   if (tr.storedMarksSet) next.setStoredMarks(tr.storedMarks);
   if (tr.scrolledIntoView) next.scrollIntoView();
   Object.assign(metaOf(next), metaOf(tr));
   return next;
 }
+
+/** A change that ends in the same document, without its steps: nothing loses its place by them. */
+export const withoutSteps = (tr: Transaction, state: EditorState): Transaction =>
+  withRest(state.tr.setSelection(tr.selection.map(state.doc, new Mapping())), tr, new Mapping());
