@@ -6,7 +6,7 @@ import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingPar
 import type { MarkupParseOptions } from '../base/vqml/parser/ParseContext';
 import { checkboxSpansToTodoLists } from './checkLists';
 import { cleanClipboard, removeClipboardMarkers } from './cleanClipboard';
-import { normalizeForeignMarkup, spaceEmbedBlocks } from './foreignHtml';
+import { normalizeForeignMarkup, normalizeNoteMarkup, spaceEmbedBlocks } from './foreignHtml';
 import { isOwnMarkup } from './ownMarkup';
 
 /** How far a slice read from foreign HTML may join the text around it. */
@@ -82,19 +82,31 @@ export class ClipboardParser extends ListRepairingParser {
     return orderedRules(schema, spec => spec.parseClipboard);
   }
 
+  /** Of a note all formats are its own, a pale or translucent marker too. */
+  private static forNotes(schema: Schema): ListRepairingParser {
+    const formats = new Set<unknown>(Object.values(schema.marks).map(({ spec }) => spec));
+    schema.cached.copiedNoteParser ??= new ListRepairingParser(
+      schema,
+      orderedRules(schema, spec => (formats.has(spec) ? spec.parseVQML : spec.parseClipboard)),
+    );
+    return schema.cached.copiedNoteParser;
+  }
+
   parseSlice(copied: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
     const whole = withTable(copied, options.context);
-    const dom = cleanClipboard(whole, this.schema, isOwnMarkup(whole));
-    const fromNote = !!dom.querySelector('[style*="-vq-clipboard"]');
+    const isOwn = isOwnMarkup(whole);
+    const dom = cleanClipboard(whole, this.schema, isOwn);
+    const isNote = isOwn || !!dom.querySelector('[style*="-vq-clipboard"]');
     spaceEmbedBlocks(dom);
     removeClipboardMarkers(dom);
-    const root = normalizeForeignMarkup(dom, options.context, fromNote);
+    let root: Element | DocumentFragment = dom;
+    if (!isOwn) root = (isNote ? normalizeNoteMarkup : normalizeForeignMarkup)(dom, options.context);
     checkboxSpansToTodoLists(root);
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
-    const { content, openStart, openEnd } = super.parseSlice(root, {
-      ...options,
-      preserveWhitespace: 'full',
-    });
+    const settings: MarkupParseOptions = { ...options, preserveWhitespace: 'full' };
+    const { content, openStart, openEnd } = isNote
+      ? ClipboardParser.forNotes(this.schema).parseSlice(root, settings)
+      : super.parseSlice(root, settings);
     return new Slice(cleaned(content), openStart, openEnd);
   }
 }

@@ -507,6 +507,12 @@ test.each([
     `<ol><li><div>b</div><table><tr><td><span style="font-weight: bold; color: #ff0000">c</span>${copiedBox}${copiedCrypt}</td></tr></table></li></ol>`,
     'ol(li(p("b"))), table(tr(td(p(forecolor(fontweight("c")), todo, crypt))))',
   ],
+  [
+    'looks by attributes, around lines, and of a link',
+    '<center><div bgcolor="#ff0000">b</div></center><a href="https://a.test/" style="text-decoration: line-through; background-color: rgba(1, 2, 3, 0.5)">c</a>',
+    'p("b"), p(link(highlight(strikethrough("c"))))',
+  ],
+  ['a blank at the end of a line', '<div>b </div>', 'p("b ")'],
 ])('what the other editor has copied comes whole: %s', (_, html, expected) => {
   expect(paste(editor(), `<div style="-vq-clipboard: true;">a</div>${html}`)).toBe(
     `doc(p("a"), ${expected})`,

@@ -4,8 +4,11 @@ import { removeZeroWidthSpaces } from '../base/page/domNodes';
 import { regularElements } from '../base/vqml/foreignContent';
 import { normalizeDoc } from '../base/vqml/markupNormalizer';
 import { normalizeMarkup } from '../base/vqml/readMarkup';
+import { isInCodeBlock } from '../base/vqml/staging/codeBlocks';
+import { textNodes } from '../base/vqml/staging/layoutSpace';
+import { oldAttributesAsStyles } from '../base/vqml/staging/oldAttributes';
+import { spreadBlockStyles } from '../base/vqml/staging/spreadBlockStyles';
 import { collapseWhitespace } from './collapseWhitespace';
-import { isOwnMarkup } from './ownMarkup';
 import { repairSourceQuirks, tidyEmptyElements } from './sourceQuirks';
 
 /** A block that holds nothing but embedded files gets a character for the paragraph around them. */
@@ -15,25 +18,39 @@ export function spaceEmbedBlocks(root: ParentNode): void {
       block.prepend('\u3000');
 }
 
-/**
- * Brings HTML from elsewhere into the shape of note markup; inside an unsplittable block it stays as it is.
- * `fromNote`: its looks are those of a note.
- */
+const isInUnsplittable = ($context: ResolvedPos | undefined) =>
+  !!$context && !!findAncestorPos($context, ancestor => !!ancestor.type.spec.unsplittable);
+
+/** Brings HTML from elsewhere into the shape of note markup; inside an unsplittable block it stays as it is. */
 export function normalizeForeignMarkup(
   node: Element | DocumentFragment,
   $context?: ResolvedPos,
-  fromNote = false,
 ): Element | DocumentFragment {
-  if (isOwnMarkup(node)) return node;
   repairSourceQuirks(node);
   collapseWhitespace(node);
   tidyEmptyElements(node);
-  if ($context && findAncestorPos($context, ancestor => !!ancestor.type.spec.unsplittable)) return node;
+  if (isInUnsplittable($context)) return node;
   const fragment = normalizeMarkup(node, doc => normalizeDoc(doc, false, true));
   removeZeroWidthSpaces(fragment);
-  // What was set aside becomes ordinary blocks: at once with all its formats, or right after the paste.
+  // What was set aside becomes ordinary blocks right after the paste.
   for (const aside of fragment.querySelectorAll('foreign-content'))
-    if (fromNote) aside.replaceWith(...regularElements(aside.getAttribute('vqml'), true).childNodes);
-    else aside.setAttribute('data-simplify-on-paste', 'true');
+    aside.setAttribute('data-simplify-on-paste', 'true');
   return fragment;
+}
+
+/** Another program that it came through may have broken its lines. */
+const hasLayout = (root: Element) =>
+  textNodes(root).some(({ data, parentElement }) => /[\r\n]/.test(data) && !isInCodeBlock(parentElement!));
+
+/** What the other editor has copied keeps all its looks, as when its note is opened. */
+export function normalizeNoteMarkup(node: Element, $context?: ResolvedPos): Element {
+  if (hasLayout(node)) collapseWhitespace(node);
+  oldAttributesAsStyles(node);
+  if (isInUnsplittable($context)) return node;
+  node.replaceChildren(normalizeMarkup(node, doc => normalizeDoc(doc, false, false)));
+  removeZeroWidthSpaces(node);
+  for (const aside of node.querySelectorAll('foreign-content'))
+    aside.replaceWith(...regularElements(aside.getAttribute('vqml'), true).childNodes);
+  spreadBlockStyles(node);
+  return node;
 }
