@@ -278,6 +278,15 @@ test('a picture that is put below the window comes into view', async () => {
   await expect.poll(() => noteIn(tab).locator('img').evaluate(spaceBelow)).toBeGreaterThanOrEqual(0);
 });
 
+test('a stored file counts as stored, however its note was written', async () => {
+  const hash = await app.notes.addResource(Buffer.from('tea'));
+  const file = { hash, url: `/resources/${hash}`, filename: 'tea.txt', mime: 'text/plain', filesize: 3 };
+  const vqml = `<vq-note><div>first</div><vq-media hash="${hash}" type="text/plain"/></vq-note>`;
+  await app.notes.update(guid, { from: undefined, vqml, resources: { [hash]: file } });
+  await write(await openTab(), '!');
+  await expect.poll(stored).toMatch(/first!.*--vq-uploadstate:uploaded/);
+});
+
 test('a phone shows a map in a size that can be read', async () => {
   const sample = JSON.parse(readFileSync('host/samples/sample-seasons.json', 'utf8'));
   await app.notes.create(sample);
@@ -383,6 +392,24 @@ test('a note that can not be written stays open, says why, and is there after a 
   }
   await noteIn(tab).getByText('LATE').waitFor();
   expect(await app.notes.list()).toHaveLength(2);
+});
+
+test.each(['New note', 'Delete'])('%s says why it fails, and the open note can be written on', async name => {
+  const tab = await openTab();
+  const refusal = Object.assign(new Error(), { code: 'EACCES' });
+  const spies = (['create', 'remove'] as const).map(each =>
+    vi.spyOn(app.notes, each).mockRejectedValue(refusal),
+  );
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  try {
+    await tab.getByRole('button', { name: name === 'Delete' ? 'Delete Mine' : name }).click();
+    if (name === 'Delete') await tab.getByRole('button', { name, exact: true }).click();
+    await tab.getByRole('alert').getByText('That didn’t work: the notes folder can’t be written').waitFor();
+  } finally {
+    for (const spy of [...spies, errors]) spy.mockRestore();
+  }
+  await write(tab, 'ON');
+  await expect.poll(stored).toContain('ON');
 });
 
 test('an empty folder says so', async () => {

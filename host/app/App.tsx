@@ -7,7 +7,7 @@ import { type HostProgram, type HostSettings, isMobile, type Note } from '../pro
 import { programs } from '../programs/programs';
 import { BridgePanel } from './BridgePanel';
 import { useDialog } from './HostDialog';
-import { NoteSaver, retryDelay, type SaveEvents } from './NoteSaver';
+import { NoteSaver, reasonOf, retryDelay, type SaveEvents } from './NoteSaver';
 import { notesClient } from './notesClient';
 import { type OpenPage, ProgramFrame } from './ProgramFrame';
 import { Shelf } from './Shelf';
@@ -104,6 +104,12 @@ export function App() {
     return found;
   }, []);
 
+  /** Nobody but the user tries it again. */
+  const refuse = useCallback(
+    (error: unknown) => setTrouble({ text: `That didn’t work: ${reasonOf(error)}.`, isPassing: false }),
+    [],
+  );
+
   const changes = useRef<Promise<unknown>>(Promise.resolve());
   /**
    * A page saves before anything else, or itself anew, takes its place; while it can't, it stays. `prepare`
@@ -117,20 +123,24 @@ export function App() {
         try {
           await refresh();
           await page.current?.close();
-          const guid = await prepare?.();
-          const found = await refresh();
           page.current = undefined;
-          setSettings(before => ({ ...before, ...next }));
-          setOpen(before => (found.find(other => other.guid === (guid ?? before)) ?? found[0])?.guid);
-          setVisit(count => count + 1);
-        } catch {
-          setTrouble(unreachable);
+          try {
+            const guid = await prepare?.();
+            const found = await refresh();
+            setSettings(before => ({ ...before, ...next }));
+            setOpen(before => (found.find(other => other.guid === (guid ?? before)) ?? found[0])?.guid);
+          } finally {
+            // The closed page holds no note any more, whatever came of the change.
+            setVisit(count => count + 1);
+          }
+        } catch (error) {
+          refuse(error);
         }
       };
       changes.current = changes.current.then(run);
       return changes.current;
     },
-    [refresh],
+    [refresh, refuse],
   );
 
   useEffect(() => {
@@ -179,9 +189,7 @@ export function App() {
   /** The open page goes on as it is when another note changes. */
   const changeNote = async (guid: string, update: () => Promise<unknown>) => {
     if (guid === open) return change({}, async () => void (await update()));
-    await update()
-      .then(refresh)
-      .catch(() => setTrouble(unreachable));
+    await update().then(refresh).catch(refuse);
   };
   const rename = async ({ guid, title }: Note) => {
     const name = await askText(ask, 'Rename the note', 'Title', title);

@@ -23,7 +23,7 @@ export interface SaveEvents {
   recovered(): void;
 }
 
-const reasonOf = (error: unknown) =>
+export const reasonOf = (error: unknown) =>
   error instanceof Refusal ? error.message : 'the server can’t be reached';
 const nameOf = ({ title }: Note) => title || 'Untitled';
 

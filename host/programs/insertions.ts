@@ -5,16 +5,23 @@ import type { NoteResource } from './program';
 
 /** All resources lie with the server, so each is at hand. */
 export const loaded = (resources: NoteResource[]) =>
-  resources.map(resource => ({ ...resource, src: resource.url, state: 'loaded', metaexist: true }));
+  resources.map(resource => ({
+    ...resource,
+    src: resource.url,
+    state: 'loaded',
+    uploadstate: 'uploaded',
+    metaexist: true,
+  }));
 
 export async function insertFiles(host: EditorHost, chosen: File[]): Promise<void> {
   const files = await Promise.all(chosen.map(file => host.addResource(file)));
   const added = Object.fromEntries(files.map(file => [file.hash, file]));
   void host.saveNote({ resources: { ...host.note?.resources, ...added } });
-  for (const news of [{ action: 'insert' }, { action: 'update', uploadstate: 'uploaded' }])
+  // What is inserted counts as still being uploaded.
+  for (const action of ['insert', 'update'])
     host.VQ.execCommand(
       'resources',
-      loaded(files).map(file => ({ ...file, ...news })),
+      loaded(files).map(file => ({ ...file, action })),
     );
 }
 
