@@ -121,6 +121,13 @@ describe('blocks are dragged', () => {
     expect(await find('vq-note [class]').count()).toBe(0);
   });
 
+  test('an item that is dropped above a numbered list is its first', async () => {
+    const numbered = (...texts: string[]) => `${lines('x', 'y')}<ol>${items(...texts)}</ol>`;
+    await dravo.show(numbered('a', 'b', 'c'));
+    await drag(await signOf('b'), await below('y'));
+    expect(await saved()).toBe(numbered('b', 'a', 'c'));
+  });
+
   test('Escape, a click and a switch of the host leave all as it is', async () => {
     await dravo.show(list);
     await hold(await signOf('a'), await below('e'));

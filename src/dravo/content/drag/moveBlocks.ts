@@ -45,9 +45,12 @@ export function moveBlocks(state: DragState): boolean {
   const source = moving[0].parentElement!;
   if (isLi(target)) moveAfterItem(moving, target, state.dropArea === droparea.RIGHT);
   else if (dragType === dragtypes.LIST) {
-    const list = document.createElement(source.localName);
-    list.append(...moving);
-    target.after(list);
+    const below = target.nextElementSibling;
+    // Two numbered lists side by side would both begin at 1.
+    const joins = isList(below) && below.localName === source.localName;
+    const list = joins ? below : document.createElement(source.localName);
+    list.prepend(...moving);
+    if (!joins) target.after(list);
   } else target.after(...moving);
   // An empty line was room for what came.
   if (isEmpty(target)) target.remove();
