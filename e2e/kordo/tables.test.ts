@@ -182,6 +182,29 @@ test('cells are selected by the mouse, merged by the menu, and written in', asyn
   await page.close();
 });
 
+test.each(kinds.flatMap(([tag, style]) => ['typed', 'composed'].map(how => [tag, how, style] as const)))(
+  '%s: what is %s over selected cells is undone at once',
+  async (tag, how, style) => {
+    const { page } = await open(style);
+    await drag(page, await centre(cell(page, 'a')), await centre(cell(page, 'e')));
+    if (tag === 'vq-smarttable') {
+      await page.getByRole('menu').waitFor();
+      await page.keyboard.press('Escape');
+    }
+    if (how === 'typed') await page.keyboard.type('xy');
+    else {
+      const session = await page.context().newCDPSession(page);
+      await session.send('Input.imeSetComposition', { text: 'x', selectionStart: 1, selectionEnd: 1 });
+      await expect.poll(() => cells(page)).toBe('  c /  x f');
+      await session.send('Input.insertText', { text: 'xy' });
+    }
+    await expect.poll(() => cells(page)).toBe('  c /  xy f');
+    await page.keyboard.press('Control+z');
+    await expect.poll(() => cells(page)).toBe('a b c / d e f');
+    await page.close();
+  },
+);
+
 test('a column of a smart table gets a type, and its cells their pickers', async () => {
   const { page } = await open(smart);
   const head = page.locator('[data-column="1"]');

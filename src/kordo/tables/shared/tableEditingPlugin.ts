@@ -1,6 +1,7 @@
 import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import { CellSelection, fixTables, tableEditing } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { typeOverCells } from './typeOverCells';
 
 /** Text that changes inside one block can't break the grid of a table. */
 function changesOnlyText(transactions: readonly Transaction[]): boolean {
@@ -20,7 +21,7 @@ function changesOnlyText(transactions: readonly Transaction[]): boolean {
 type MouseHandler = (view: EditorView, event: MouseEvent) => unknown;
 
 /**
- * Selections of cells, their keys and their paste, and the repair of tables whose grid is broken.
+ * Selections of cells, their keys, what is typed over them and their paste, and the repair of tables whose grid is broken.
  * `afterDrag` hears of several cells that were selected by the mouse.
  */
 export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEvent) => void): Plugin {
@@ -49,7 +50,15 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
           root.addEventListener('dragstart', end);
           return false;
         },
+        // The framework would empty all selected cells for what an input method is about to write.
+        compositionstart: view => typeOverCells(view, ''),
+        beforeinput(view, event) {
+          const isTyped = event.inputType === 'insertText' && !!event.data && typeOverCells(view, event.data);
+          if (isTyped) event.preventDefault();
+          return isTyped;
+        },
       },
+      handleTextInput: (view, _from, _to, text) => typeOverCells(view, text),
     },
     appendTransaction(transactions, old, state) {
       const isSafe = changesOnlyText(transactions);

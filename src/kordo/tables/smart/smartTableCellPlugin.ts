@@ -15,8 +15,8 @@ import {
 import { acceptsDrops } from '../cells/cellTypes';
 import { recordOf } from '../cells/cellValues';
 import { canDropSlice } from '../shared/dropRules';
-import { clearPickedCell, typeOverCells } from './cellTyping';
 import { keepCellsSound } from './cellUpkeep';
+import { clearPickedCell } from './clearPickedCell';
 
 interface CellState {
   /** The caret's cell. */
@@ -118,19 +118,11 @@ export function smartTableCellPlugin(): Plugin<CellState> {
       },
       handleDOMEvents: {
         keydown: clearPickedCell,
-        // The framework would empty all selected cells for what an input method is about to write.
-        compositionstart: view => typeOverCells(view, ''),
-        beforeinput(view, event) {
-          const isTyped = event.inputType === 'insertText' && !!event.data && typeOverCells(view, event.data);
-          if (isTyped) event.preventDefault();
-          return isTyped;
-        },
         dragend(view) {
           setDragged(view, null);
           return false;
         },
       },
-      handleTextInput: (view, _from, _to, text) => typeOverCells(view, text),
       handleDropCursor: (view, _pos, x, y) => dropCursor(view, x, y),
       handleDropEvent(view, event, slice) {
         setDragged(view, null);
