@@ -10,7 +10,14 @@ import type { TemplateStatistics } from '../service/serviceReplies';
 import type { TemplateServiceClient } from '../service/TemplateServiceClient';
 import { TemplateServiceError } from '../serviceErrors';
 import { withTimeout } from '../withTimeout';
-import { type Catalogue, type Collection, readTemplate, type SentTemplate } from './catalogueTypes';
+import {
+  type Catalogue,
+  type Collection,
+  isSeries,
+  readTemplate,
+  type SentTemplate,
+  type SeriesRecord,
+} from './catalogueTypes';
 import type { GalleryLocalStore } from './GalleryLocalStore';
 
 const userKey = 'gallerySyncUser';
@@ -114,7 +121,7 @@ export class GallerySyncEngine extends SyncEngine<Catalogue> {
       ? {
           lastPublicServiceFetch,
           productionversion: series.result.productionversion,
-          items: parseJson(series.result.seriesinfo || '[]'),
+          items: parseJson<SeriesRecord[]>(series.result.seriesinfo || '[]').filter(isSeries),
         }
       : { ...catalogue.seriesCollection, lastPublicServiceFetch };
     await localStore.setSeriesCollection(catalogue.seriesCollection);
@@ -134,7 +141,7 @@ export class GallerySyncEngine extends SyncEngine<Catalogue> {
     version: number,
   ): Promise<void> {
     const known = catalogue.templateCollection.items;
-    const fetched = sent.filter(({ state }) => state === 'PRODUCTION').map(readTemplate);
+    const fetched = sent.filter(template => template?.state === 'PRODUCTION').map(readTemplate);
     const isWhole = !fetched.includes(undefined);
     if (isWhole || known.length === 0) {
       const templates = new Map(known.map(template => [template.templateId, template]));

@@ -74,7 +74,8 @@ const nextRefresh = (store: GalleryTemplateStore) => {
 
 test('a template that can’t be read leaves the catalogue as it was, a fresh device what can be read', async () => {
   const broken = { ...template(13), construction: '{' };
-  serveCatalogue({ series: [{ seriesId: 1 }], templates: [template(10), broken] });
+  const unreadable = [{ name: 'without an id' }, { seriesId: 3, subseriesInfo: '' }];
+  serveCatalogue({ series: [{ seriesId: 1 }, ...unreadable], templates: [template(10), broken, {}] });
   const store = makeStore();
   expect(await nextRefresh(store)).toBeGreaterThan(200_000);
   serveCatalogue({ series: [{ seriesId: 2 }], templates: [template(12), broken] });

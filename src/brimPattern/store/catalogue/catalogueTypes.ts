@@ -80,8 +80,16 @@ export interface Banner {
 /** A template as the service sends it: its notes are JSON text. */
 export type SentTemplate = Omit<TemplateRecord, 'construction'> & { construction: string };
 
+/** The device keeps nothing without one. */
+const isId = (id: unknown): boolean => typeof id === 'number' || typeof id === 'string';
+
+/** One series that can't be read would take the others along. */
+export const isSeries = (sent: SeriesRecord | null): boolean =>
+  isId(sent?.seriesId) && Array.isArray(sent?.subseriesInfo ?? []);
+
 /** Nothing for a template whose notes can't be read. */
 export function readTemplate(sent: SentTemplate): TemplateRecord | undefined {
+  if (!isId(sent.templateId)) return;
   try {
     return { ...sent, construction: JSON.parse(sent.construction) ?? {} };
   } catch {
