@@ -8,6 +8,8 @@ import { findWebKit, webKitPackages } from './webKit.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
 const reports = mkdtempSync(path.join(tmpdir(), 'reports-'));
+/** A running `npm start` serves `dist/`, which a build empties first. */
+process.env.DIST ||= '.build-test';
 let passed = 0;
 let failed = 0;
 
