@@ -192,18 +192,22 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
 }
 
 /**
- * A cell that comes from the clipboard, where its text may be all that there is of it: text that names a date or an
- * option becomes one, and what the column can't read stays as text.
+ * A cell that comes from the clipboard, where its text may be all that there is of it: text that names a date, an
+ * option or the state of a box becomes one, and what the column can't read stays as text.
  */
 export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const { type, data } = typeInfo;
   const text = typedText(cell);
-  const isPicked = isSelect(type) || type === 'date' || type === 'member';
+  const isPicked = isSelect(type) || ['date', 'member', 'checkBox'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
   const time = type === 'date' ? Number(cell.attrs.cellValue) || timeIn(text) : null;
   const option = isSelect(type) && data.options?.find(({ title }) => title === text);
   const kept = retyped(cell, typeInfo);
   if (option) return kept.copy(line(cell, capsules(cell.type.schema, [option])));
+  if (type === 'checkBox' && /^(true|false)$/i.test(text)) {
+    const box = cell.type.schema.nodes.todo.create({ checked: /true/i.test(text) });
+    return kept.copy(line(cell, Fragment.from(box)));
+  }
   if (!time) return kept;
   const attrs = { ...kept.attrs, cellValue: String(time), updateTime: String(Date.now()) };
   return cell.type.create(attrs, line(cell, dateText(time, data)));

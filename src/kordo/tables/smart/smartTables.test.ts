@@ -320,6 +320,7 @@ it.each<[string, string, string[], string, string]>([
   ],
   ['singleSelect', 'options', ['A', 'new', 'new'], 'A / new / new', 'true / true / true'],
   ['member', 'names', ['Ann', 'Bob', ''], 'Ann / Bob / ', 'false / false / false'],
+  ['checkBox', 'ticks', ['TRUE', 'FALSE', 'maybe'], ' /  / maybe', 'true / false / false'],
 ])(
   'keeps what is pasted from a spreadsheet into a %s column, as %s',
   async (to, _what, lines, text, isRead) => {
@@ -334,7 +335,10 @@ it.each<[string, string, string[], string, string]>([
     pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
     await settle();
     expect(each(cell => cell.textContent || (cell.firstChild!.firstChild?.attrs.title ?? ''))).toBe(text);
-    expect(each(cell => !!cell.attrs.cellValue || !!cell.firstChild!.firstChild?.attrs.title)).toBe(isRead);
+    const isValue = ({ attrs }: Node) => !!(attrs.cellValue || attrs.title || attrs.checked);
+    expect(each(cell => [cell, cell.firstChild!.firstChild!].some(node => node && isValue(node)))).toBe(
+      isRead,
+    );
   },
 );
 
