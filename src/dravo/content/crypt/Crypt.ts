@@ -7,7 +7,7 @@ import { EventType } from '../../base/field/eventTypes';
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { placeCaretAfter } from '../../base/range/rangePoints';
+import { placeCaretAfter, selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
@@ -50,6 +50,8 @@ export class Crypt extends SingleCommand {
   override readonly activeOnUneditableFields = true;
   /** The placeholders of the sections that were locked again, by their ids. */
   private readonly locked = new Map<string, HTMLElement>();
+  /** What the host was last asked to encrypt: it asks for a pass phrase first, and the selection may go on. */
+  private asked?: { id: string; range: Range; plainText: string };
 
   constructor() {
     super('Crypt', 'crypt');
@@ -64,7 +66,7 @@ export class Crypt extends SingleCommand {
     const section = value?.open ?? value?.close ?? value?.revert;
     if (section && (!section.id || this.getNodeFromCryptInfo(section))) return true;
     if (value?.decrypt?.cryptInfo && this.getNodeFromCryptInfo(value.decrypt.cryptInfo)) return true;
-    const range = editor.getRange();
+    const range = this.askedFor(value?.encrypt?.cryptInfo)?.range ?? editor.getRange();
     if (!range || range.collapsed || !editor.field.contains(range.commonAncestorContainer)) return false;
     if (editor.readOnly || selectedCells(editor).length || !itemAllowedInRange('CMD_CRYPTO', range))
       return false;
@@ -96,14 +98,19 @@ export class Crypt extends SingleCommand {
     );
   }
 
-  private selectedHtml(): string {
-    return copy(this.editor!, { html: true, addMarker: false, textOnly: true }).html;
+  private selectedHtml(range = this.editor!.getRange()): string {
+    return range ? copy(this.editor!, { html: true, addMarker: false, textOnly: true }, range).html : '';
+  }
+
+  private askedFor(cryptInfo?: CryptInfo) {
+    return this.asked && this.asked.id === cryptInfo?.id ? this.asked : undefined;
   }
 
   private startEncrypting(src = ''): CryptInfo | false {
     const plainText = this.selectedHtml();
     if (!plainText) return false;
     const id = newCryptId(this.editor!.context);
+    this.asked = { id, range: this.editor!.getRange()!.cloneRange(), plainText };
     const cryptInfo = { id, length: '', cipher: '', hint: '', cipherText: '', plainText, src };
     this.editor!.dispatchEvent(EventType.ENCRYPT, { cryptInfo });
     return cryptInfo;
@@ -117,12 +124,18 @@ export class Crypt extends SingleCommand {
     hint,
   }: NonNullable<CryptValue['encrypt']>): boolean {
     const editor = this.editor!;
-    const range = editor.getRange();
-    if (!cryptInfo || !cipherText || !range || range.collapsed || !this.selectedHtml()) return false;
+    const asked = this.askedFor(cryptInfo);
+    const range = asked?.range ?? editor.getRange();
+    const selected = this.selectedHtml(range);
+    // Other text than was encrypted would be gone for good.
+    if (!cryptInfo || !cipherText || !range || !selected || (asked && selected !== asked.plainText))
+      return false;
+    this.asked = undefined;
     const { id, src, plainText } = cryptInfo;
     const placeholder = createCryptoPlaceholder({ id, src, plainText, cipherText, cipher, length, hint });
     // In view mode nothing would be deleted, and the text would stay beside its cipher text.
     editor.enterEditMode({ focus: false });
+    selectRange(range);
     editor.execCommand('delete', 'selection');
     editor.getRange()!.insertNode(placeholder);
     placeCaretAfter(placeholder);

@@ -5,6 +5,7 @@ import type { Editor } from '../../base/editor/Editor';
 import { setDarkmode } from '../../base/store/actions';
 import { dispatch } from '../../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+import { selectLetters } from '../testing/selectLetters';
 import { selectMarked } from '../testing/selectMarked';
 
 let editor: Editor;
@@ -58,6 +59,28 @@ test('selected text becomes a section once the host has encrypted it, and text a
   expect(text()).toBe('<div>my <vq-crypt cipher="AES" length="128" hint="">zz</vq-crypt> word</div>');
   run({ decrypt: { cryptInfo: { id: cryptInfo.id, revert: true }, plainText: 'secret' } });
   expect(text()).toBe('<div>my secret word</div>');
+});
+
+test('what the host has encrypted takes the place of just that text, whatever is selected by then', async () => {
+  editor = await startEditor('<vq-note><div>my secret word</div></vq-note>');
+  const encrypt = vi.fn();
+  editor.on('encrypt', encrypt);
+  const request = (from: number, to: number) => {
+    selectLetters(editor, from, to);
+    run();
+    return encrypt.mock.lastCall![0].cryptInfo;
+  };
+  const answer = (cryptInfo: object) =>
+    run({ encrypt: { cryptInfo, cipherText: 'zz', cipher: 'AES', length: '128', hint: '' } });
+  editor.field.focus();
+  const word = request(10, 14);
+  await userEvent.keyboard('open');
+  selectLetters(editor, 3, 9);
+  expect(answer(word)).toBe(false);
+  const secret = request(3, 9);
+  selectLetters(editor, 10, 14);
+  expect(answer(secret)).toBe(true);
+  expect(savedContent(editor)).toMatch(/^<div>my.<vq-crypt [^>]*>zz<\/vq-crypt>.open<\/div>$/);
 });
 
 interface Refusal {
