@@ -8,7 +8,7 @@ import { nativeLog } from '../base/log/nativeLog';
 import { installDeveloperGlobals } from './entry/developerGlobals';
 import { entryObject } from './entry/entryObject';
 import { receiveFrameMessages } from './entry/frameMessages';
-import { startMirroring } from './toolbar/mirrorToParent';
+import { startMirroring } from './parentPage';
 
 localStore.setItem('websocketDebug', 'false');
 setupLogging();

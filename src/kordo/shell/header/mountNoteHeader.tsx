@@ -1,11 +1,11 @@
 import { editorConfig } from '../../base/config/editorConfig';
 import { noteHeader } from '../../base/editor/noteHeader';
-import { parentDocument } from '../../base/page/domNodes';
 import { editorStore, type StoreState } from '../../base/store/editorStore';
 import { watchLayout } from '../../base/store/watchStore';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { lateComponent } from '../../base/views/lateComponent';
 import { sidePaddings } from '../editor/notePadding';
+import { titlePlace } from '../parentPage';
 import './titleRow.css';
 
 const NoteHeader = lateComponent(
@@ -35,7 +35,7 @@ function standIn(): void {
 
 function placeHeader(): HTMLElement {
   const header = document.createElement('vq-noteheader');
-  const container = (parentDocument() ?? document).getElementById('note-header-container');
+  const container = titlePlace();
   const below = document.querySelector('vq-tags') ?? document.getElementById('vq-note');
   // An earlier page in this frame may have left its own.
   if (container) container.replaceChildren(header);

@@ -2,7 +2,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { editorStore, type StoreState } from '../../base/store/editorStore';
 import { watchLayout } from '../../base/store/watchStore';
-import { toolbarHeight } from '../toolbar/toolbarPlace';
+import { toolbarHeight } from '../parentPage';
 
 export function hasTopToolbar({ noteInformation }: StoreState): boolean {
   const { templates, aiWriteMode, topMenuEnabled } = editorConfig.getConfig();

@@ -5,11 +5,11 @@ import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons as icons } from '../../base/widgets/editorIcons';
+import { toolbarHeight } from '../parentPage';
 import { viewContext } from '../portal/viewContext';
 import { runToolbarCommand } from './runToolbarItem';
 import { ToolbarButton } from './ToolbarButton';
 import classes from './toolbar.module.css';
-import { toolbarHeight } from './toolbarPlace';
 import { highlightBarColor, shownTextColor, useToolbarState } from './toolbarState';
 
 interface BarButton {

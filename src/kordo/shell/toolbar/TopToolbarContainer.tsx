@@ -7,12 +7,12 @@ import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { parentToolbarPlace } from '../parentPage';
 import { closeSubmenu, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
 import { tooltipContainer } from './ToolbarButton';
 import { TopToolbar } from './TopToolbar';
 import classes from './toolbar.module.css';
-import { parentToolbarPlace } from './toolbarPlace';
 
 const controlOf = (target: EventTarget) =>
   (target as Element).closest<HTMLElement>('[data-cmd], [data-submenu], [data-notify]');

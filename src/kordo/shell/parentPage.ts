@@ -1,7 +1,15 @@
-import { iconSprite } from '../../../common/ui/icons/iconSprite';
-import { platform } from '../../base/config/platform';
-import { parentDocument } from '../../base/page/domNodes';
-import { parentToolbarPlace } from './toolbarPlace';
+import { iconSprite } from '../../common/ui/icons/iconSprite';
+import { platform } from '../base/config/platform';
+import { parentDocument } from '../base/page/domNodes';
+
+/** A media page keeps a place for the toolbar of the editor that it frames. */
+export const parentToolbarPlace = parentDocument()?.getElementById('top-menu-container') ?? null;
+
+/** What the toolbar takes from the top of the page. */
+export const toolbarHeight = parentToolbarPlace ? 0 : 48;
+
+/** The page that frames this one, or this page itself, may keep a place for the note's title too. */
+export const titlePlace = () => (parentDocument() ?? document).getElementById('note-header-container');
 
 const copyClass = 'style-sync-from-kordo';
 const copiedSpriteId = 'editor-svg';
