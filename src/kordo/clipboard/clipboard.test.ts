@@ -408,6 +408,14 @@ describe('copying', () => {
     expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe('ask Ann today');
   });
 
+  test.each([
+    '--vq-name:Ann; --vq-uuid:u1; --vq-memberCapsule:true;',
+    '--vq-title:Done; --vq-color:#D9001B; --vq-capsuletext:true;',
+  ])('a chip is one to the other editor too: %s', style => {
+    const { html } = copy(editor(`<p>a<span style="${style}">Ann</span>b</p>`), 1, 4);
+    expect(parseInert(html).querySelector('span')?.getAttribute('style')).toBe(style);
+  });
+
   test('parts of several items are paragraphs', () => {
     const { html } = copy(editor('<ul><li>ab</li><li>cd</li><li>ef</li></ul>'), 4, 16);
     expect(Array.from(parseInert(html).children, child => `${child.localName}:${child.textContent}`)).toEqual(

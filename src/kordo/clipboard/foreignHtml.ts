@@ -1,6 +1,6 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { findAncestorPos } from '../base/document/findNodes';
-import { removeZeroWidthSpaces } from '../base/page/domNodes';
+import { removeZeroWidthSpaces, replaceElementTag } from '../base/page/domNodes';
 import { regularElements } from '../base/vqml/foreignContent';
 import { normalizeDoc } from '../base/vqml/markupNormalizer';
 import { normalizeMarkup } from '../base/vqml/readMarkup';
@@ -52,5 +52,8 @@ export function normalizeNoteMarkup(node: Element, $context?: ResolvedPos): Elem
   for (const aside of node.querySelectorAll('foreign-content'))
     aside.replaceWith(...regularElements(aside.getAttribute('vqml'), true).childNodes);
   spreadBlockStyles(node);
+  // It only indents: a box of quoted lines says so in its style.
+  for (const indented of node.querySelectorAll('blockquote:not([style*="-vq-"])'))
+    replaceElementTag(indented, 'div');
   return node;
 }

@@ -33,8 +33,8 @@ export interface NormalizedPasteOptions {
 
 export const MIME = { TEXT_HTML: 'text/html', TEXT_PLAIN: 'text/plain' } as const;
 
-/** The newer editor writes it with two hyphens. */
-const marker = / ?-?-vq-clipboard:\s*true;/;
+/** The newer editor writes it with two hyphens, and what it has cut through behind it. */
+const marker = / ?-?-vq-clipboard:\s*true;(?:--vq-pm-slice:[^"]*?\];)?/;
 const noteLink = /^\s*<a href="corvanta:\/\/\/view\/[^"]*"[^>]*>[^<]*<\/a>$/;
 const noteLinkColour = /style="color:#69aa35;?"/;
 

@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { parseInert } from '../../../../common/dom/inertDocument';
 import { cleanBoxedMarkup } from '../../../../common/trust/sanitizer';
 import { formatDateMarkupText } from '../../dates/formatDateMarkupText';
@@ -109,6 +110,12 @@ const memberAttrs: Table = {
   memberCapsule: { ...declared, default: true },
 };
 
+/** As the view's attributes, and as a note's declarations, which the other editor reads. */
+const copiedSpan = ({ attrs }: Node, table: Table): Attrs => ({
+  ...attrsToDom(attrs, table),
+  style: attrsToMarkup(attrs, table).style,
+});
+
 /** Accepts spans that carry the mark of their kind. */
 const markedSpan = (attrs: Table, name: string): MarkupRule[] => [
   {
@@ -127,7 +134,7 @@ export const membercapsule: KordoNodeSpec = {
   parseVQML: markedSpan(memberAttrs, 'memberCapsule'),
   parseClipboard: markedSpan(memberAttrs, 'memberCapsule'),
   toVQML: node => ['span', attrsToMarkup(node.attrs, memberAttrs), node.attrs.name ?? ''],
-  toClipboard: node => ['span', attrsToDom(node.attrs, memberAttrs), node.attrs.name ?? ''],
+  toClipboard: node => ['span', copiedSpan(node, memberAttrs), node.attrs.name ?? ''],
   toDOM: node => [
     'span',
     { ...attrsToDom(node.attrs, memberAttrs), class: 'member-capsule' },
@@ -149,7 +156,7 @@ export const capsuletext: KordoNodeSpec = {
   parseVQML: markedSpan(capsuleAttrs, 'capsuletext'),
   parseClipboard: markedSpan(capsuleAttrs, 'capsuletext'),
   toVQML: node => ['span', attrsToMarkup(node.attrs, capsuleAttrs), node.attrs.title ?? ''],
-  toClipboard: node => ['span', attrsToDom(node.attrs, capsuleAttrs), node.attrs.title ?? ''],
+  toClipboard: node => ['span', copiedSpan(node, capsuleAttrs), node.attrs.title ?? ''],
   toDOM({ attrs: { title, color, backgroundColor } }) {
     const style = withDeclarations('', { color, 'background-color': backgroundColor });
     return ['span', { class: 'capsule-text', style }, title ?? ''];
