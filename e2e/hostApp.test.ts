@@ -98,6 +98,18 @@ test('two tabs that write in one note both keep their text', async () => {
   await three.getByRole('alert').getByText('Mine (copy 2)').waitFor();
 });
 
+test('who comes back to a tab sees what was written in another, and writes on from there', async () => {
+  const [one, two] = [await openTab(), await openTab()];
+  await write(one, 'ONE');
+  await expect.poll(stored).toContain('ONE');
+  await two.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await noteIn(two).getByText('ONE').waitFor();
+  await write(two, 'TWO');
+  await expect.poll(stored).toContain('TWO');
+  expect(await stored()).toContain('ONE');
+  expect(await app.notes.list()).toHaveLength(2);
+});
+
 test('a title that is being written is whole, though its note becomes a copy meanwhile', async () => {
   const [one, two] = [await openTab(), await openTab()];
   await write(one, 'ONE');

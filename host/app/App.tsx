@@ -166,6 +166,14 @@ export function App() {
     void start(true);
   }, [refresh, events, change]);
   useEffect(() => {
+    /** Who comes back to a window sees what was written in another one, and writes on from there. */
+    const lookAgain = async () => {
+      if (!document.hidden && (await page.current?.isOutdated())) void change({});
+    };
+    document.addEventListener('visibilitychange', lookAgain);
+    return () => document.removeEventListener('visibilitychange', lookAgain);
+  }, [change]);
+  useEffect(() => {
     if (open) history.replaceState(null, '', `#${open}`);
   }, [open]);
   useEffect(() => {

@@ -15,6 +15,8 @@ export interface OpenPage {
   close(): Promise<unknown>;
   /** Gives its note another title. */
   rename(title: string): void;
+  /** Whether another window has changed its note, which it doesn't share. */
+  isOutdated(): Promise<boolean>;
   /** Answers whether the page has taken the colours as it is. */
   setDarkmode(isDark: boolean): boolean;
 }
@@ -169,6 +171,7 @@ export function ProgramFrame(props: ProgramFrameProps) {
         if (isOpen.current) program.showTitle?.(host, title);
         void saver.save({ title });
       },
+      isOutdated: async () => !saver.note.shared && !(await saver.isLatest().catch(() => true)),
       setDarkmode(isDark) {
         if (!isOpen.current || !program.setDarkmode) return false;
         program.setDarkmode(host, isDark);
