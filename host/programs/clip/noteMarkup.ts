@@ -67,11 +67,14 @@ function isSign(image: HTMLImageElement): boolean {
   return size.every(length => length > 0 && length < leastPicture);
 }
 
-/** A picture that stayed on the web is a link, by the words that the page has for it. */
-function pictureLink({ alt, src }: HTMLImageElement): string {
+/** A picture that stayed on the web is a link, by the words that the page has for it; a sign is a letter. */
+function pictureLink(image: HTMLImageElement): string {
+  const { alt, src } = image;
   const text = alt.trim();
   if (!text) return '';
-  return /^https?:/.test(src) ? `<a href="${escapeText(src)}">${escapeText(text)}</a>` : escapeText(text);
+  return /^https?:/.test(src) && !isSign(image)
+    ? `<a href="${escapeText(src)}">${escapeText(text)}</a>`
+    : escapeText(text);
 }
 
 const gap = /[ \t\r\n\f]/;
@@ -331,7 +334,9 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
 function isDecoration(element: HTMLElement): boolean {
   const { style, parentElement, previousSibling } = element;
   if (style.display === 'none' || style.visibility === 'hidden' || style.opacity === '0') return true;
-  if (style.position === 'absolute' && style.width === '1px' && style.height === '1px') return true;
+  const isTiny = style.width === '1px' && style.height === '1px';
+  // Texts for those who listen, which often say once more what the page shows beside them.
+  if (style.position === 'absolute' && (isTiny || style.clip || /^-\d{3}/.test(style.left))) return true;
   return (
     parentElement?.nodeName === 'LI' &&
     !previousSibling &&
