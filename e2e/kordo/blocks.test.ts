@@ -299,6 +299,15 @@ describe('lists and lines', () => {
   });
 });
 
+test('the menu of a block that begins the note is not under the toolbar', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  await editor.initialize({ rte: { showNoteHeader: false } });
+  await editor.setup(`<vq-note>${callout('<div>gone</div>')}<div>stays</div></vq-note>`);
+  await editor.page.getByText('gone').hover();
+  await editor.page.locator('vq-callout').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(async () => (await editor.content()).replace(/<[^>]*>/g, '')).toBe('stays');
+});
+
 test('handles and menus go when nobody may write any more', async () => {
   const { page, text, run } = await open(`<ul><li>item</li></ul>${callout('<div>called</div>')}`);
   await text('called').click({ button: 'right' });
