@@ -69,12 +69,22 @@ export class LinkListener extends BasePlugin {
     return true;
   }
 
-  /** What is written over a whole link is none: else its first letter would stay one, and the others not. */
+  /** What is written over a link, or over its end, is none: else its first letter would be one, and the others not. */
   private releaseSelected(): void {
     const range = this.editor!.getRange();
     const link = closest(range?.startContainer, 'a[href]:not([href=""])');
     if (!range || range.collapsed || !link?.contains(range.endContainer)) return;
-    if (String(range) !== link.textContent) return;
+    const rest = document.createRange();
+    rest.selectNodeContents(link);
+    rest.setStart(range.endContainer, range.endOffset);
+    if (String(rest)) return;
+    if (String(range) !== link.textContent) {
+      this.editor!.undoRedo?.makeRoom(() => {
+        range.deleteContents();
+        return true;
+      });
+      return;
+    }
     this.editor!.dispatchBeforeChange();
     const [first, last] = [startContent(link), endContent(link)];
     link.replaceWith(...link.childNodes);

@@ -68,6 +68,17 @@ test.each([
   expect(savedContent(editor)).toBe(`<div>a ${link('site')} b</div>`);
 });
 
+test('over the end of a link a word is written as text', async () => {
+  await open(`<div>a ${link('<b>my</b> site')} b</div>`, 'site');
+  const text = editor.field.querySelector('a')!.lastChild!;
+  document.getSelection()!.setBaseAndExtent(text, 1, text, 5);
+  await userEvent.keyboard('new');
+  expect(editor.field.querySelector('a')!.textContent!.trim()).toBe('my');
+  expect(editor.field.textContent!.replaceAll('\u00a0', ' ')).toBe('a my new b');
+  editor.execCommand('undo');
+  expect(editor.field.textContent).toBe('a my site b');
+});
+
 test('a tap on a phone number that was changed calls the new one', async () => {
   editor = await startEditor('<vq-note><div>call 555-123-4567 now</div></vq-note>', {
     rte: { typebehind: { phone: true } },
