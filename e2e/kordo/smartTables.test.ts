@@ -118,15 +118,16 @@ test('a date is picked, typing over its column leaves it alone, and degrees get 
   const date = type('date', { dateFormat: 'YYYY/M/D', showTime: false });
   await open(smart([text, date, type('degree', { maxDegree: 10 })], ['a  1']));
   await cell(1).click();
-  await page.locator('input[type=date]').fill('2024-03-05');
+  await button('5').click();
   await button('OK').click();
-  await expect.poll(texts).toBe('a 2024/3/5 1');
+  const day = await page.evaluate(`new Date().getFullYear() + '/' + (new Date().getMonth() + 1) + '/5'`);
+  await expect.poll(texts).toBe(`a ${day} 1`);
   await head(1).click({ position: { x: 40, y: 15 } });
   await page.keyboard.type('hello');
-  expect(await texts()).toBe('a 2024/3/5 1');
+  expect(await texts()).toBe(`a ${day} 1`);
   await head(0).click({ position: { x: 40, y: 15 }, modifiers: ['Shift'] });
   await page.keyboard.type('hello');
-  expect(await texts()).toBe('hello 2024/3/5 1');
+  expect(await texts()).toBe(`hello ${day} 1`);
   await expect.poll(async () => (await saved()).widths).toBe('130px 130px 260px');
 });
 

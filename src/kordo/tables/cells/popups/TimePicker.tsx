@@ -1,10 +1,11 @@
-import { useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { cleanupPopup } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
+import { startOfDay } from '../../../base/widgets/forms/Calendar';
+import { DateForm } from '../../../base/widgets/forms/DateForm';
 import { PositionedPopup } from './PositionedPopup';
 
 export interface TimePickerRecord {
@@ -17,18 +18,9 @@ export interface TimePickerRecord {
   onClose: (time: number) => void;
 }
 
-/** A local time as the browser's own fields write it. */
-function fieldValue(time: number, withTime: boolean): string {
-  const local = new Date(time - new Date(time).getTimezoneOffset() * 60_000).toISOString();
-  return local.slice(0, withTime ? 16 : 10);
-}
-
-const takeFocus = (field: HTMLElement | null) => field?.focus({ preventScroll: true });
-
 /** Picks a day, and the time of day where the column shows it. */
 function TimePicker({ popup }: { popup: TimePickerRecord }) {
   const { needSetTime = false, timestamp = Date.now() } = popup;
-  const [value, setValue] = useState(() => fieldValue(timestamp, needSetTime));
   const close = () => {
     dispatchToStore(cleanupPopup(popup.id));
   };
@@ -41,27 +33,18 @@ function TimePicker({ popup }: { popup: TimePickerRecord }) {
       yPosition={popup.clientY}
       onDismiss={close}
     >
-      <form
-        className={form.form}
-        onSubmit={event => {
-          event.preventDefault();
+      <DateForm
+        start={timestamp}
+        time={needSetTime ? 'start' : undefined}
+        needsTime
+        takesFocus
+        onPick={picked => {
           // A day alone keeps the time of day that the cell has.
-          const time = needSetTime ? value : `${value}T${fieldValue(timestamp, true).slice(11)}`;
-          const picked = new Date(time).getTime();
-          if (Number.isNaN(picked)) return;
-          popup.onClose(picked);
+          const kept = needSetTime ? 0 : timestamp - startOfDay(timestamp);
+          popup.onClose(picked + kept);
           close();
         }}
       >
-        <input
-          ref={takeFocus}
-          className={form.input}
-          type={needSetTime ? 'datetime-local' : 'date'}
-          aria-label={label}
-          value={value}
-          required
-          onChange={event => setValue(event.target.value)}
-        />
         <div className={form.actions}>
           <button type="button" className={form.button} onClick={close}>
             {kordoL10n.t('Cancel')}
@@ -70,7 +53,7 @@ function TimePicker({ popup }: { popup: TimePickerRecord }) {
             {kordoL10n.t('Ok')}
           </button>
         </div>
-      </form>
+      </DateForm>
     </PositionedPopup>
   );
 }

@@ -1,0 +1,70 @@
+import { type ReactNode, useState } from 'react';
+import form from '../../../../common/ui/controls/form.module.css';
+import { editorConfig } from '../../config/editorConfig';
+import { kordoL10n } from '../../l10n/localizer';
+import { Calendar, startOfDay } from './Calendar';
+
+const two = (value: number) => String(value).padStart(2, '0');
+
+/** By the wall clock. */
+const timeOf = (timestamp: number) => {
+  const date = new Date(timestamp);
+  return `${two(date.getHours())}:${two(date.getMinutes())}`;
+};
+
+const timePattern = '([01]?[0-9]|2[0-3]):?([0-5][0-9])';
+
+/** The day at the time that was written, which the field's pattern has checked. */
+function at(day: number, written: string): number {
+  const [, hours, minutes] = new RegExp(`^${timePattern}$`).exec(written) ?? [];
+  return new Date(day).setHours(Number(hours ?? 0), Number(minutes ?? 0));
+}
+
+interface DateFormProps {
+  start: number;
+  /** What the field for the time begins with: nothing, or that of `start`. Without it there is no field. */
+  time?: 'empty' | 'start';
+  /** A day without a time must not be picked. */
+  needsTime?: boolean;
+  takesFocus?: boolean;
+  onPick: (timestamp: number, hasTime: boolean) => void;
+  /** The buttons. */
+  children: ReactNode;
+}
+
+const focusDay = (element: HTMLFormElement | null) =>
+  element?.querySelector<HTMLElement>('[aria-pressed=true]')?.focus({ preventScroll: true });
+
+/** A day, picked from its month, and a time of day. */
+export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, children }: DateFormProps) {
+  const [day, setDay] = useState(() => startOfDay(start));
+  const [time, setTime] = useState(() => (begin === 'start' ? timeOf(start) : ''));
+  return (
+    <form
+      ref={takesFocus ? focusDay : undefined}
+      className={form.form}
+      onSubmit={event => {
+        event.preventDefault();
+        const written = time.trim();
+        onPick(at(day, written), written !== '');
+      }}
+    >
+      <Calendar value={day} locale={editorConfig.getConfig().locale} onChange={setDay} />
+      {begin && (
+        <label className={form.field}>
+          {kordoL10n.t('Timepicker:set time')}
+          <input
+            className={form.input}
+            value={time}
+            placeholder="--:--"
+            inputMode="numeric"
+            pattern={`\\s*${timePattern}\\s*`}
+            required={needsTime}
+            onChange={event => setTime(event.target.value)}
+          />
+        </label>
+      )}
+      {children}
+    </form>
+  );
+}
