@@ -424,6 +424,16 @@ test.each(['New note', 'Delete'])('%s says why it fails, and the open note can b
   await expect.poll(stored).toContain('ON');
 });
 
+test.each(['aborted', 'missing'])('a page that is %s at first is fetched again', async state => {
+  let count = 0;
+  await context.route('**/pages/kordo-*.html', route => {
+    if (count++) return route.continue();
+    return state === 'aborted' ? route.abort() : route.fulfill({ status: 404 });
+  });
+  await write(await openTab(), 'THERE');
+  await expect.poll(stored).toContain('THERE');
+});
+
 test('an empty folder says so', async () => {
   for (const note of await app.notes.list()) await app.notes.remove(note.guid);
   const tab = await context.newPage();

@@ -4,7 +4,7 @@ import type { HostContext, HostProgram, HostSettings, Note } from '../programs/p
 import { logBridge } from './bridgeLog';
 import { FindBar } from './FindBar';
 import { useDialog } from './HostDialog';
-import { NoteSaver, type SaveEvents } from './NoteSaver';
+import { NoteSaver, retryDelay, type SaveEvents } from './NoteSaver';
 import { notesClient } from './notesClient';
 
 /** What the app can ask of the open page. */
@@ -194,6 +194,14 @@ export function ProgramFrame(props: ProgramFrameProps) {
     setFinding(true);
   };
 
+  /** The server may be gone for a moment, or the page is being built. */
+  const isThere = () =>
+    Boolean(frame.current?.contentDocument) &&
+    Object.keys(program.hostObjects).every(name => name in host.page);
+  const loadAgain = () => {
+    if (frame.current && !isThere()) frame.current.src = `/pages/${program.page?.(settings)}`;
+  };
+
   const { Toolbar, View, find } = program;
   const actions = [
     ...(find ? [{ name: 'Find', run: () => setFinding(true) }] : []),
@@ -221,7 +229,10 @@ export function ProgramFrame(props: ProgramFrameProps) {
             ref={frame}
             title={program.name}
             src={`/pages/${program.page?.(settings)}`}
-            onLoad={() => host.page.addEventListener('keydown', findOnShortcut, true)}
+            onLoad={() => {
+              if (isThere()) host.page.addEventListener('keydown', findOnShortcut, true);
+              else setTimeout(loadAgain, retryDelay);
+            }}
           />
         )}
         {Toolbar && <Toolbar state={toolbarState} host={host} />}
