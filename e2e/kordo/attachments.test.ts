@@ -179,7 +179,8 @@ test('a picture’s link doesn’t run, and leaves alone what the host has chang
   await field.press('Enter');
   expect(await storedMarks()).toEqual({ link: 'http://site.example' });
   expect(await editor.content()).toContain('width="400');
-  await expect.poll(() => field.inputValue()).toBe('http://site.example');
+  // The address is accepted, and its menu gone.
+  await expect.poll(() => field.count()).toBe(0);
 
   await page.getByText('away.pdf').hover();
   await page.locator('.resource-placeholder .block-drag-handle').click();
