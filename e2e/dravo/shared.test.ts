@@ -125,6 +125,35 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
   await areCopiesEqual(writers);
 });
 
+test('what two write in what a third deletes or drags stays where it belongs, also once that is undone', {
+  timeout: 120_000,
+}, async () => {
+  const { writers } = await share(
+    lines('doomed', 'a dragged word', 'target') + table(['aa', 'bb'], ['cc', 'dd']) + lines('end'),
+    3,
+  );
+  const result = await crossing(
+    writers,
+    async writer => {
+      await writer.select('doomed');
+      for (const key of ['Delete', 'Delete']) await writer.page.keyboard.press(key);
+      await dragsWord('dragged', 'target')(writer);
+      await runs('aa', 'deletetable')(writer);
+    },
+    async writer => {
+      for (const word of ['doomed', 'drag', 'bb']) await types(word, 'BBB')(writer);
+    },
+    async writer => {
+      for (const word of ['doomed', 'cc']) await types(word, 'CCC')(writer);
+    },
+  );
+  expect(result.slice(0, 2).sort()).toEqual(['BBB', 'CCC']);
+  expect(result.slice(2)).toEqual(['a word', 'targetdragBBBged', 'BBB', 'CCC', 'end']);
+  await writers[0].host.exec('undo');
+  expect((await settled(writers)).slice(4)).toEqual(['td:aa', 'td:bbBBB', 'td:ccCCC', 'td:dd', 'end']);
+  await areCopiesEqual(writers);
+});
+
 test('a box before the words of a line reaches one whose caret rests there', {
   timeout: 60_000,
 }, async () => {
@@ -262,7 +291,7 @@ test('what others write during a drag is neither lost nor doubled', { timeout: 1
   await expect.poll(() => b.isSaved(), patiently).toBe(true);
   await a.host.settle();
   await mouse.up();
-  expect(await settled(writers)).toEqual([...list, 'one X three', 'fourtwo']);
+  expect(await settled(writers)).toEqual([...list, 'one three', 'fourtwXo']);
 });
 
 test('a dragged line stands once, and takes along what others write in it', {

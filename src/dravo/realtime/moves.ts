@@ -80,22 +80,25 @@ export function followMoves(
   const runs: { beside: UnitId; step: number; units: SharedUnit[] }[] = [];
   const bounds = copies.size ? lineBounds(shown) : [];
   for (let i = 1; i < bounds.length; i++) {
-    const end = copyOf(shown[bounds[i] - 1]);
-    if (!end) continue;
     const line = shown.slice(bounds[i - 1], bounds[i]);
     if (!line.some(({ id }) => isOwn(doc, id) && isAlive(doc, id))) continue;
+    const end = copyOf(line.at(-1));
     // An undo brings a line back where it was.
-    const place = units.indexOf(end);
+    const place = end ? units.indexOf(end) : 0;
     let start = place;
     while (start && units[start - 1].kind !== 'end') start--;
     const there = new Set(units.slice(start, place).map(({ id }) => id));
-    const isLeft = ({ id }: SharedUnit) => isOwn(doc, id) && isAlive(doc, id) && !there.has(id);
+    const isLeft = (unit?: SharedUnit) =>
+      unit && unit.kind !== 'end' && isOwn(doc, unit.id) && isAlive(doc, unit.id) && !there.has(unit.id);
     for (let from = 0, to = 0; from < line.length; from = to + 1) {
       for (to = from; isLeft(line[to]); ) to++;
+      if (to === from) continue;
       const left = copyOf(line[from - 1]);
-      const beside = left ?? (line[to].kind === 'end' ? undefined : copyOf(line[to]));
-      if (to > from && beside)
-        runs.push({ beside: beside.id, step: left ? 1 : 0, units: line.slice(from, to) });
+      const right = line[to]?.kind === 'end' ? undefined : copyOf(line[to]);
+      // Of a line that stays, only what was written within moved words goes with them.
+      if (!end && !(left && right && units.indexOf(right) === units.indexOf(left) + 1)) continue;
+      const beside = left ?? right;
+      if (beside) runs.push({ beside: beside.id, step: left ? 1 : 0, units: line.slice(from, to) });
     }
   }
   if (!runs.length) return false;
@@ -132,15 +135,17 @@ export function keepLines(
     // Only one of several writers does it.
     if (last && isOwn(doc, last.id) && last.kind !== 'end') ends.push([end, last.id]);
   }
-  const origins = new Set(ends.length ? units.map(({ origin }) => origin) : []);
-  const lost = ends.filter(([{ origin }]) => !origins.has(origin));
+  const lost = ends.filter(([{ origin }, last]) => {
+    const at = units.findIndex(({ id }) => id === last);
+    return units.find(({ kind }, i) => i > at && kind === 'end')?.origin !== origin;
+  });
   if (!lost.length) return false;
   const standing = new Set(units.flatMap(({ path }) => path.map(({ id }) => id)));
   const places = text.placesOf(lost.map(([, last]) => last));
   const copies = lost.map(([end]): SharedUnit => {
     // A table isn't brought back for them.
     const isTableGone = end.path[0]?.tag === 'table' && !standing.has(end.path[0].id);
-    return { ...end, path: isTableGone ? noPath : end.path };
+    return { ...end, path: isTableGone ? noPath : end.path, isStandIn: true };
   });
   text.splice(
     [],

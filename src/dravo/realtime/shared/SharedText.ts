@@ -11,6 +11,8 @@ export interface SharedUnit extends Unit<SharedBlock> {
   id: UnitId;
   /** What an undo brings back, or a drag moves, is a new item of the document, and still the unit that it was. */
   origin: UnitId;
+  /** An end that holds words together whose own line somebody has deleted. */
+  isStandIn?: boolean;
 }
 
 /** Units that go before the one at `index`. */
@@ -131,8 +133,15 @@ export class SharedText {
       if (item.deleted) continue;
       for (const unit of this.readItem(item, blocks)) {
         const { id, origin } = unit;
-        if (origin !== id && returned.has(origin)) doubles.push(id);
-        else units.push(unit);
+        const last = units.at(-1);
+        // The line has come back.
+        if (last?.isStandIn && last.origin === origin) doubles.push(units.pop()!.id);
+        // Several may have written in it.
+        else if (origin !== id && returned.has(origin) && !(unit.isStandIn && last && last.kind !== 'end')) {
+          doubles.push(id);
+          continue;
+        }
+        units.push(unit);
         if (origin !== id) returned.add(origin);
       }
     }
@@ -161,7 +170,8 @@ export class SharedText {
     const isMap = stored instanceof SharedMap;
     if (isMap && !stored.has('markup')) {
       const path = this.readPath(stored.get('path'), blocks);
-      return { kind: 'end', value: '', formats: plain, path, id, origin };
+      const end: SharedUnit = { kind: 'end', value: '', formats: plain, path, id, origin };
+      return stored.get('standsIn') ? { ...end, isStandIn: true } : end;
     }
     const value: unknown = isMap ? stored.get('markup') : Array.isArray(stored) ? stored[0] : stored;
     const name: unknown = isMap ? stored.get('formats') : Array.isArray(stored) && stored[1];
@@ -234,6 +244,7 @@ export class SharedText {
     if (kind === 'end') {
       const end = new SharedMap([['path', storedPath(unit)]]);
       if (opensLine(unit)) end.set('opens', true);
+      if (unit.isStandIn) end.set('standsIn', true);
       return end;
     }
     const name = formats === plain ? null : this.formats.nameOf(formats);
