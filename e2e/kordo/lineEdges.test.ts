@@ -75,6 +75,8 @@ const one = '<div>one</div>';
 const picture = '<img src="data:,"/>';
 const quote = '<div style="--vq-blockquote:true;"><div>said</div></div>';
 
+const oneInCell = `<table><tr><td>${one}</td><td><div>cell</div></td></tr></table>`;
+
 /** The note; the keys, from the end of "one"; the note after an X, with a slash for a line's end. */
 const edges: [note: string, keys: string, after: string][] = [
   [one + picture, 'Shift+ArrowDown', 'oneX/'],
@@ -91,6 +93,8 @@ const edges: [note: string, keys: string, after: string][] = [
   [picture + one, 'Home Control+Backspace ArrowRight', '<img>Xone/'],
   [`${one}<hr/><div>two</div>`, 'ArrowRight Shift+End Shift+ArrowDown', 'one/Xtwo/'],
   [one + quote, 'Control+Delete', 'oneXsaid/'],
+  [oneInCell, 'Shift+ArrowRight Shift+ArrowRight', '/X/'],
+  [oneInCell, 'Shift+Control+ArrowLeft Shift+Control+ArrowRight Shift+Control+ArrowRight', 'oneX/cell/'],
 ];
 
 test('no key is lost at the blocks that begin or end a note, and none deletes a block unseen', async () => {

@@ -1,5 +1,6 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { type Command, Selection, TextSelection } from 'prosemirror-state';
+import { CellSelection, cellAround } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { isAtEnd, isAtStart } from '../../base/document/places';
 import { hasRole } from '../../base/schema/nodeRoles';
@@ -52,6 +53,18 @@ function isBarred(view: EditorView, $head: ResolvedPos, side: Side, extendsSelec
   return hasRole(nodeAt(outside($head, side), side), 'rule', 'table');
 }
 
+/** Who selects the last words of a cell with a key too many doesn't mean the whole cell. */
+function leavesCell({ $anchor, $head }: Selection, side: Side): boolean {
+  const cell = cellAround($head)?.pos;
+  const next = Selection.findFrom(outside($head, side), side, true);
+  return (
+    cell !== undefined && cellAround($anchor)?.pos === cell && cell !== (next && cellAround(next.$head)?.pos)
+  );
+}
+
+/** The table's own keys have found no further cell: the web view would put a caret somewhere beside them. */
+const isAtTableEdge = (selection: Selection): boolean => selection instanceof CellSelection;
+
 /**
  * Out of a line by its start or its end. Going back, the web view would stop beside what only decorates the
  * line, which is the same place in the note, and never get further.
@@ -60,6 +73,7 @@ const stepOut =
   (arrow: 'left' | 'right', { extendsSelection = false, byWord = false } = {}): Command =>
   ({ selection }, _dispatch, view) => {
     const { $head, empty } = selection;
+    if (extendsSelection && isAtTableEdge(selection)) return true;
     if (!view || !(selection instanceof TextSelection)) return false;
     const isWhole = !empty && !extendsSelection;
     if (isWhole && !byWord) return false;
@@ -69,6 +83,7 @@ const stepOut =
     const side = isLeftToRight === (arrow === 'left') ? -1 : 1;
     if (!isLine) return extendsSelection && extend(view, side);
     if (!(side < 0 ? isAtStart : isAtEnd)($head)) return false;
+    if (extendsSelection && byWord && leavesCell(selection, side)) return true;
     // At the note's edge the web view would leave the text selected, and the next letter would replace it.
     if (isWhole) return !Selection.findFrom(outside($head, side), side) && select(view, $head.pos, $head.pos);
     const isStuck =
@@ -81,6 +96,7 @@ const extendByRow =
   (side: Side): Command =>
   ({ selection }, _dispatch, view) => {
     const { $head } = selection;
+    if (isAtTableEdge(selection)) return true;
     if (!view || !(selection instanceof TextSelection)) return false;
     if (!$head.parent.inlineContent) return extend(view, side);
     if (!hasRole($head.parent, 'line')) return false;
