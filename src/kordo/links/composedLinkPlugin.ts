@@ -1,5 +1,5 @@
 import { Plugin } from 'prosemirror-state';
-import { unobserved } from '../base/editor/frameworkInternals';
+import { keepMarkWhileComposing, unobserved } from '../base/editor/frameworkInternals';
 
 /**
  * What an input method composes at a link's end, browsers write behind the link, and so each letter but the first
@@ -14,6 +14,7 @@ export function composedLinkPlugin(): Plugin {
           const link = getSelection()?.focusNode?.parentElement?.closest('a[href]');
           if (!view.composing || !link || !view.dom.contains(link)) return false;
           if (!/Composition/.test(inputType)) return false;
+          keepMarkWhileComposing(link);
           addresses.set(link, link.getAttribute('href')!);
           unobserved(view, () => link.removeAttribute('href'));
           return false;

@@ -1,6 +1,7 @@
 import {
   ContentMatch,
   DOMParser,
+  type Mark,
   type Node,
   type NodeType,
   type ResolvedPos,
@@ -113,6 +114,22 @@ type ReadPage = Parameters<DOMParser['parse']>[1] & {
   ruleFromNode?: (element: globalThis.Node) => unknown;
 };
 
+const composedMarks = new WeakMap<globalThis.Node, Mark>();
+
+/**
+ * Where a word is composed, the framework forgets for what the element around it was drawn. What is typed there
+ * keeps the mark nevertheless.
+ */
+export function keepMarkWhileComposing(element: Element): void {
+  const mark = inside<{ pmViewDesc?: { mark?: Mark } }>(element).pmViewDesc?.mark;
+  if (mark) composedMarks.set(element, mark);
+}
+
+function composedRule(element: globalThis.Node): unknown {
+  const mark = composedMarks.get(element);
+  return mark && { mark: mark.type.name, attrs: mark.attrs };
+}
+
 /**
  * Reads what was typed from the page. Of an element that was drawn for a node or a mark, that says all: its colour
  * and size in the page are no formats of their own.
@@ -128,7 +145,7 @@ export class PageParser extends DOMParser {
     return super.parse(dom, {
       ...options,
       ruleFromNode: (element: globalThis.Node) => {
-        const rule = ruleFromNode(element);
+        const rule = ruleFromNode(element) ?? composedRule(element);
         this.isDrawn = !!rule;
         return rule;
       },
