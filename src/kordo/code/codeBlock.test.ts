@@ -7,6 +7,7 @@ import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { kordoL10n } from '../base/l10n/localizer';
 import { setSearchAndReplaceDialog } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
 import { block, openNote, p, shape } from '../base/testing/noteView';
@@ -46,6 +47,11 @@ async function putCaret(view: EditorView, offset: number): Promise<void> {
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, start + offset)));
   await expect.poll(() => document.activeElement).toBe(content());
 }
+
+test('a screen reader hears what the code editor is', async () => {
+  await open(code('ab'));
+  expect(content().getAttribute('aria-label')).toBe(kordoL10n.t('codeblock'));
+});
 
 describe('a code block', () => {
   test.each([

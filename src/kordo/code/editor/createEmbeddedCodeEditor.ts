@@ -22,6 +22,7 @@ import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { codeText } from '../../base/blocks/codeBlocks';
+import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import type { LanguageLoaders } from '../languages/languageLoaders';
@@ -86,7 +87,10 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
     const editability = (readOnly: boolean): Extension => [
       CodeView.editable.of(!readOnly),
       // Code that can't be changed can still be selected and copied by keyboard.
-      readOnly ? CodeView.contentAttributes.of({ tabindex: '0' }) : [],
+      CodeView.contentAttributes.of({
+        'aria-label': kordoL10n.t('codeblock'),
+        ...(readOnly && { tabindex: '0' }),
+      }),
     ];
     const wraps = () => !!meta().lineWrap || !!node.attrs.printMode;
 
