@@ -125,6 +125,7 @@ test('a thread stays on its words, which somebody else makes a heading, and no h
     if (step !== 'rest') expect(await a.call('execCommand', step)).toBe('true');
     await settled();
     for (const editor of pages)
-      for (const thread of threads) await expect.poll(() => isInNote(editor, thread), step).toBe(true);
+      for (const thread of threads)
+        await expect.poll(() => isInNote(editor, thread), { message: step }).toBe(true);
   }
 });
