@@ -1,3 +1,4 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { changedRanges } from '../../base/document/selectionRanges';
@@ -100,6 +101,8 @@ export function keepCellsSound(
   state: EditorState,
 ): Transaction | null {
   if (!transactions.some(tr => tr.docChanged && !isNoChange(tr))) return null;
+  // An undo brings back what was there. What came on top of that, the steps before it would know nothing of.
+  if (transactions.some(isHistoryTransaction)) return null;
   const { tr } = state;
   const shared = transactions[0].getMeta(pluginKeys.ySync);
   if (shared?.isChangeOrigin) {

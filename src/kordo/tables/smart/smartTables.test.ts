@@ -103,6 +103,18 @@ describe('the structure', () => {
     expect(heads()).toBe(' Second Column3');
   });
 
+  it('is undone step by step, also where cells that nobody has seen yet fill themselves', () => {
+    const rows = Array.from({ length: 250 }, () => ['a', '', '']);
+    const columns = [type('text'), type('checkBox'), type('degree', { icons: 'bulb', maxDegree: 5 })];
+    view = openNote([tablesFeature], [smart(columns, rows)], [history()]);
+    view.dispatch(view.state.tr.insertText('typed ', cellPos(200, 0) + 2).setTime(1));
+    run('insertsmarttablecol', 'after');
+    undo(view.state, view.dispatch);
+    expect(texts()).toContain('typed a');
+    undo(view.state, view.dispatch);
+    expect(texts()).not.toContain('typed');
+  });
+
   it('loses the heads of deleted columns', async () => {
     await open(smart([type('text'), type('number'), type('date')], [['a', '1', '']]));
     select([0, 0], [0, 1]);
