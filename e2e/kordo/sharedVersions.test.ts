@@ -33,14 +33,14 @@ test('an older version is read, and the note stays what it is', async () => {
   expect(await reader.notifications('contentChanged')).toHaveLength(told);
 
   await write(writer, 'second line', ' of somebody else');
+  // What others have changed is to be saved, whatever is on show. A save leaves nothing to tell.
+  await expect
+    .poll(async () => (await reader.notifications('contentChanged'))[told])
+    .toMatchObject({ isEmpty: false, fromSyncYDoc: true, fromLocalUser: false });
   await settled();
   expect(await linesOf(writer)).toEqual(['first line and more', 'second line of somebody else']);
   expect(await reader.content()).toBe(await writer.content());
   expect(await linesOf(reader)).toEqual(['first line', 'second line']);
-  // What others have changed is to be saved, whatever is on show.
-  await expect
-    .poll(async () => (await reader.notifications('contentChanged'))[told])
-    .toMatchObject({ isEmpty: false, fromSyncYDoc: true, fromLocalUser: false });
 
   const prevSnapshot = snapshot;
   const latest = await reader.call('queryCommandValue', 'rteversion');

@@ -8,6 +8,8 @@ import { mountOverlays } from './mountOverlays';
 /** An editor on a field of its own, with all plugins, that shows the given note. */
 export async function startEditor(vqml = '', payload: EditorPayload = {}): Promise<Editor> {
   document.querySelector('vq-note')?.remove();
+  // Of some things the host hears whatever a test is about: two quick clicks are a double click.
+  Object.assign(globalThis, { VQ: (globalThis as { VQ?: object }).VQ ?? { notifyAsync() {} } });
   const field = document.createElement('vq-note');
   field.id = 'vq-note';
   document.body.prepend(field);
