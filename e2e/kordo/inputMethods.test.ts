@@ -126,6 +126,17 @@ test('a format that is chosen while a word is composed is that of the text behin
   await expect.poll(() => editor.content()).toContain('top foo<b> bar</b>end');
 });
 
+test('a pattern that came with its blank leaves what follows where the caret is', async () => {
+  const editor = await openClient(browser, 'android');
+  const { page } = editor;
+  for (const pattern of ['# ', '1. ', '`c` ']) {
+    await open(editor, '<div>a</div><div><br/></div><div>end</div>', pattern);
+    await select(page, text(4, 4));
+    for (const typed of [pattern, ' ', 'x', 'y']) await page.keyboard.insertText(typed);
+    await expect.poll(() => editor.content()).toMatch(/ xy<.*>end</);
+  }
+});
+
 test('a selection that ends in a table outlasts a format', async () => {
   const editor = await openClient(browser, 'win');
   await open(editor, `<div>top</div>${table}<div>end</div>`, 'format');

@@ -196,7 +196,12 @@ export function typebehindPlugin(rules: readonly TypebehindRule[]): Plugin<Typeb
       handleTextInput(view, _from, _to, text) {
         if (!platform.getIsMobile() || !/^\s{1,4}$/.test(text)) return false;
         if (text === '    ') view.dispatch(view.state.tr.setStoredMarks(null));
-        return trigger(view.state, view.dispatch, view, ' ');
+        const { doc } = view.state;
+        const isTaken = trigger(view.state, view.dispatch, view, ' ');
+        if (isTaken || view.state.doc === doc) return isTaken;
+        // A blank stood there already, and the pattern has changed the line: the new one goes where the caret is now.
+        view.dispatch(view.state.tr.insertText(text));
+        return true;
       },
     },
   });
