@@ -147,10 +147,12 @@ test('what two write in what a third deletes or drags stays where it belongs, al
       for (const word of ['doomed', 'cc']) await types(word, 'CCC')(writer);
     },
   );
-  expect(result.slice(0, 2).sort()).toEqual(['BBB', 'CCC']);
-  expect(result.slice(2)).toEqual(['a word', 'targetdragBBBged', 'BBB', 'CCC', 'end']);
+  const [start, rest] = [result.slice(0, -5), result.slice(-5)];
+  // Each has a line of their own, or both share one: that depends on who is heard first.
+  expect(start.join('').match(/.{3}/g)?.sort()).toEqual(['BBB', 'CCC']);
+  expect(rest).toEqual(['a word', 'targetdragBBBged', 'BBB', 'CCC', 'end']);
   await writers[0].host.exec('undo');
-  expect((await settled(writers)).slice(4)).toEqual(['td:aa', 'td:bbBBB', 'td:ccCCC', 'td:dd', 'end']);
+  expect((await settled(writers)).slice(-5)).toEqual(['td:aa', 'td:bbBBB', 'td:ccCCC', 'td:dd', 'end']);
   await areCopiesEqual(writers);
 });
 
