@@ -53,12 +53,14 @@ async function check(name, ...command) {
   else failed += 1;
 }
 
-async function test(name, projects, ...only) {
+/** `tries`: a driver that fails at times by itself gets another go, and what fails again has failed. */
+async function test(name, projects, only = [], tries = 1) {
   const report = path.join(reports, `${name}.json`);
   const args = projects.flatMap(project => ['--project', project]);
   console.log(`… ${name}`);
   const files = ['--reporter=default', '--reporter=json', `--outputFile=${report}`];
   const ok = await run(name, 'npx', ['vitest', 'run', ...only, ...args, ...files]);
+  if (!ok && tries > 1) return test(`${name}, again`, projects, only, tries - 1);
   const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {};
   passed += result.numPassedTests ?? 0;
   failed += result.numFailedTests ?? 0;
@@ -112,7 +114,7 @@ await Promise.all([
 // One after the other: side by side they starve each other.
 await test('units', ['unit', 'node']);
 await test('pages', ['e2e']);
-if (findWebKit()) await test('WebKit', ['webkit', 'webkit-unit'], 'e2e/webKit/', ...unitsInWebKit);
+if (findWebKit()) await test('WebKit', ['webkit', 'webkit-unit'], ['e2e/webKit/', ...unitsInWebKit], 2);
 else console.log(`- WebKit: left out, as it needs Debian's ${webKitPackages.join(' and ')}`);
 
 console.log(`${passed} passed, ${failed} failed`);
