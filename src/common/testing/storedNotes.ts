@@ -211,3 +211,7 @@ const blocks: fc.Arbitrary<string> = fc.letrec<{
 export const storedNote: fc.Arbitrary<string> = fc
   .array(blocks, { minLength: 1, maxLength: 3 })
   .map(parts => parts.join(''));
+
+/** `VITE_SEED` tries others. */
+export const forRandomNotes = (check: (note: string) => void) =>
+  fc.assert(fc.property(storedNote, check), { numRuns: 100 });

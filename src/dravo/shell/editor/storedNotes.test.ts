@@ -1,6 +1,5 @@
-import fc from 'fast-check';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { storedNote } from '../../../common/testing/storedNotes';
+import { forRandomNotes } from '../../../common/testing/storedNotes';
 import { whatShows } from '../../../common/testing/whatShows';
 import type { Editor } from '../../base/editor/Editor';
 import { savedContent, startEditor } from '../testing/startEditor';
@@ -19,10 +18,6 @@ function save(note: string): string {
   open(note);
   return savedContent(editor);
 }
-
-/** `VITE_SEED` tries others. */
-const forRandomNotes = (check: (note: string) => void) =>
-  fc.assert(fc.property(storedNote, check), { numRuns: 100 });
 
 test('a note that is only opened and saved keeps all that a person would miss', () => {
   const changed = vi.fn();

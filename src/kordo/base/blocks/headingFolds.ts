@@ -15,15 +15,13 @@ export function notifyHeadingStateChanged(): void {
   if (editorConfig.getConfig().mode !== 'history') HostNotifier.send('headingStateChanged', {});
 }
 
-/** Folds are no content: they don't make a note changed, nor are they undone. */
-const asView = (tr: Transaction) => asUpkeep(tr);
-
 /** Folds or opens the heading at a position. */
 export function setHeadingFold(view: EditorView, pos: number, opened: number, moveCaret = true): boolean {
   const { tr, doc } = view.state;
   const heading = pos >= 0 && pos <= doc.content.size ? doc.nodeAt(pos) : null;
   if (!isHeading(heading) || heading.attrs.opened === opened) return false;
-  asView(tr).step(new SetAttrsStep(pos, { ...heading.attrs, opened }));
+  // Folds are no content: they don't make a note changed, nor are they undone.
+  asUpkeep(tr).step(new SetAttrsStep(pos, { ...heading.attrs, opened }));
   if (moveCaret) tr.setSelection(TextSelection.create(tr.doc, pos + 1 + heading.content.size));
   const { scrollY, scrollX } = window;
   view.dispatch(tr);
@@ -48,7 +46,7 @@ export function openFoldedAncestors(view: EditorView, pos: number): void {
     bound = block.attrs.level;
   }
   if (!tr.docChanged) return;
-  view.dispatch(asView(tr));
+  view.dispatch(asUpkeep(tr));
   notifyHeadingStateChanged();
 }
 

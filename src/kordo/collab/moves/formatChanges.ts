@@ -1,10 +1,9 @@
 import { ContentFormat, type Doc, type Item, XmlText } from 'yjs';
+import { deepEqual } from '../../../common/data/deepEqual';
 import { type Counts, type Formats, isLive, itemOf, itemsOf, type LetterId, lettersOfText } from './letters';
 
 /** What has become of the formats of letters. Null takes a format away. */
 export type FormatChanges = Map<LetterId, Formats>;
-
-const isEqual = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
 
 /** What the formats that are `later` have changed in a text, of those that count. */
 export function formatChangesIn(text: XmlText, counts: Counts, later: Counts): FormatChanges {
@@ -20,7 +19,7 @@ export function formatChangesIn(text: XmlText, counts: Counts, later: Counts): F
   now.forEach(({ id, formats }, i) => {
     const before = then[i].formats;
     const names = Object.keys({ ...before, ...formats }).filter(
-      name => !isEqual(before[name], formats[name]),
+      name => !deepEqual(before[name], formats[name]),
     );
     if (names.length) changes.set(id, Object.fromEntries(names.map(name => [name, formats[name] ?? null])));
   });
@@ -34,7 +33,7 @@ export function changeFormats(doc: Doc, changes: FormatChanges): void {
     const wanted = lettersOfText(text, isLive).map(({ id }) => changes.get(id));
     for (let from = 0, to = 0; from < wanted.length; from = to) {
       const change = wanted[from];
-      for (to = from + 1; to < wanted.length && isEqual(wanted[to], change); ) to++;
+      for (to = from + 1; to < wanted.length && deepEqual(wanted[to], change); ) to++;
       if (change) text.format(from, to - from, change);
     }
   }

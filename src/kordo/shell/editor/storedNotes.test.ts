@@ -1,8 +1,7 @@
-import fc from 'fast-check';
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { storedNote } from '../../../common/testing/storedNotes';
+import { forRandomNotes } from '../../../common/testing/storedNotes';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
 import { entryObject } from '../entry/entryObject';
 import { whatStays } from '../testing/whatStays';
@@ -38,10 +37,6 @@ function save(note: string): string {
   open(note);
   return content();
 }
-
-/** `VITE_SEED` tries others. */
-const forRandomNotes = (check: (note: string) => void) =>
-  fc.assert(fc.property(storedNote, check), { numRuns: 100 });
 
 test('a note that is only opened and saved keeps all that a person would miss', () => {
   forRandomNotes(note => {

@@ -77,6 +77,7 @@ export function crossedRowsPlugin(): Plugin {
   let waiting: ReturnType<typeof leftBehind> = [];
   return new Plugin({
     appendTransaction(transactions, old, state) {
+      if (old.doc === state.doc) return null;
       const shared = transactions[0].getMeta(pluginKeys.ySync);
       const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
       if (isRemote && !own.size) return null;

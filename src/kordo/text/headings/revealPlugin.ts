@@ -16,8 +16,6 @@ interface Hidden {
 
 const key = new PluginKey<Hidden>('reveal');
 
-const isView = (tr: Transaction): boolean => isNoChange(tr);
-
 function isWritersOwn(tr: Transaction): boolean {
   if (showsShared(tr)) return false;
   // A folded heading that is dropped brings its section along as it is.
@@ -34,7 +32,7 @@ function isCaretHidden(state: EditorState): boolean {
 
 function followHidden(tr: Transaction, hidden: Hidden, state: EditorState): Hidden {
   // Who folds a heading wants its section to be hidden.
-  if (isView(tr)) return hidden.blocks.length ? { ...hidden, blocks: [] } : hidden;
+  if (isNoChange(tr)) return hidden.blocks.length ? { ...hidden, blocks: [] } : hidden;
   const isCaret = isWritersOwn(tr) && isCaretHidden(state);
   const swallowed = (tr.docChanged && headingKey.getState(state)?.swallowed) || [];
   if (!isCaret && !swallowed.length && !hidden.blocks.length) return hidden;
