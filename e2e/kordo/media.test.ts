@@ -108,6 +108,8 @@ test.each(['a file is named', 'a memo is written', 'code is folded'])(
       if (what === 'a file is named') {
         await page.getByRole('button', { name: 'Rename' }).first().click();
       } else await page.getByRole('button', { name: 'Edit', exact: true }).click();
+      // A menu acts a moment after the press, sooner than any hand types.
+      await page.locator(':is(input, textarea):focus').waitFor();
       await page.keyboard.type('words');
       await page.keyboard.press('Enter');
     }
