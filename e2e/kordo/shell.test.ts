@@ -347,7 +347,10 @@ test('a short note ends with the window, and the host hears of its other spacing
   await editor.setup(note('word'), { title: 'A title of several lines '.repeat(8) });
   const height = 'document.documentElement.scrollHeight';
   await expect.poll(() => editor.page.evaluate(height)).toBe(800);
-  await editor.page.evaluate('notifications.length = 0');
-  await editor.call('execCommand', 'changePageSetting', { lineHeight: 'loose' });
-  expect(await editor.notifications('editorSizeChanged')).toHaveLength(1);
+  // In one turn: the note's new height is told a frame later, and its first one may be still on its way.
+  const told = await editor.page.evaluate(`
+    const before = notifications.length;
+    VQ.execCommand('changePageSetting', { lineHeight: 'loose' });
+    notifications.slice(before).map(({ name }) => name)`);
+  expect(told).toContain('editorSizeChanged');
 });

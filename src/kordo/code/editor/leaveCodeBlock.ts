@@ -32,7 +32,7 @@ export function leaveCodeBlock(
   const $target = view.state.doc.resolve(direction < 0 ? pos : pos + node.nodeSize);
   let next = Selection.findFrom($target, direction);
   if (!next) {
-    if (direction < 0) return focusNoteTitle(view);
+    if (direction < 0) return focusNoteTitle(view, true);
     // At the end of a note the writer goes on below.
     if (!view.editable) return false;
     tr.insert($target.pos, schema.nodes.p.create());

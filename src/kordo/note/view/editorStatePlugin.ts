@@ -87,9 +87,12 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
     !event.shiftKey &&
     !isMenuOpen &&
     isAtNoteStart(view.state.selection) &&
-    focusNoteTitle(view)
-  )
+    // At once: the next letter may follow right behind the arrow.
+    focusNoteTitle(view, true)
+  ) {
     event.preventDefault();
+    return true;
+  }
   // With Alt it is no shortcut: some keyboards type their letters so.
   const isHostKey = isShortcut && !event.altKey && event.keyCode in hostKeys;
   if (isHostKey) runHostKey(event);
