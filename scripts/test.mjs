@@ -53,25 +53,41 @@ async function check(name, ...command) {
   else failed += 1;
 }
 
-/** `tries`: a driver that fails at times by itself gets another go, and what fails again has failed. */
-async function test(name, projects, only = [], tries = 1) {
+const isOf = status => result => result.status === status;
+
+/** Counts a file's tests, and names those that passed at a second try. */
+function count({ name, assertionResults }) {
+  passed += assertionResults.filter(isOf('passed')).length;
+  failed += assertionResults.filter(isOf('failed')).length;
+  for (const { status, fullName, failureMessages } of assertionResults)
+    if (status === 'passed' && failureMessages?.length)
+      console.log(
+        `! passed only when tried again: ${path.relative(root, name)}: ${fullName}\n${failureMessages[0]}`,
+      );
+}
+
+/**
+ * Who drives a browser on a busy machine fails at times by nobody's fault. So the files in which something failed
+ * get another go, one by one, when all others have ended; what fails then has failed.
+ */
+async function test(name, projects, only = [], isLastGo = false) {
   const report = path.join(reports, `${name}.json`);
-  const args = projects.flatMap(project => ['--project', project]);
   console.log(`… ${name}`);
-  const files = ['--reporter=default', '--reporter=json', `--outputFile=${report}`];
-  const ok = await run(name, 'npx', ['vitest', 'run', ...only, ...args, ...files]);
-  if (!ok && tries > 1) return test(`${name}, again`, projects, only, tries - 1);
-  const result = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {};
-  passed += result.numPassedTests ?? 0;
-  failed += result.numFailedTests ?? 0;
-  for (const file of result.testResults ?? [])
-    for (const { status, fullName, failureMessages } of file.assertionResults)
-      if (status === 'passed' && failureMessages?.length)
-        console.log(
-          `! passed only when tried again: ${path.relative(root, file.name)}: ${fullName}\n${failureMessages[0]}`,
-        );
-  // A file that doesn't load, or an error outside any test, has no test to count.
-  if (!ok && !result.numFailedTests) failed += 1;
+  const ok = await run(name, 'npx', [
+    ...['vitest', 'run', ...only],
+    ...projects.flatMap(project => ['--project', project]),
+    ...['--reporter=default', '--reporter=json', `--outputFile=${report}`],
+    ...(isLastGo ? ['--maxWorkers=25%'] : []),
+  ]);
+  const files = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')).testResults : [];
+  const broken = files.filter(isOf('failed'));
+  // An error outside any test breaks no file, so it may have been in each.
+  const again = ok || isLastGo ? [] : broken.length ? broken : files;
+  files.filter(file => !again.includes(file)).forEach(count);
+  const names = again.map(file => file.name);
+  if (again.length) await test(`${name}, again`, projects, names, true);
+  // Nor has a file that doesn't load a test to count.
+  else if (!ok && !broken.some(file => file.assertionResults.some(isOf('failed')))) failed += 1;
 }
 
 /** Writing, selecting, the clipboard and undo of both editors: where browsers differ most. */
@@ -114,7 +130,7 @@ await Promise.all([
 // One after the other: side by side they starve each other.
 await test('units', ['unit', 'node']);
 await test('pages', ['e2e']);
-if (findWebKit()) await test('WebKit', ['webkit', 'webkit-unit'], ['e2e/webKit/', ...unitsInWebKit], 2);
+if (findWebKit()) await test('WebKit', ['webkit', 'webkit-unit'], ['e2e/webKit/', ...unitsInWebKit]);
 else console.log(`- WebKit: left out, as it needs Debian's ${webKitPackages.join(' and ')}`);
 
 console.log(`${passed} passed, ${failed} failed`);
