@@ -58,6 +58,9 @@ test.each(['generic', 'android', 'ios', 'mac', 'win'])(
       }
       editor.execCommand('content', `<vq-note>${savedContent(editor)}</vq-note>`);
     }
+    const alone = `<div>${stored[2]}</div>`;
+    editor.execCommand('content', `<vq-note>${alone}</vq-note>`);
+    expect(savedContent(editor)).toBe(alone);
   },
 );
 

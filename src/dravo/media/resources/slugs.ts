@@ -1,5 +1,6 @@
 import { cleanStyle } from '../../../common/trust/noteStyles';
 import { isFollowedByContent } from '../../base/dom/emptiness';
+import { isBr } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
 import type { EditorContext, ResourceDict } from '../../base/editor/EditorContext';
 import { type ContentFormat, format } from '../../base/editor/format';
@@ -136,6 +137,9 @@ export function mediaFromSlug(slug: Element): Element {
 /** Puts the stored form in the slug's place. Null for what nobody could find again. */
 export function convertSlugToMedia(slug: HTMLElement): Element | null {
   if (!slug.dataset.hash || !slug.dataset.type) return null;
+  const next = slug.nextSibling;
+  // Stored, the caret's place would be an empty line to others.
+  if (needsBreak(slug) && isBr(next) && !isFollowedByContent(next)) next.remove();
   const media = mediaFromSlug(slug);
   slug.replaceWith(media);
   return media;
