@@ -85,13 +85,30 @@ const editors: Record<
     file: 'dravo-win',
     setup: vqml => ({
       preferredEditor: 'dravo',
-      note: { guid: 'n', title: 'Note' },
+      tasks: true,
+      note: {
+        guid: 'n',
+        title: 'Note',
+        contentClass: vqml.includes('-editable') ? 'corvanta.contact.1' : '',
+      },
       rte: { vqml, locale: 'en', active: true },
       env: { client: 'win' },
     }),
     cases: {
       'a word': { vqml: text, open: page => toEnd(page, 'one') },
       'a word, by an input method': { vqml: text, open: page => toEnd(page, 'one'), write: compose },
+      "a contact card's field": {
+        vqml: '<vq-note><div style="-corvanta-editable:field;x-corvanta:contact-org;">one</div></vq-note>',
+        open: page => page.getByTitle('Add Company').click(),
+      },
+      "a task's title, by an input method": {
+        vqml: '<vq-note><div><img src="x.png" style="-vq-tasks: a;" /></div></vq-note>',
+        open: async page => {
+          await exec(page, 'task', { action: 'update', data: [{ id: 'a', title: 'one' }] });
+          await page.locator('textarea').click();
+        },
+        write: compose,
+      },
     },
   },
   'Mind map': {
@@ -169,8 +186,9 @@ describe.each(Object.entries(editors))('%s', (_name, { file, setup, cases }) => 
             onWebViewLoaded() {},
             handlePageEvent(name: string, info: string) {
               if (name === 'contentChanged' || name === 'titleChanged') (window as any).save();
-              // A file's name is kept with the file.
+              // A file's name is kept with the file, and a task's title with the task.
               if (name === 'rename') (window as any).names += JSON.parse(info).newname;
+              if (name === 'task') (window as any).names += info;
             },
           },
         });

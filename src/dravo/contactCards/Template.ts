@@ -102,7 +102,8 @@ export class Template {
     }
     this.contentCssClass = template.contentClass.replace(/\W+/g, '-');
     surface.className = this.contentCssClass;
-    surface.classList.toggle('editable', !this.config.readOnly);
+    const { access } = this.editor.life;
+    access.onChange(() => this.setReadOnly(!access.canWrite));
     const type = (['html', 'vqml'] as const).find(name => template[name]?.trim());
     if (type) this.execCommand('content', { type, content: template[type] });
   }
@@ -119,6 +120,16 @@ export class Template {
       info.object.setup();
       info.object.markLoaded();
     }
+    this.setReadOnly(this.config.readOnly);
+  }
+
+  private setReadOnly(readOnly: boolean): void {
+    this.config.readOnly = readOnly;
+    const surface = this.getElement();
+    surface.classList.toggle('editable', !readOnly);
+    for (const text of surface.querySelectorAll<HTMLElement>('.vq-editable'))
+      text.contentEditable = readOnly ? 'inherit' : 'true';
+    for (const chooser of surface.querySelectorAll('select')) chooser.disabled = readOnly;
   }
 
   isSupportedCommand(name: string): boolean {

@@ -29,7 +29,6 @@ export function setupContextFieldFromFieldInfo(info: FieldInfo, contexts: string
   const chooser = document.createElement('select');
   chooser.className = 'vq-editable-select-context';
   chooser.tabIndex = -1;
-  chooser.disabled = template.config.readOnly;
   for (const name of contexts)
     chooser.add(new Option(labelOf(name), name, name === current, name === current));
   if (!contexts.includes(current)) chooser.selectedIndex = -1;

@@ -22,19 +22,23 @@ function normalizeEditableTextElement(info: FieldInfo): HTMLElement {
 }
 
 function listen(info: FieldInfo): void {
-  const { node } = info;
+  const { node, template } = info;
+  const { edits } = template.editor.life;
   let before: string | null | undefined;
+  let untie = () => {};
   const tellFocus = (focus: boolean) =>
     pageCommands().notifyAsync('focusChanged', { focus, module: 'content' });
 
   node.addEventListener('focus', () => {
     before = info.object?.getHTML();
+    untie = edits.open({ close: () => node.blur() });
     // The press that brings the focus places the caret after this.
     setTimeout(() => document.activeElement === node && document.getSelection()?.selectAllChildren(node));
     tellFocus(true);
   });
   node.addEventListener('input', () => valueDidChangeForFieldInfo(info));
   node.addEventListener('blur', () => {
+    untie();
     document.getSelection()?.removeAllRanges();
     normalizeEditableTextElement(info);
     if (info.object?.getHTML() !== before) valueDidChangeForFieldInfo(info);
@@ -56,11 +60,10 @@ export function setupPlainTextFieldFormFieldInfo(info: FieldInfo): void {
   const { localization, stripStyle } = template.opt;
   node.title = `${localization[`${name}-placeholder-title`] ?? '...'}\u00a0\u00a0\u00a0`;
   node.classList.add('vq-editable', `vq-editable-${type}`);
-  if (!template.config.readOnly) node.contentEditable = 'true';
   normalizeEditableTextElement(info);
   if (stripStyle) node.removeAttribute('style');
   const context = findSubElementByName(container, 'context');
   const label = context && localization[`${markerOf(context, TEMPLATE_STYLE_ATTR_CONTEXT_NAME)}-label`];
   if (label) context.textContent = label;
-  if (!template.config.readOnly) listen(info);
+  listen(info);
 }

@@ -74,7 +74,8 @@ const idsIn = (lists: Lists) => new Set(Object.values(lists).flatMap(({ sequence
 function tellHost(tasks: TasksState, editor: Editor, before: Set<string>, now: Set<string>): void {
   const { absent, withdrawn } = tasks;
   const gone = [...before].filter(id => !now.has(id) && !absent.has(id) && !withdrawn.has(id));
-  if (gone.length) {
+  // Whoever has taken them out of a shared note tells it: here they may come back, or stand in another list.
+  if (gone.length && !editor.realtime?.changedByOthers) {
     console.log('[_layout] remove cleanup', gone);
     removeTasks(editor, gone);
   }
@@ -120,8 +121,8 @@ export function layout(tasks: TasksState, editor: Editor, { isReload = false }: 
   const ids = idsIn(lists);
   tellHost(tasks, editor, isReload ? ids : idsIn(before), ids);
   askForMissing(tasks, editor);
-  // A row's date panel or menu goes with the row, and with the right to change it.
-  if (readOnly || !listWith(tasks, tasks.focus?.id)?.position) tasks.focus = null;
+  // A row's date panel or menu goes with the row.
+  if (!listWith(tasks, tasks.focus?.id)?.position) tasks.focus = null;
   if ([...tasks.selection.selected].some(id => !ids.has(id))) tasks.selection = noSelection();
   return true;
 }

@@ -58,15 +58,13 @@ export class LinkField extends Field {
       showLine(!value);
     };
     refresh();
-    if (!template.config.readOnly) {
-      preview.addEventListener('click', ({ target }) => {
-        if ((target as Element).closest('a')) return;
-        showLine(true);
-        line.focus();
-      });
-      line.addEventListener('focus', () => showLine(true));
-      line.addEventListener('blur', refresh);
-    }
+    preview.addEventListener('click', ({ target }) => {
+      if (template.config.readOnly || (target as Element).closest('a')) return;
+      showLine(true);
+      line.focus();
+    });
+    line.addEventListener('focus', () => showLine(true));
+    line.addEventListener('blur', refresh);
     container.classList.add('vq-editable-container');
   }
 

@@ -1,5 +1,7 @@
 import { memo, useEffect, useRef } from 'react';
+import { useOpenEdit } from '../../../common/note/useNote';
 import { AnchoredTooltip } from '../../../common/ui/tooltip/AnchoredTooltip';
+import { noteLives } from '../../base/editor/noteLives';
 import { loc } from '../../base/l10n/loc';
 import type { TaskList, TasksState } from '../../base/tasks/TasksState';
 import { DueDatePanel } from './DueDatePanel';
@@ -12,6 +14,14 @@ function Overlay(tasks: TasksState) {
   const dispatch = tasks.dispatch!;
   const measured = useRef<Record<string, number>>({});
   const hasSelection = Boolean(selection.focus);
+
+  // A title is written with each letter; a date and a person wait to be chosen.
+  useOpenEdit(focus ? noteLives : undefined, {
+    close: () => {
+      (document.activeElement as HTMLElement | null)?.blur();
+      dispatch('focus', { id: null });
+    },
+  });
 
   useEffect(() => {
     const changed = measured.current;
@@ -43,8 +53,10 @@ function Overlay(tasks: TasksState) {
 
   const row = (list: TaskList, id: string) => {
     const selected = selection.selected.has(id);
-    if (list.skeleton) return <TaskSkeletonRow key={id} selected={selected} />;
-    if (list.retry) return <TaskFailureRow key={id} selected={selected} dispatch={dispatch} />;
+    // What somebody may be writing in stays while a task that another person has added is on its way.
+    const isShown = data[id] && heights[id] !== undefined;
+    if (list.skeleton && !isShown) return <TaskSkeletonRow key={id} selected={selected} />;
+    if (list.retry && !isShown) return <TaskFailureRow key={id} selected={selected} dispatch={dispatch} />;
     if (!data[id]) return null;
     return (
       <TaskRow
