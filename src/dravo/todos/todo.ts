@@ -10,14 +10,17 @@ export const allTodos = (root: ParentNode): HTMLElement[] => [
 
 export const isChecked = (checkbox: Element): boolean => checkbox.getAttribute('checked') === 'true';
 
-export const setChecked = (checkbox: Element, checked: boolean): void =>
+export function setChecked(checkbox: Element, checked: boolean): void {
   checkbox.setAttribute('checked', String(checked));
+  checkbox.setAttribute('aria-checked', String(checked));
+}
 
 /** A check box as it stands in the text: the style sheet draws it. */
 export function createTodo(checked = false): HTMLImageElement {
   const checkbox = document.createElement('img');
   checkbox.className = 'vq-todo';
   checkbox.src = transparentImage;
+  checkbox.setAttribute('role', 'checkbox');
   if (checked) setChecked(checkbox, true);
   return checkbox;
 }
@@ -28,7 +31,7 @@ export const decorate = (stored: Element): void => stored.replaceWith(createTodo
 
 export function undecorate(checkbox: HTMLElement): void {
   const stored = checkbox.ownerDocument.createElement('vq-todo');
-  setChecked(stored, isChecked(checkbox));
+  stored.setAttribute('checked', String(isChecked(checkbox)));
   checkbox.replaceWith(stored);
 }
 

@@ -1,13 +1,26 @@
 import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { isSeeminglyEmpty } from '../../base/dom/emptiness';
 import { matches } from '../../base/dom/nodeKinds';
-import { startContent } from '../../base/dom/walkNodes';
+import { closest, startContent } from '../../base/dom/walkNodes';
 import { indentSelection, outdentSelection, splitListItem } from '../../base/lists/editLists';
 import { isSelectionInList } from '../../base/lists/listQueries';
-import { emptyParagraph, hasVisibleContent } from '../../base/paragraphs/paragraph';
+import {
+  emptyParagraph,
+  hasVisibleContent,
+  nextParagraph,
+  paragraphFor,
+} from '../../base/paragraphs/paragraph';
 import { splitParagraph } from '../../base/paragraphs/splitParagraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { CaretParking } from './CaretParking';
+
+/** In a quote within an item the browser would move what Enter parts off behind the lines that follow. */
+function isBeforeLinesOfItem(range: Range | null): boolean {
+  const line = paragraphFor(range?.startContainer);
+  const item = closest(line, 'li, td, th, .vq-code');
+  const next = matches(item, 'li') && item !== line && nextParagraph(line!);
+  return next ? item!.contains(next) : false;
+}
 
 /** Enter and Tab in the items of lists. */
 export class ListListener extends BasePlugin {
@@ -19,10 +32,13 @@ export class ListListener extends BasePlugin {
 
   override handleKeyDown(event: KeyboardEvent): boolean {
     const editor = this.editor!;
-    if (!['Enter', 'Tab'].includes(event.key) || !isSelectionInList(editor.getRange(), 'all')) return false;
+    const { key, shiftKey } = event;
+    if (!['Enter', 'Tab'].includes(key)) return false;
+    const isInList = isSelectionInList(editor.getRange(), 'all');
+    if (!isInList && (key === 'Tab' || shiftKey || !isBeforeLinesOfItem(editor.getRange()))) return false;
     editor.dispatchBeforeChange();
-    if (!(event.key === 'Tab' ? this.tab(event.shiftKey) : this.enter(event.shiftKey))) return false;
-    if (event.key === 'Enter' && !event.shiftKey && CaretParking.isNeeded()) this.parking.park(editor);
+    if (!(key === 'Tab' ? this.tab(shiftKey) : this.enter(shiftKey || !isInList))) return false;
+    if (key === 'Enter' && !shiftKey && CaretParking.isNeeded()) this.parking.park(editor);
     else event.preventDefault();
     editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();
@@ -59,7 +75,7 @@ export class ListListener extends BasePlugin {
     )
       return isSplit;
     const next = todo.cloneNode() as Element;
-    next.removeAttribute('checked');
+    for (const state of ['checked', 'aria-checked']) next.removeAttribute(state);
     editor.insertNodeAtCursor(next, { selectNode: true });
     return isSplit;
   }
