@@ -266,10 +266,13 @@ export class Editor extends EditorPlugins {
         candidate.isEnabled(this) && candidate.isSupportedCommand(name) && this.admitsRange(candidate),
     );
     if (!plugin || (plugin.changesNote && this.readOnly)) return false;
-    if (plugin.queryCommandEnabled?.(name, value) === false) return false;
+    const isRefused = () => plugin.queryCommandEnabled?.(name, value) === false;
+    if (isRefused()) return false;
     const runsOnAll = fromHost && plugin.multiRangeMode === Mode.ALL;
     if (fromHost) this.recordCommand?.(name);
     const run = () => {
+      // Another of the selected cells may hold what the command would spoil, like code.
+      if (this.multirange.isVisiting() && isRefused()) return false;
       const { format: formatBefore } = this.context;
       this.dispatchEvent('beforeexeccommand', { command: name });
       try {

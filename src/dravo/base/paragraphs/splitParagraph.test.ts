@@ -12,6 +12,18 @@ test('a blank at the start of the new line outlives what is written before it', 
   editor.cleanup();
 });
 
+test.each([
+  '<div><div>onetwo</div><div>three</div></div>',
+  '<blockquote>onetwo<div>three</div></blockquote>',
+])('Enter in a block within an item leaves all words in their order: %s', async content => {
+  const editor = await startEditor(`<vq-note><ul><li>${content}</li></ul></vq-note>`);
+  editor.field.focus();
+  placeCaret(editor, 'one');
+  await userEvent.keyboard('{Enter}');
+  expect(editor.field.textContent).toBe('onetwothree');
+  editor.cleanup();
+});
+
 test('an embedded file that is left alone in its line stays', async () => {
   const resources = { bb: { hash: 'bb', mime: 'application/pdf', url: 'corvantacid:bb' } };
   const editor = await startEditor(

@@ -45,6 +45,17 @@ test.each([
   expect(editor.field.innerHTML).toBe(before);
 });
 
+test.each(['insertunorderedlist', 'inserttodo', 'indent'])(
+  '%s leaves code in selected cells alone',
+  async name => {
+    const [first, , third] = await selectCells();
+    third.innerHTML = '<div class="vq-code"><div>x = 1</div></div>';
+    editor.execCommand(name, undefined, undefined, true);
+    expect(first.innerHTML).not.toBe('<div>one</div>');
+    expect(third.innerHTML).toBe('<div class="vq-code"><div>x = 1</div></div>');
+  },
+);
+
 test('the toolbar shows what the selected cells have', async () => {
   await selectCells();
   document.getSelection()!.collapse(editor.field.firstElementChild!.firstChild, 1);
