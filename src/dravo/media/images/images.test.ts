@@ -157,6 +157,16 @@ test.each([
   expect(notify.mock.calls.map(([name]) => name)).toContain(expected);
 });
 
+test('the key after a click on a file is meant for the file', async () => {
+  const [tile] = await open('<div>ab</div><div><vq-media hash="d4" type="application/zip"/></div>');
+  editor.field.focus();
+  placeCaret(editor, 'ab');
+  await userEvent.click(tile);
+  // The first press selects it.
+  await userEvent.keyboard('{Backspace}{Backspace}');
+  expect(savedContent(editor)).toBe('<div>ab</div><div><br /></div>');
+});
+
 test('a tap on a file on Android needs no setting', async () => {
   const [tile] = await open('<div><vq-media hash="c3" type="application/pdf"/></div>', 'android', {
     resourceConfig: {},
