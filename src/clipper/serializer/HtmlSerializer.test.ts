@@ -71,9 +71,9 @@ test.each([
   ]),
   ['what XML forbids is left out', '<b title="a\bb">c\vd\ud83d\ufffe\fe😀</b>', '<b title="ab">cd e😀</b>'],
   [
-    'lists hold their items only',
-    '<dl><dt>a</dt><div>b</div><dd>c</dd></dl>',
-    '<dl><dt>a</dt><dd>c</dd></dl>',
+    'lists hold their items only, and what else stands in them becomes one',
+    '<dl><dt>a</dt><div>b</div><p> </p><dd>c</dd></dl>',
+    '<dl><dt>a</dt><dd><div>b</div></dd><dd>c</dd></dl>',
   ],
   [
     'grouped terms stay in their list',
@@ -103,6 +103,22 @@ test.each([
     'buttons go, but for those that are a heading’s words',
     '<h3><button>Why?</button></h3><h3>How <button>Copy link</button></h3><button>Share</button>',
     '<h3><span>Why?</span></h3><h3>How </h3>',
+  ],
+  [
+    'the button above what it unfolds is a heading',
+    `<div><button aria-expanded="false">Why?</button><p>So.</p><button aria-expanded="false">More</button></div>
+     <button aria-expanded="false" aria-haspopup="true">Share</button>`,
+    '<div><span>Why?</span><p>So.</p></div>\n     ',
+  ],
+  [
+    'old lists and moving texts are there',
+    '<menu><li>a</li></menu><dir><li>b</li></dir><marquee>c</marquee>',
+    '<ul><li>a</li></ul><ul><li>b</li></ul><div>c</div>',
+  ],
+  [
+    'what only browsers without frames or sound would show is not',
+    '<iframe>No frames</iframe><audio controls>No sound</audio>',
+    '<div></div><span></span>',
   ],
   [
     'videos are their picture',
@@ -320,6 +336,20 @@ test.each([
   );
   expect(clip.replace(/<[^>]*>/g, '')).toBe(text);
   expect(clip).not.toContain('clip:');
+});
+
+test('what browsers show of an element by its name alone stays when it gets another', async () => {
+  const clip = await serialize(
+    page(
+      `<div><fieldset><legend>a</legend><b>b</b></fieldset><svg><text>c</text><text><tspan x="1">d</tspan></text></svg>
+      <mark>e</mark><mark class="own">f</mark></div>`,
+      '.own{background:red}',
+    ),
+  );
+  expect(clip).toContain('<span style="display:block;">a</span><b>b</b>');
+  expect(clip.match(/<span style="display:block;">/g)).toHaveLength(4);
+  expect(clip).toContain('<span style="background-color:rgb(255, 255, 0);color:rgb(0, 0, 0);">e</span>');
+  expect(clip).toContain('<span style="background:red;">f</span>');
 });
 
 test('what fades in as the reader comes near is seen in the clip', async () => {

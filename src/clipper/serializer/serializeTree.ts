@@ -11,6 +11,7 @@ import {
   queryAll,
   queryFirst,
   shownChildren,
+  textContent,
 } from '../page/dom';
 import { pictureAddress, transformAttribute } from './attributeText';
 import { escapeAttr, escapeHTML } from './escape';
@@ -23,6 +24,7 @@ import {
   serializeYoutubeVideo,
   specifyImgDims,
 } from './frameMarkup';
+import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution } from './resolveStyle';
 import { styleAttribute } from './styleText';
 import { attributeAllowed, nodeAllowed, transformNode } from './vocabulary';
@@ -36,13 +38,11 @@ export interface TreeContext extends StyleContext {
 
 interface Frame {
   element: Element;
-  /** Empty for an element that is written without tags. */
-  name: string;
   children: ArrayLike<Node>;
   /** The next child to visit. */
   i: number;
-  /** Generated content that follows the children. */
-  after: string;
+  /** What follows the children: generated content, and the end tag if the element has tags. */
+  end: string;
 }
 
 /** The clipper's own panels. */
@@ -69,7 +69,13 @@ function checkValidDlChild(element: Element, name: string): boolean {
 /** A video is written as its picture; only its texts stand for it. */
 const childrenAllowed = (element: Element) => nodeName(element).toUpperCase() !== 'VIDEO';
 
+/** They hold only what a browser that doesn't know them would show. */
+const holdsNoContent = (element: Element) => /^(?:iframe|audio)$/i.test(nodeName(element));
+
 const groupsDefinitions = (element: Element) => queryFirst(element, ':scope > dt, :scope > dd') !== null;
+
+const saysSomething = (element: Element) =>
+  Boolean(textContent(element)?.trim()) || queryFirst(element, 'img') !== null;
 
 function outsideRange(element: Element, range: Range): boolean {
   if (element !== range.commonAncestorContainer && !range.intersectsNode(element)) return true;
@@ -166,20 +172,26 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const name = transformNode(element);
     if (!nodeAllowed(name) || isUndrawn(element)) return;
     const isRoot = element === root;
-    if (!isRoot && !checkValidDlChild(element, name)) {
+    const isStray = !isRoot && !checkValidDlChild(element, name);
+    if (isStray) {
       // Lists may group their terms; the group has no tag in the clip.
       if (groupsDefinitions(element)) {
         const isShown = !keepStyle || computedStyleOf(element).display !== 'none';
-        if (isShown) stack.push({ element, name: '', children: shownChildren(element), i: 0, after: '' });
-      } else console.warn(`discarding invalid DL child "${nodeName(element)}"`);
-      return;
+        if (isShown) stack.push({ element, children: shownChildren(element), i: 0, end: '' });
+        return;
+      }
+      if (!saysSomething(element)) {
+        console.warn(`discarding invalid DL child "${nodeName(element)}"`);
+        return;
+      }
     }
+    const [outerStart, outerEnd] = isStray ? ['<dd>', '</dd>'] : ['', ''];
     if (range && outsideRange(element, range)) return;
     if (clipperPanels.has(getAttribute(element, 'id') ?? '')) return;
 
     const player = serializeYoutubeVideo(element, address);
     if (player) {
-      text += player;
+      text += outerStart + player + outerEnd;
       return;
     }
     const tag = nodeName(element).toUpperCase();
@@ -187,7 +199,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     if (entry) {
       const { map } = resolveStyle(element, context);
       if (!map) throw new Error('The style of a frame could not be resolved');
-      text += serializeIframe(element, entry, map);
+      text += outerStart + serializeIframe(element, entry, map) + outerEnd;
       return;
     }
 
@@ -198,11 +210,12 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       addPicEmbeddedYoutubeVideo(element);
       style = resolveStyle(element, context);
       if (isHidden(element, style, isRoot) || repeatsFormula(element, style)) return;
+      if (name === 'span' && style.map && !isRoot) keepLooksOfName(element, style.map);
     }
     if (lacksBrackets(element))
       style = { ...style, before: `(${style.before ?? ''}`, after: `${style.after ?? ''})` };
 
-    text += `<${name}`;
+    text += `${outerStart}<${name}`;
     const picture = pictureSource(element);
     if (picture) text += ` src="${escapeAttr(picture)}"`;
     for (const attribute of Array.from(attributes(element))) {
@@ -213,7 +226,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     if (tag === 'IMG') text += specifyImgDims(element as HTMLImageElement);
     if (name !== 'map') text += style.map ? styleAttribute(style.map) : (style.style ?? '');
     text += `>${style.before ?? ''}`;
-    stack.push({ element, name, children: shownChildren(element), i: 0, after: style.after ?? '' });
+    const children = holdsNoContent(element) ? [] : shownChildren(element);
+    stack.push({ element, children, i: 0, end: `${style.after ?? ''}</${name}>${outerEnd}` });
   };
 
   open(root);
@@ -222,7 +236,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const top = stack[stack.length - 1];
     const child = top.children[top.i] as Node | undefined;
     if (!child) {
-      if (top.name) text += `${top.after}</${top.name}>`;
+      text += top.end;
       stack.pop();
       continue;
     }

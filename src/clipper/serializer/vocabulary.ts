@@ -29,6 +29,9 @@ const renamed: Record<string, string | undefined> = {
   FIELDSET: 'div',
   IFRAME: 'div',
   EMBED: 'div',
+  MARQUEE: 'div',
+  MENU: 'ul',
+  DIR: 'ul',
   LABEL: 'span',
   LEGEND: 'span',
   HIGHLIGHT: 'span',
@@ -36,8 +39,16 @@ const renamed: Record<string, string | undefined> = {
   VIDEO: 'img',
 };
 
+/** The button that unfolds what follows it. One behind a text only unfolds more of the same; others open menus. */
+const isQuestion = (button: Element) =>
+  getAttribute(button, 'aria-expanded') !== null &&
+  getAttribute(button, 'aria-haspopup') === null &&
+  (button.nextElementSibling !== null || button.previousElementSibling === null) &&
+  button.closest('nav, header') === null;
+
 /** Questions that fold their answers away, and columns that can be sorted, are buttons all over. */
 function isHeadingText(button: Element): boolean {
+  if (isQuestion(button)) return true;
   for (let outer = parentNode(button); isElement(outer); outer = parentNode(outer))
     if (/^(?:H[1-6]|TH|DT|SUMMARY|LEGEND|CAPTION)$/i.test(nodeName(outer)))
       return textContent(outer)?.trim() === textContent(button)?.trim();
