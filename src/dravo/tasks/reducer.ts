@@ -18,6 +18,7 @@ import { listWith } from './listWith';
 import { allPlaceholders, idsOf, queryPlaceholder, setIds } from './placeholder';
 import { selectTasks } from './selectTasks';
 import { notifyHost, removeTasks } from './taskData';
+import { rememberTitle } from './toldTitles';
 import { waitWithSkeleton } from './waitWithSkeleton';
 
 type Reducer = {
@@ -65,6 +66,7 @@ export const reducer: Reducer = {
     if (!tasks.data[changes.id]) return;
     const record = { ...tasks.data[changes.id], ...changes };
     tasks.data = { ...tasks.data, [changes.id]: record };
+    if (changes.title !== undefined) rememberTitle(tasks, record);
     const list = listWith(tasks, changes.id);
     if (list) {
       replaceList(tasks, { ...list });

@@ -209,6 +209,18 @@ test('all of a list is selected first, then all of the note', async () => {
   expect(String(document.getSelection())).toContain('before');
 });
 
+test('what is written in a title outlives the host’s echo of the letters before', async () => {
+  await startWithTasks('a');
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End}bc');
+  const [echo] = heard().filter(({ action }) => action === 'update');
+  editor.execCommand('task', { action: 'update', data: echo.data });
+  await userEvent.keyboard('d');
+  expect(titles()[0].value).toBe('abcd');
+  editor.execCommand('task', { action: 'update', data: [record('a', { title: 'new' })] });
+  await expect.poll(() => titles()[0].value).toBe('new');
+});
+
 test('a due date is chosen and taken back', async () => {
   await startWithTasks('a');
   await page.getByRole('button', { name: /截止日期|Due date/ }).click();

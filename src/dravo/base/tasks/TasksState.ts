@@ -90,6 +90,8 @@ export interface TasksState {
   absent: Map<string, TaskRecord | undefined>;
   /** Tasks that the host has deleted itself. No undo brings them back. */
   withdrawn: Set<string>;
+  /** By task: the titles that the host was told of late, and when. */
+  toldTitles: Map<string, Map<string, number>>;
   dispatch?: Dispatch;
   onDummyDueDateSelect?: (value?: string | number | null) => void;
   onDummyDueDateSelectTop?: number;
@@ -112,4 +114,5 @@ export const createTasksState = (tappable: boolean, readOnly: boolean): TasksSta
   data: {},
   absent: new Map(),
   withdrawn: new Set(),
+  toldTitles: new Map(),
 });

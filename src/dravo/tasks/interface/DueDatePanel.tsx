@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import classes from './tasks.module.css';
 
 interface DueDatePanelProps {
@@ -8,9 +8,19 @@ interface DueDatePanelProps {
 }
 
 const day = 86_400_000;
+/** The row that the panel belongs to, with the gaps beside it. */
+const rowHeight = 48;
 
 export function DueDatePanel({ top, date, onSelect }: DueDatePanelProps) {
   const [typed, setTyped] = useState(date);
+  const panel = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    const { offsetHeight: height, style } = panel.current!;
+    const fitsBelow = top + height <= window.innerHeight;
+    style.top = `${fitsBelow ? top : Math.max(top - rowHeight - height, 0)}px`;
+  }, [top]);
+
   const choices: [text: string, value: () => string | number][] = [
     ['Clear', () => 'clear'],
     ['Today', () => Date.now()],
@@ -18,7 +28,7 @@ export function DueDatePanel({ top, date, onSelect }: DueDatePanelProps) {
     ['Tomorrow', () => Date.now() + day],
   ];
   return (
-    <div className={classes.datePanel} style={{ top }}>
+    <div ref={panel} className={classes.datePanel}>
       {choices.map(([text, value]) => (
         <button type="button" key={text} onClick={() => onSelect(value())}>
           {text}
