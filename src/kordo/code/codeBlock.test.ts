@@ -1,5 +1,5 @@
-import { history, redo, undo } from 'prosemirror-history';
-import { TextSelection } from 'prosemirror-state';
+import { history, isHistoryTransaction, redo, undo } from 'prosemirror-history';
+import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
@@ -133,6 +133,20 @@ describe('a code block', () => {
     expect([view.state.doc.textContent, shownCode()]).toEqual(['aboveabovebelow', 'above']);
     eventBus.trigger('codeblockRedo', view.state.doc.child(0).nodeSize);
     expect([view.state.doc.textContent, shownCode()]).toEqual(['22above1abovebelow', '1above']);
+  });
+
+  it('has nothing to undo of a step of the note, also when a plugin adds to that', async () => {
+    const followsUndo = new Plugin({
+      appendTransaction: ([tr], _before, state) => (isHistoryTransaction(tr) ? state.tr : null),
+    });
+    opened = openNote([codeBlockFeature], [p('above'), code('one two')], [history(), followsUndo]);
+    const { state, dispatch } = opened;
+    // The code editor comes only now, and never held what is gone.
+    dispatch(state.tr.delete(11, 15));
+    await expect.poll(shownCode).toBe('one');
+    undo(opened.state, dispatch);
+    eventBus.trigger('codeblockUndo', 7);
+    expect([opened.state.doc.textContent, shownCode()]).toEqual(['aboveone two', 'one two']);
   });
 
   it('takes over what others change, keeps the caret, and leaves it to them to undo', async () => {

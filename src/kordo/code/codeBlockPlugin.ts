@@ -6,6 +6,7 @@ import {
   Plugin,
   Selection,
   TextSelection,
+  type Transaction,
 } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
@@ -137,10 +138,12 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
     state: {
       init: () => ({ activeDeco: DecorationSet.empty, scrolls: 0, isRemote: false, isHistoryStep: false }),
       apply(tr, state, before, { selection }) {
-        const shared = tr.getMeta(pluginKeys.ySync);
+        // What a plugin adds to a change came about as that did.
+        const cause: Transaction = tr.getMeta('appendedTransaction') ?? tr;
+        const shared = cause.getMeta(pluginKeys.ySync);
         const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
         const isMoved = tr.docChanged || !selection.eq(before.selection);
-        const isHistoryStep = isHistoryTransaction(tr);
+        const isHistoryStep = isHistoryTransaction(cause);
         const scrolls = state.scrolls + Number(tr.scrolledIntoView);
         const isSame = isRemote === state.isRemote && isHistoryStep === state.isHistoryStep;
         if (!isMoved && isSame && scrolls === state.scrolls) return state;
