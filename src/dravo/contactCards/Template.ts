@@ -9,7 +9,7 @@ import { PluginManager } from '../base/plugins/PluginManager';
 import type { Margin } from '../base/store/slices/client';
 import { Changes } from './commands/Changes';
 import { Content } from './commands/Content';
-import { Copy, Focus, PassThrough, Paste, Resources } from './commands/cardCommands';
+import { Copy, Cut, Focus, PassThrough, Paste, Resources } from './commands/cardCommands';
 import type { TemplatePlugin } from './commands/TemplatePlugin';
 import { type FieldInfo, iterateFields } from './FieldInfo';
 import { fieldClasses } from './fields/fieldClasses';
@@ -25,7 +25,7 @@ interface TemplateOptions {
 /** The media of an element, as the host knows them. */
 type ResourcesIn = (root: HTMLElement) => object[];
 
-const commands = [Changes, Content, Copy, Focus, PassThrough, Paste, Resources];
+const commands = [Changes, Content, Copy, Cut, Focus, PassThrough, Paste, Resources];
 const sides = ['top', 'bottom', 'left', 'right'] as const;
 const log = new EditorLogger('dravo.api.wj');
 

@@ -147,6 +147,16 @@ test('a card is saved as it was, but for the values that were changed', async ()
   expect(saved()).toBe(company('New') + others);
 });
 
+test('the app’s menu selects and cuts what is written in a field', async () => {
+  await start(field('field', 'contact-org', 'Org'));
+  line().focus();
+  await expect.poll(() => String(document.getSelection())).toBe('Org');
+  document.getSelection()!.collapseToEnd();
+  expect(template.execCommand('selectall')).toBe(true);
+  expect(template.queryCommandValue('cut')).toBe('{"plain":"Org"}');
+  expect(line().textContent).toBe('');
+});
+
 test('any link of the card goes to the host, and the page stays', async () => {
   await start('<div><a href="https://a.b/"><b>site</b></a></div>');
   const click = new MouseEvent('click', { bubbles: true, cancelable: true });

@@ -24,6 +24,21 @@ export class Copy extends TemplatePlugin {
   }
 }
 
+export class Cut extends TemplatePlugin {
+  constructor(template: Template) {
+    super('Cut', template, ['cut']);
+  }
+
+  override execCommandInternal(): boolean {
+    return this.queryCommandValue() !== '';
+  }
+
+  override queryCommandValue(): string {
+    const copied = this.template.queryCommandValue('copy') as string;
+    return copied && runBrowserCommand('delete') ? copied : '';
+  }
+}
+
 export class Focus extends TemplatePlugin {
   constructor(template: Template) {
     super('Focus', template, ['focus']);
@@ -41,7 +56,7 @@ export class Focus extends TemplatePlugin {
 /** What the browser does by itself in a text. */
 export class PassThrough extends TemplatePlugin {
   constructor(template: Template) {
-    super('PassThrough', template, ['delete', 'forwarddelete']);
+    super('PassThrough', template, ['delete', 'forwarddelete', 'selectall']);
   }
 
   override execCommandInternal(name: string): boolean {
