@@ -346,10 +346,23 @@ test('what browsers show of an element by its name alone stays when it gets anot
       '.own{background:red}',
     ),
   );
-  expect(clip).toContain('<span style="display:block;">a</span><b>b</b>');
+  expect(clip).toContain('<span style="display:block;">a</span><b>');
   expect(clip.match(/<span style="display:block;">/g)).toHaveLength(4);
   expect(clip).toContain('<span style="background-color:rgb(255, 255, 0);color:rgb(0, 0, 0);">e</span>');
   expect(clip).toContain('<span style="background:red;">f</span>');
+});
+
+test.each([
+  ['a margin', '<b>Rooms</b><i style="margin-left:9px">3</i>', 'Rooms 3'],
+  ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],
+  ['lines', '<p style="display:flex;flex-direction:column"><b>a</b><i>b</i></p>', 'a b'],
+  ['nothing', '<b>Be</b><i>half</i><p><b style="width:0;display:block">漢<i>字</i></b></p>', 'Behalf漢字'],
+  ['a large first letter', '<b style="float:left;font-size:60px;margin-right:9px">T</b>wice', 'Twice'],
+  ['marks', '<b style="margin-right:9px">a</b>, b<p>c</p>d', 'a, bcd'],
+  ['code', '<pre><b style="margin-right:9px">a</b>b</pre>', 'ab'],
+])('words that the page keeps apart by %s', async (_, html, text) => {
+  const clip = await serialize(page(`<div>${html}</div>`));
+  expect(clip.replace(/<[^>]*>/g, '')).toBe(text);
 });
 
 test('what fades in as the reader comes near is seen in the clip', async () => {

@@ -27,7 +27,8 @@ import {
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution } from './resolveStyle';
 import { styleAttribute } from './styleText';
-import { attributeAllowed, nodeAllowed, transformNode } from './vocabulary';
+import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
+import { WordGaps } from './WordGaps';
 
 export interface TreeContext extends StyleContext {
   range?: Range | null;
@@ -43,6 +44,8 @@ interface Frame {
   i: number;
   /** What follows the children: generated content, and the end tag if the element has tags. */
   end: string;
+  /** Texts before and behind the end belong to one line. */
+  isWithinLine: boolean;
 }
 
 /** The clipper's own panels. */
@@ -166,6 +169,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   const address = pageAddress(context.window);
   let text = '';
   const stack: Frame[] = [];
+  const gaps = new WordGaps();
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
@@ -177,7 +181,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       // Lists may group their terms; the group has no tag in the clip.
       if (groupsDefinitions(element)) {
         const isShown = !keepStyle || computedStyleOf(element).display !== 'none';
-        if (isShown) stack.push({ element, children: shownChildren(element), i: 0, end: '' });
+        if (isShown)
+          stack.push({ element, children: shownChildren(element), i: 0, end: '', isWithinLine: false });
         return;
       }
       if (!saysSomething(element)) {
@@ -226,8 +231,14 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     if (tag === 'IMG') text += specifyImgDims(element as HTMLImageElement);
     if (name !== 'map') text += style.map ? styleAttribute(style.map) : (style.style ?? '');
     text += `>${style.before ?? ''}`;
-    const children = holdsNoContent(element) ? [] : shownChildren(element);
-    stack.push({ element, children, i: 0, end: `${style.after ?? ''}</${name}>${outerEnd}` });
+    if (style.before || !isWithinLine(name)) gaps.forget();
+    stack.push({
+      element,
+      children: holdsNoContent(element) ? [] : shownChildren(element),
+      i: 0,
+      end: `${style.after ?? ''}</${name}>${outerEnd}`,
+      isWithinLine: !style.after && isWithinLine(name),
+    });
   };
 
   open(root);
@@ -237,11 +248,13 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const child = top.children[top.i] as Node | undefined;
     if (!child) {
       text += top.end;
+      if (!top.isWithinLine) gaps.forget();
       stack.pop();
       continue;
     }
     top.i++;
     if (nodeType(child) === 3) {
+      if (keepStyle && !range) text += gaps.before(child);
       text += escapeHTML(textInRange(child, range));
     } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {
       open(child as Element);

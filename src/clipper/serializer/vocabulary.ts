@@ -66,6 +66,13 @@ export function transformNode(element: Element): string {
   return disallowedElements.has(name) || allowedElements.has(name) ? name.toLowerCase() : 'span';
 }
 
+const elementsWithinLine = names(
+  'A ABBR ACRONYM B BDO BIG CITE CODE DEL DFN EM FONT I INS KBD Q S SAMP SMALL SPAN STRIKE STRONG SUB SUP TT U VAR',
+);
+
+/** Whether an element written under this name stands in a line, with the texts around it. */
+export const isWithinLine = (name: string): boolean => elementsWithinLine.has(name.toUpperCase());
+
 export const nodeAllowed = (name: string): boolean => !disallowedElements.has(name.toUpperCase());
 
 const disallowedAttributes = names('id class accesskey data dynsrc tabindex style');

@@ -1,0 +1,57 @@
+import { computedStyleOf, contains, documentOf, isElement, nodeValue, outerNode } from '../page/dom';
+
+const endsInWord = /[\p{L}\p{N}]$/u;
+const beginsWithWord = /^[\p{L}\p{N}]/u;
+
+function placeOf(text: Node, start: number): DOMRect {
+  const range = documentOf(text).createRange();
+  range.setStart(text, start);
+  range.setEnd(text, start + 1);
+  return range.getBoundingClientRect();
+}
+
+/** Whether the page has put something around the one text that keeps the other out of its lines. */
+function hasOwnLines(text: Node, other: Node): boolean {
+  for (let outer = outerNode(text); outer && !contains(outer, other); outer = outerNode(outer))
+    if (isElement(outer) && !/^(?:inline|contents|ruby.*)$/.test(computedStyleOf(outer).display)) return true;
+  return false;
+}
+
+/** Whether the page shows two texts apart that no blank parts, by a margin or in columns. */
+function standApart(first: Node, second: Node): boolean {
+  const outer = outerNode(second);
+  if (!isElement(outer)) return false;
+  const { whiteSpace, fontSize, letterSpacing } = computedStyleOf(outer);
+  if (/^(?:pre|break-spaces)/.test(whiteSpace)) return false;
+  const text = nodeValue(first) ?? '';
+  const around = outerNode(first);
+  // A large first letter belongs to its word.
+  if (text.length === 1 && isElement(around) && computedStyleOf(around).cssFloat !== 'none') return false;
+  const a = placeOf(first, text.length - 1);
+  const b = placeOf(second, 0);
+  const isOneLine = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > Math.min(a.height, b.height) / 2;
+  if (!isOneLine) return hasOwnLines(first, second) || hasOwnLines(second, first);
+  const least = Math.max(3, Number.parseFloat(fontSize) * 0.2) + (Number.parseFloat(letterSpacing) || 0);
+  return Math.max(b.left - a.right, a.left - b.right) > least;
+}
+
+/**
+ * Pages part words by style alone, as in `<b>Rooms</b><i>3</i>`, and a note has no such styles: there they
+ * need a blank.
+ */
+export class WordGaps {
+  #last?: Node;
+
+  /** The blank that goes before a text. */
+  before(text: Node): string {
+    const last = this.#last;
+    const value = nodeValue(text) ?? '';
+    if (value) this.#last = endsInWord.test(value) ? text : undefined;
+    return last && beginsWithWord.test(value) && standApart(last, text) ? ' ' : '';
+  }
+
+  /** Something else has been written between the texts. */
+  forget(): void {
+    this.#last = undefined;
+  }
+}
