@@ -126,6 +126,10 @@ describe('blocks are dragged', () => {
     await dravo.show(numbered('a', 'b', 'c'));
     await drag(await signOf('b'), await below('y'));
     expect(await saved()).toBe(numbered('b', 'a', 'c'));
+    // The line that the editor adds behind the list a moment later is no step of its own.
+    await expect.poll(saved).toBe(numbered('b', 'a', 'c') + lines(''));
+    await dravo.exec('undo');
+    expect(await saved()).toBe(numbered('a', 'b', 'c'));
   });
 
   test('Escape, a click and a switch of the host leave all as it is', async () => {

@@ -118,6 +118,16 @@ export class ChangeHistory {
     this.keep(this.observer.takeRecords().filter(({ type }) => type !== 'attributes'));
   }
 
+  /** What the editor tidies up by itself belongs to what came before it: alone it is no step. */
+  tidyUp(change: () => void): void {
+    this.keep(this.observer.takeRecords());
+    const isStepRunning = hasEffect(this.pending);
+    change();
+    if (isStepRunning) return;
+    this.isChanged = false;
+    this.record();
+  }
+
   /** The content as it is now is where the history begins. */
   clear(): void {
     this.observer.takeRecords();

@@ -186,6 +186,12 @@ export class UndoRedo extends BasePlugin {
     this.history?.unrecorded(draw);
   }
 
+  /** For what the editor does by itself some time after a change. */
+  tidyUp(change: () => void): void {
+    if (!this.history || this.running || this.goesOn) change();
+    else this.history.tidyUp(change);
+  }
+
   /** Makes what was written so far a step. */
   updateCurrentState_(): void {
     if (!this.running && !this.goesOn) this.history?.record();

@@ -112,11 +112,13 @@ export class NoteListener extends BasePlugin {
       node => isBlockNode(node) || (isImageLikeElement(node) && !matches(node, '.vq-todo')),
     );
     if (!endsInBlock) return;
-    const { realtime } = this.editor!;
+    const { realtime, undoRedo } = this.editor!;
     const addLine = () => field.append(createParagraph());
     // As a step of a shared note's history, the line would come again after each undo.
-    if (!realtime) addLine();
-    else if (!realtime.changedByOthers) realtime.change('lasting', addLine);
+    if (realtime) {
+      if (!realtime.changedByOthers) realtime.change('lasting', addLine);
+    } else if (undoRedo) undoRedo.tidyUp(addLine);
+    else addLine();
   }
 
   override handleDoubleClick(): void {
