@@ -94,6 +94,15 @@ test('a note saved twice is the same, and its root keeps what it says', async ()
   expect(editor.queryCommandValue('content')).toMatchObject({ value });
 });
 
+test('a screen reader is told what check boxes and formulas say, and the note is not', async () => {
+  const box = '<div><vq-todo checked="true" />a</div>';
+  const formula = `<img src="x.png" style="--vq-mathblock:true;--vq-latex:${btoa('x^2')};" />`;
+  editor = await startEditor(note(box + formula));
+  const [ticked, written] = editor.field.querySelectorAll('img');
+  expect([ticked.role, ticked.ariaChecked, written.ariaLabel]).toEqual(['checkbox', 'true', 'x^2']);
+  expect(savedContent(editor)).toBe(box + formula);
+});
+
 test('what a note brings along never runs', async () => {
   const page = globalThis as Record<string, unknown>;
   editor = await startEditor(
