@@ -49,6 +49,7 @@ test.each([
   '<svg viewBox="0 0 9 9"><foreignObject width="9" height="9"><p>Hello</p></foreignObject></svg>',
   '<math><semantics><mi>x</mi><annotation encoding="application/x-tex">x</annotation></semantics></math>',
   '<p once="1" only="2">Hello</p>',
+  '<svg><circle r="4"><animate attributeName="r" to="9" dur="1s"/><set attributeName="fill" to="red"/></circle></svg>',
 ])('what runs nothing passes: %s', html => {
   expect(isContentValid(html)).toBe(true);
 });

@@ -11,6 +11,8 @@ const pageTags = new Set([
   'noframes',
   'iframe',
   'use',
+  'animate',
+  'set',
   'foreignobject',
   'semantics',
   'annotation',
@@ -37,6 +39,8 @@ const isHandler = (element: Element, name: string) =>
 
 function isRefused(tag: string, { name, value }: Attr): boolean {
   if (name === 'srcdoc') return true;
+  // What moves in a drawing may not lead a link elsewhere.
+  if (/^attributename$/i.test(name)) return /href|^on/i.test(value);
   if (name === 'http-equiv') return /refresh/i.test(value);
   if (!addressAttributes.includes(name)) return false;
   if (/javascript:/i.test(value.replace(/\s/, ''))) return true;
