@@ -3,7 +3,7 @@ import { addressRuns } from '../../common/trust/addresses';
 import { isCodeblock } from '../base/blocks/codeBlocks';
 import type { CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';
-import { markExtentAt, rangesShareMarks } from '../base/document/findMarks';
+import { rangesShareMarks } from '../base/document/findMarks';
 import { childrenText, findInSelection, isInGroup } from '../base/document/findNodes';
 import {
   canCarryLink,
@@ -74,11 +74,10 @@ export const createLinkCommand: CommandModule<string | Partial<LinkFields>> = {
     return true;
   },
   queryCommandValue({ state }): LinkFields {
-    const { selection, doc, schema } = state;
-    const link = markExtentAt(selection.$from, schema.marks.link);
-    if (link && selection.to <= link.to) {
-      return { title: doc.nodeAt(link.from)?.text ?? '', url: link.mark.attrs.href ?? '' };
-    }
+    const { selection, doc } = state;
+    const link = linkAroundSelection(state);
+    // All of its text, also where part of it is bold: what the host sends back takes the place of all.
+    if (link) return { title: doc.textBetween(link.from, link.to), url: link.mark.attrs.href ?? '' };
     if (selection.empty) return { title: '', url: '' };
     return { title: childrenText(doc.copy(selection.content().content)), url: '' };
   },

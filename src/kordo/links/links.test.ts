@@ -53,6 +53,31 @@ test('a link beside the selection is left alone', () => {
   expect(hrefs(view)).toEqual(['a:http://a', 'b:http://b']);
 });
 
+test.each([
+  ['one and a part of the link', 2, 8, 'ne two three'],
+  ['a part of the link and of four', 7, 17, 'two three fo'],
+  ['a caret in the link', 6, 6, 'two three'],
+])('an address given to %s leaves the text as it is', (_selected, from, to, linked) => {
+  const old = link('http://old');
+  const view = openEditor(p(['one ', marked('two ', old), marked('three', 'bold', old), ' four']));
+  select(view, from, to);
+  const { title } = ask(view, createLinkCommand, 'createlink') as { title: string };
+  create(view, { url: 'http://new', title });
+  expect(view.state.doc.textContent).toBe('one two three four');
+  expect(
+    hrefs(view)
+      .map(found => found.replace(':http://new', ''))
+      .join(''),
+  ).toBe(linked);
+});
+
+test('a link that ends the line above the selection stays', () => {
+  const view = openEditor(p([marked('a', link('http://a'))]), p('b'));
+  select(view, 2, 5);
+  create(view, 'http://b');
+  expect(hrefs(view)).toEqual(['a:http://a', 'b:http://b']);
+});
+
 test('text that runs over blocks stays in its blocks', () => {
   const view = openEditor(p('|a'), p('b|'));
   const { title } = ask(view, createLinkCommand, 'createlink') as { title: string };

@@ -66,7 +66,13 @@ function holdsLeaf(doc: Node, from: number, to: number): boolean {
   return found;
 }
 
-function applyLink(tr: Transaction, from: number, to: number, text: string, title: string): void {
+interface Range {
+  from: number;
+  to: number;
+}
+
+/** A title takes the place of the text that was asked about; the address goes to all that is to be linked. */
+function applyLink(tr: Transaction, { from, to }: Range, linked: Range, text: string, title: string): void {
   const url = parseLinkUrl(text);
   if (!url) return;
   const { link, comment, forecolor } = tr.doc.type.schema.marks;
@@ -90,8 +96,8 @@ function applyLink(tr: Transaction, from: number, to: number, text: string, titl
     tr.replaceWith(from, to, tr.doc.type.schema.text(text, $from.marks()));
   }
   const replaced = tr.mapping.slice(before);
-  const start = replaced.map(from, -1);
-  const end = replaced.map(to, 1);
+  const start = replaced.map(linked.from, -1);
+  const end = replaced.map(linked.to, 1);
   if (!existing) tr.removeMark(start, end, forecolor);
   tr.removeMark(start, end, link).addMark(start, end, link.create({ href: url.full }));
 }
@@ -115,9 +121,15 @@ export function createOrUpdateLink(
     const to = added.map($to.pos, 1);
     // The end counts for the text before it: a link that only follows the selection stays as it is.
     const end = to > from ? to - 1 : to;
-    const extent = markExtentAt(tr.doc.resolve(from), link) ?? markExtentAt(tr.doc.resolve(end), link);
-    noticeLastLink(extent, view);
-    applyLink(tr, extent?.from ?? from, extent?.to ?? to, url, isOneLine ? title : '');
+    const $start = tr.doc.resolve(from);
+    // Nor does one count that ends the line above.
+    const isBehindLine = to > from && $start.parentOffset === $start.parent.content.size;
+    const first = isBehindLine ? null : markExtentAt($start, link);
+    const last = markExtentAt(tr.doc.resolve(end), link);
+    noticeLastLink(first ?? last, view);
+    const linked = { from: first?.from ?? from, to: Math.max(last?.to ?? to, to) };
+    const isWithinLink = !!first && to <= first.to;
+    applyLink(tr, isWithinLink ? first : { from, to }, linked, url, isOneLine ? title : '');
   }
   return tr;
 }
