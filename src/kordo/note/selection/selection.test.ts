@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ask, make, openEditor, p, run } from '../../base/testing/testEditor';
-import { selectionCommand } from './selectionCommands';
+import { selectAllCommand, selectionCommand } from './selectionCommands';
 
 const blocks = [p('ab'), make('hr'), p('cd')];
 
@@ -19,4 +19,10 @@ test.each([
     anchor: selection.anchor,
     head: selection.head,
   });
+});
+
+test('all of a note is selected that begins with code in which nobody writes', () => {
+  const view = openEditor(make('codeblock', '|a'), p('b'));
+  run(view, selectAllCommand, 'selectall');
+  expect(view.state.selection.toJSON().type).toBe('all');
 });

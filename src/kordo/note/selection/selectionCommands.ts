@@ -23,8 +23,10 @@ export const selectAllCommand: CommandModule = {
     if (!dispatch) return true;
     const codeBlock = codeBlockAround(selection.$anchor);
     const { activeElement } = document;
-    if (codeBlock !== undefined) eventBus.trigger('codeblockCtrlA', codeBlock);
-    else if (isInsideTextInput(activeElement)) (activeElement as HTMLInputElement).select?.();
+    if (isInsideTextInput(activeElement)) (activeElement as HTMLInputElement).select?.();
+    // A caret in code that nobody is writing in, as in a note just opened, stands for the note.
+    else if (codeBlock !== undefined && activeElement?.closest('.cm-editor'))
+      eventBus.trigger('codeblockCtrlA', codeBlock);
     else dispatch(tr.setSelection(new AllSelection(doc)));
     return true;
   },
