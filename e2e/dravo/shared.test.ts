@@ -170,6 +170,96 @@ test('a box before the words of a line reaches one whose caret rests there', {
   for (const { host } of writers) expect(await host.saved()).toContain('<vq-todo checked="false" />one two');
 });
 
+test('two people put one box before a line, and an undo passes over what others have left nothing of', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(lines('one', 'doomed', 'end'));
+  const [a, b] = writers;
+  const box = async (writer: Writer) => {
+    await writer.select('one');
+    await writer.host.exec('inserttodo');
+  };
+  await crossing(
+    writers,
+    async writer => {
+      await box(writer);
+      await writer.select('doomed');
+      for (const key of ['Delete', 'Delete']) await writer.page.keyboard.press(key);
+    },
+    async writer => {
+      await box(writer);
+      await types('doomed', ' BBB')(writer);
+    },
+  );
+  for (const { host } of writers) expect((await host.saved())?.match(/<vq-todo/g)).toHaveLength(1);
+  await a.host.exec('undo');
+  expect(await settled(writers)).toEqual(['one', 'doomed BBB', 'end']);
+  await b.typeAfter('one', '!');
+  expect(await settled(writers)).toEqual(['one!', 'doomed BBB', 'end']);
+});
+
+test('several people write in one task list, and no task is lost, in the note or by the host', {
+  timeout: 120_000,
+}, async () => {
+  const list = '<div><img src="x.png" style="-vq-tasks: a,b;" /></div>';
+  const { writers } = await share(lines('one') + list + lines('end'), 2, { config: { tasks: true } });
+  const [a, b] = writers;
+  const titlesOf = ({ page }: Writer) =>
+    page
+      .locator('textarea[data-of-note]')
+      .evaluateAll(boxes => boxes.map(box => (box as HTMLTextAreaElement).value));
+  const told = async ({ host }: Writer, action: string) =>
+    (await host.sent('task')).flatMap(each => (each.action === action ? (each.data as unknown[]) : []));
+  const deliver = ({ host }: Writer, data: unknown) => host.exec('task', { action: 'update', data });
+  const addBehind = async ({ page }: Writer, row: number, title: string) => {
+    await page.locator('textarea[data-of-note]').nth(row).click();
+    for (const key of ['End', 'Enter']) await page.keyboard.press(key);
+    await page.keyboard.type(title);
+  };
+  for (const writer of writers)
+    await deliver(
+      writer,
+      ['a', 'b'].map(id => ({ id, title: id, created: 1, updated: 1 })),
+    );
+  await crossing(
+    writers,
+    writer => addBehind(writer, 1, 'by A'),
+    writer => addBehind(writer, 0, 'by B'),
+  );
+  await a.page.keyboard.type(' goes');
+  for (const [writer, other] of [
+    [a, b],
+    [b, a],
+  ])
+    await deliver(writer, (await told(other, 'update')).slice(-1));
+  await a.page.keyboard.type(' on');
+  await deliver(b, (await told(a, 'update')).slice(-1));
+  const all = ['a', 'by B', 'b', 'by A goes on'];
+  for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(all);
+
+  const deleteList = async ({ page }: Writer) => {
+    await page.evaluate(() => {
+      const field = document.querySelector<HTMLElement>('vq-note')!;
+      field.focus({ preventScroll: true });
+      getSelection()!.setBaseAndExtent(field.firstChild!, 1, field.lastChild!, 0);
+    });
+    await page.keyboard.press('Delete');
+  };
+  await deleteList(a);
+  for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual([]);
+  expect(await told(a, 'remove')).toHaveLength(4);
+  await a.host.exec('undo');
+  for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(all);
+  expect((await told(a, 'create')).slice(-4)).toMatchObject(all.map(title => ({ title })));
+  expect(await told(b, 'remove')).toEqual([]);
+
+  await crossing(writers, deleteList, writer => addBehind(writer, 3, 'of its own'));
+  await deliver(a, (await told(b, 'update')).slice(-1));
+  for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(['of its own']);
+  await settled(writers);
+  await areCopiesEqual(writers);
+});
+
 test('a comment stays on its word, in code of the newer editor and while somebody drags the word', {
   timeout: 60_000,
 }, async () => {

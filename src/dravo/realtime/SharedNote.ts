@@ -123,6 +123,7 @@ export class SharedNote {
 
   private beginChange(isNewStep: boolean): void {
     const { undoRedo } = this.editor;
+    this.changedByOthers = false;
     if (this.runningCommands) return;
     this.isStepDue ||= isNewStep;
     if (undoRedo?.isWithinStep) return;
@@ -179,14 +180,14 @@ export class SharedNote {
 
   step(direction: 'undo' | 'redo'): boolean {
     const { editor } = this;
-    // A text box has a history of its own.
-    if (editor.getFormField()) return false;
     const isStepped = this.attempt(binding => {
       binding.write();
-      const step = binding.history.step(direction);
-      binding.draw();
+      let step = binding.history.step(direction);
+      const isStepped = step !== null;
+      // What others have done since may leave nothing to see of a step. A composed line is drawn later.
+      while (step && !binding.draw() && !editor.context.isComposing) step = binding.history.step(direction);
       if (step?.selection) binding.select(step.selection);
-      return step !== null;
+      return isStepped;
     });
     if (!isStepped) return false;
     editor.dispatchChange();

@@ -1,7 +1,8 @@
 import type { PageUnit } from './page/readPage';
 import type { Insertion, SharedText, SharedUnit } from './shared/SharedText';
+import { tasksIn, withTasks } from './shared/taskLists';
 import { isAlive, isOwn, type UnitId } from './shared/unitIds';
-import { lineBounds, noPath } from './units';
+import { lineBounds, noPath, plain } from './units';
 
 type Pair = [old: SharedUnit, copy: SharedUnit];
 
@@ -153,4 +154,27 @@ export function keepLines(
   );
   text.recordCopies(copies.map((copy, i) => [lost[i][0], copy]));
   return true;
+}
+
+/**
+ * Tasks that this user has added to a list while somebody else deleted or dragged it get a list of their own.
+ * True: the note has changed.
+ */
+export function keepTasks(
+  text: SharedText,
+  shown: readonly SharedUnit[],
+  units: readonly SharedUnit[],
+): boolean {
+  const gone = shown.filter(({ id, value }) => tasksIn(value) && !isAlive(text.doc, id));
+  if (!gone.length) return false;
+  const known = new Set([...units.flatMap(({ value }) => tasksIn(value) ?? []), ...text.removedTasks()]);
+  const places = text.placesOf(gone.map(({ id }) => id));
+  const insertions = gone.flatMap((unit): Insertion[] => {
+    const ids = tasksIn(unit.value)!.filter(id => text.addedTasks.has(id) && !known.has(id));
+    const list = { ...unit, value: withTasks(unit.value, ids) };
+    const end: SharedUnit = { ...unit, kind: 'end', value: '', formats: plain, path: noPath };
+    return ids.length ? [{ index: places.get(unit.id)!.index, units: [list, end] }] : [];
+  });
+  text.splice([], insertions);
+  return insertions.length > 0;
 }

@@ -3,6 +3,7 @@ import { type Alignment, alignBlocks } from './alignUnits';
 import type { PageBlock, PageUnit } from './page/readPage';
 import { changeBetween } from './shared/FormatLog';
 import type { SharedBlock, SharedText, SharedUnit } from './shared/SharedText';
+import { tasksIn } from './shared/taskLists';
 import type { UnitId } from './shared/unitIds';
 import { type Formats, formatKinds, lineBounds, noPath, pack, plain, unpack } from './units';
 
@@ -76,7 +77,7 @@ export function writeChanges(text: SharedText, change: Change): boolean {
     }
     if (unit.kind === 'object' ? unit.value !== old.value : hasMoved(unit, old)) {
       shared = { ...shared, value: unit.value, path: unit.path.map(share) };
-      text.update(shared);
+      text.update(shared, old.value);
     } else if (unit.kind === 'end')
       shared = { ...shared, path: shared.path.map(block => renewed.get(block.id) ?? block) };
     unit.shared = shared;
@@ -154,6 +155,7 @@ function insertAndDelete(
     insertions,
     end => openers.has(end),
   );
+  text.noteRemovedTasks(olds.flatMap(({ value }, i) => (kept.has(i) ? [] : (tasksIn(value) ?? []))));
   text.noteRemovals(
     olds.flatMap(({ kind, shared }, i) => (kind === 'end' && shared && !kept.has(i) ? [shared.id] : [])),
   );

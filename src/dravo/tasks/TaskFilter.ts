@@ -37,19 +37,19 @@ export class TaskFilter extends BasePlugin {
     const missing: string[] = [];
     for (const element of content.querySelectorAll(`[${metadata}]`)) {
       const ref = tasks.nonce++;
-      const list: TaskList = { ref, sequence: [], position: null };
-      tasks.lists = { ...tasks.lists, [ref]: list };
+      const ids = decodeSequence(element.getAttribute(metadata) ?? '');
+      const list: TaskList = { ref, sequence: ids, position: null };
+      if (!editor.isSilent) tasks.lists = { ...tasks.lists, [ref]: list };
       if (isPaste) {
         const records = duplicateData(decodeData(element.getAttribute(clipboardData)), ref);
         list.sequence = records.map(({ id }) => id);
         mergeData(tasks, records);
         copied.push(...records);
-      } else {
-        list.sequence = decodeSequence(element.getAttribute(metadata) ?? '');
-        const unknown = list.sequence.filter(id => !tasks.data[id]);
+      } else if (!editor.isSilent) {
+        const unknown = ids.filter(id => !tasks.data[id]);
         missing.push(...unknown);
         // Whoever stored them has them.
-        for (const id of list.sequence) tasks.absent.delete(id);
+        for (const id of ids) tasks.absent.delete(id);
         if (unknown.length) waitWithSkeleton(tasks, list);
       }
       element.className = 'tasklist';

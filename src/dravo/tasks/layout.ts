@@ -33,18 +33,23 @@ export function draw(editor: Editor, change: () => void): void {
   else change();
 }
 
+function removeList(placeholder: HTMLElement): void {
+  const parent = placeholder.parentElement!;
+  if (!parent.matches('div') || parent.childNodes.length > 1) placeholder.remove();
+  else if (parent.previousSibling || parent.nextSibling) parent.remove();
+  else placeholder.replaceWith(document.createElement('br'));
+}
+
 /** Takes the tasks that the host has deleted out of the note, and lists that have none. */
 function prune(tasks: TasksState, editor: Editor): void {
   for (const placeholder of allPlaceholders(editor.field)) {
     const ids = idsOf(placeholder);
     const left = ids.filter(id => !tasks.withdrawn.has(id));
     if (left.length && left.length === ids.length) continue;
-    const parent = placeholder.parentElement!;
-    if (left.length) draw(editor, () => setIds(placeholder, left));
-    else if (!parent.matches('div') || parent.childNodes.length > 1) placeholder.remove();
-    else if (parent.previousSibling || parent.nextSibling) parent.remove();
-    else placeholder.replaceWith(document.createElement('br'));
     if (ids.length) editor.dispatchChange();
+    if (left.length) draw(editor, () => setIds(placeholder, left));
+    else if (editor.undoRedo) editor.undoRedo.tidyUp(() => removeList(placeholder));
+    else removeList(placeholder);
   }
 }
 

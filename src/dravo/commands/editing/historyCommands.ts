@@ -15,11 +15,11 @@ class HistoryCommand extends SingleCommand {
 
   override execCommand(): unknown {
     const editor = this.editor!;
-    const shared = editor.realtime?.undoManager;
-    if (shared) return shared[this.direction]();
     // A text box has a history of its own; the title of a task that was just made has none yet.
     const box = editor.getFormField();
     const isOwnMatter = box && (box.value || !box.hasAttribute('data-of-note'));
+    const shared = editor.realtime?.undoManager;
+    if (shared) return !isOwnMatter && shared[this.direction]();
     const isStepped = !isOwnMatter && editor.execCommand(`+${this.direction}`);
     refreshSearch(editor);
     return isStepped;

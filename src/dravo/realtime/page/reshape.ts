@@ -11,7 +11,9 @@ export interface ReshapeOptions {
 }
 
 /** They tell of the page's state: what is selected or active, and what has been drawn. */
-const ownAttributes = ['class', 'data-lazy'];
+const ownAttributes = ['class', 'data-lazy', 'data-ref'];
+
+const isTaskList = (element: Element) => element.matches('img.tasklist');
 
 const textOf = (node: Node) =>
   (node.textContent ?? '').replaceAll(zeroWidthSpace, '').replaceAll('\u00a0', ' ');
@@ -23,6 +25,8 @@ function kindOf(node: Node, hooks: RealtimeHooks): { kind: string; isWhole: bool
   const hook = Object.hasOwn(hooks, dataset.hook ?? '') ? hooks[dataset.hook!] : undefined;
   if (hook) return { kind: `${dataset.hook} ${hook(node)}`, isWhole: true };
   if (localName === 'vq-adornments') return { kind: localName, isWhole: true };
+  // Its tasks are drawn beside the note, and somebody may be writing in one.
+  if (isTaskList(node)) return { kind: 'tasklist', isWhole: false };
   if (node.matches(shownObjects)) return { kind: node.outerHTML, isWhole: true };
   // What is being dragged stays in the hand while others write in it.
   const role = [...classList].find(name => name.startsWith('vq-') && !name.startsWith('vq-dragdrop-'));
@@ -43,6 +47,8 @@ function reshapeNode(old: Node, fresh: Node, options: ReshapeOptions): void {
   for (const name of new Set([...old.getAttributeNames(), ...fresh.getAttributeNames()])) {
     const value = fresh.getAttribute(name);
     if (ownAttributes.includes(name) || value === old.getAttribute(name)) continue;
+    // The room that its rows take.
+    if (name === 'style' && isTaskList(old)) continue;
     if (value === null) old.removeAttribute(name);
     else old.setAttribute(name, value);
   }

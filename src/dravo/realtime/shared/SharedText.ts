@@ -1,6 +1,7 @@
-import { type Doc, getState, type Item, type Array as SharedArray, Map as SharedMap } from 'yjs';
+import { compareIDs, type Doc, getState, type Item, type Array as SharedArray, Map as SharedMap } from 'yjs';
 import { type Block, lineBounds, noPath, plain, type Unit } from '../units';
 import { FormatLog } from './FormatLog';
+import { readMarkup, taskKeysOf, writeTasks } from './taskLists';
 import { idsIn, itemOf, stretchesOf, type UnitId, unitId } from './unitIds';
 
 export interface SharedBlock extends Block {
@@ -30,6 +31,14 @@ export function isEnd({ content }: Item): boolean {
 }
 
 const storedPath = ({ path }: SharedUnit) => path.map(({ tag, id }) => `${tag} ${id}`);
+
+/** Two people have put a box before the same words, neither knowing of the other's. */
+const isSecondBox = (item: Item, unit: SharedUnit, before: Item | null, last: SharedUnit | undefined) =>
+  last?.value.startsWith('<vq-todo') &&
+  unit.value.startsWith('<vq-todo') &&
+  before !== null &&
+  compareIDs(item.origin, before.origin) &&
+  compareIDs(item.rightOrigin, before.rightOrigin);
 
 export const isSameUnit = (a: SharedUnit, b: SharedUnit | undefined): boolean =>
   a.id === b?.id &&
@@ -78,6 +87,8 @@ export class SharedText {
   private readonly removals: SharedArray<unknown>;
   private readonly removed = new Set<UnitId>();
   private readRemovals = 0;
+  /** By this page, to lists. */
+  readonly addedTasks = new Set<string>();
   private readonly origins = new Map<UnitId, UnitId>();
   private readonly knownReturns = new Set<unknown>();
   /** Letters as they were last read, until a format or an origin changes. */
@@ -129,11 +140,16 @@ export class SharedText {
     const doubles: UnitId[] = [];
     const returned = new Set<UnitId>();
     const blocks = new Map<string, SharedBlock>();
+    let before: Item | null = null;
     for (let item = this.units._start; item; item = item.right) {
       if (item.deleted) continue;
       for (const unit of this.readItem(item, blocks)) {
         const { id, origin } = unit;
         const last = units.at(-1);
+        if (isSecondBox(item, unit, before, last)) {
+          doubles.push(id);
+          continue;
+        }
         // The line has come back.
         if (last?.isStandIn && last.origin === origin) doubles.push(units.pop()!.id);
         // Several may have written in it.
@@ -143,6 +159,7 @@ export class SharedText {
         }
         units.push(unit);
         if (origin !== id) returned.add(origin);
+        before = item;
       }
     }
     return { units: withWholeTables(units), doubles };
@@ -173,7 +190,7 @@ export class SharedText {
       const end: SharedUnit = { kind: 'end', value: '', formats: plain, path, id, origin };
       return stored.get('standsIn') ? { ...end, isStandIn: true } : end;
     }
-    const value: unknown = isMap ? stored.get('markup') : Array.isArray(stored) ? stored[0] : stored;
+    const value: unknown = isMap ? readMarkup(stored) : Array.isArray(stored) ? stored[0] : stored;
     const name: unknown = isMap ? stored.get('formats') : Array.isArray(stored) && stored[1];
     if (typeof value !== 'string' || (!isMap && value.length !== 1 && [...value].length !== 1)) return;
     const formats = this.formats.formatsOf(origin, name);
@@ -249,7 +266,7 @@ export class SharedText {
     }
     const name = formats === plain ? null : this.formats.nameOf(formats);
     if (kind === 'letter') return name ? [value, name] : value;
-    return new SharedMap(Object.entries({ markup: value, formats: name }));
+    return new SharedMap<unknown>([['markup', value], ['formats', name], ...taskKeysOf(value)]);
   }
 
   /** Of these deleted ends, remembers those before which nothing of their line is left. */
@@ -269,6 +286,15 @@ export class SharedText {
     if (removed.length) this.removals.push([stretchesOf(removed)]);
   }
 
+  /** These tasks have gone with their list; what others have added to it meanwhile hasn't. */
+  noteRemovedTasks(tasks: readonly string[]): void {
+    if (tasks.length) this.removals.push([{ tasks }]);
+  }
+
+  removedTasks(): unknown[] {
+    return this.removals.toArray().flatMap(record => Object(record).tasks ?? []);
+  }
+
   isRemoved(end: UnitId): boolean {
     for (const record of this.removals.slice(this.readRemovals)) {
       this.readRemovals++;
@@ -278,13 +304,16 @@ export class SharedText {
     return this.removed.has(end);
   }
 
-  /** Gives an end its path, or an object its markup, unless somebody has deleted it. */
-  update(unit: SharedUnit): void {
+  /** Gives an end its path, or an object its markup in place of `before`, unless somebody has deleted it. */
+  update(unit: SharedUnit, before: string): void {
     const item = itemOf(this.doc, unit.id);
     const [stored] = item && !item.deleted ? item.content.getContent() : [];
     if (!(stored instanceof SharedMap)) return;
     if (unit.kind === 'end') stored.set('path', storedPath(unit));
-    else stored.set('markup', unit.value);
+    else {
+      stored.set('markup', unit.value);
+      for (const id of writeTasks(stored, before, unit.value)) this.addedTasks.add(id);
+    }
   }
 
   erase(ids: readonly UnitId[]): void {
