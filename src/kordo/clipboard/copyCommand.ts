@@ -7,6 +7,7 @@ import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { platform } from '../base/config/platform';
+import { asCut } from '../base/editor/sharedMetas';
 import { anchorChildNode, findAncestorElement } from '../base/page/domNodes';
 import { onceOnWindow, selectLastClickedPoint } from '../base/page/lastClick';
 import {
@@ -120,7 +121,7 @@ function copy({
 
   const payload = serializeSelection(options, state, view, kind, headInfos);
   if (cutting) {
-    dispatch(asUndoStep(caretBeside(state.tr.deleteSelection())).scrollIntoView());
+    dispatch(asCut(asUndoStep(caretBeside(state.tr.deleteSelection()))).scrollIntoView());
     rememberCut(payload.html, state, view.state);
   }
   if (name === 'copy' && kind === 'codeblock' && platform.getIsMobileClient())

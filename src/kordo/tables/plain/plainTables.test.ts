@@ -6,6 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { platform } from '../../base/config/platform';
+import { asCut } from '../../base/editor/sharedMetas';
 import {
   distributeColumns,
   fitColumnWidths,
@@ -14,6 +15,7 @@ import {
 } from '../../base/tables/columnWidths';
 import { block, openNote, p } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
+import { pasteIntoCells } from '../shared/cellGrid';
 import type { TableDrag } from '../shared/tableDragDrop';
 import { tablesFeature } from '../tablesFeature';
 import { tableDropHandler } from './plainTableDragDrop';
@@ -149,6 +151,17 @@ describe('commands', () => {
     expect(widths()).toEqual([10, 20, 30, 40]);
   });
 
+  it.each([
+    ['deletetablerow', undefined, 'm e d / f g h i'],
+    ['inserttablerow', 'after', 'm c d /  / e / f g h i'],
+  ])('%s %s beside merged cells keeps these, and each in its columns', (name, value, expected) => {
+    const wide = td('m', { colspan: 2, rowspan: 2 });
+    open(table([[wide, 'c', td('d', { rowspan: 2 })], ['e'], ['f', 'g', 'h', 'i']]), p('after'));
+    caret('c');
+    run(name, value);
+    expect(cells()).toBe(expected);
+  });
+
   it('take the table when all its columns go', () => {
     open(table([['a', 'b']]), p('after'));
     selectCells('a', 'b');
@@ -169,6 +182,16 @@ describe('commands', () => {
     run('mergecells', false);
     expect(cells().replaceAll('*', '')).toBe('abde  c /   f');
     view.state.doc.check();
+  });
+
+  it('paste what was cut over the same cells, though the note has changed since', () => {
+    open(table([['a', 'b', 'c'], ['d', 'e', 'f'], 'ghi'.split('')]), p('after'));
+    selectCells('a', 'e');
+    const slice = view.state.selection.content();
+    view.dispatch(asCut(view.state.tr.deleteSelection()));
+    view.dispatch(view.state.tr.insertText('!', at('after')));
+    pasteIntoCells(view, slice);
+    expect(cells()).toBe('a* b* c / d* e* f / g h i');
   });
 
   it.each([
@@ -306,6 +329,14 @@ describe('dragging', () => {
     selectCells('a', 'b');
     expect(drop({ tableDrag: 'column', tableDropIndex: 1 }, 0)).toBe(true);
     expect(cells()).toBe('a* b*');
+  });
+
+  it('parts no merged cell when a column is put where it is', () => {
+    open(table([['a', 'b', 'c'], [td('wide', { colspan: 2 }), 'd'], 'efg'.split('')]));
+    selectCells('b', 'f');
+    const { doc } = view.state;
+    expect(drop({ tableDrag: 'column', tableDropIndex: 1 }, 0)).toBe(true);
+    expect(view.state.doc).toBe(doc);
   });
 
   it('takes a whole table into another one', () => {

@@ -1,6 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { metaOf } from '../../base/editor/frameworkInternals';
 
 /** These say how a plugin's follow-up belongs to its transaction, not what the whole one is. */
@@ -43,7 +44,7 @@ export class VirtualView {
     this.update({ done: true });
     if (this.dispatched) {
       if (this.closeHistory) this._tr.setMeta('addToHistory', false);
-      this.view.dispatch(this._tr);
+      this.view.dispatch(asUndoStep(this._tr));
     }
     return result;
   }

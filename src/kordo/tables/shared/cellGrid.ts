@@ -5,7 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { asPaste } from '../../base/editor/sharedMetas';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { findAnyCell, findAnyTable } from '../../base/tables/tableFinders';
+import { findAnyCell, findAnyTable, isTableCell } from '../../base/tables/tableFinders';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
@@ -96,6 +96,16 @@ function isolateColumnBoundary(
   }
 }
 
+/** The cells of the note by their names. */
+function cellNames(doc: Node): Set<string> {
+  const names = new Set<string>();
+  doc.descendants(node => {
+    if (isTableCell(node)) names.add(node.attrs.blockId);
+    return !node.isTextblock;
+  });
+  return names;
+}
+
 /**
  * Writes cells over those of a table, which grows for them, and selects them. The columns of a smart table keep
  * their types.
@@ -129,13 +139,15 @@ export function pasteCellGrid(
 
   const table = tr.doc.nodeAt(pos)!;
   const map = TableMap.get(table);
+  // A cell that was moved keeps its name: who writes in its column's head finds it by that.
+  const names = cellNames(tr.doc);
   // From below, so that the places above still hold.
   for (let row = bottom - 1; row >= top; row--) {
     const cells = grid.rows[row - top].content.map((cell, i) => {
-      if (!isSmart) return cell;
-      const target = table.nodeAt(map.map[row * map.width + left + columns[row - top][i]])!;
-      const { attrs, content } = adapt(cell, typeInfoOf(target));
-      return cell.type.schema.nodes.td.create({ ...attrs, blockId: null }, content);
+      const blockId = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
+      if (!isSmart) return cell.type.create({ ...cell.attrs, blockId }, cell.content);
+      const { attrs, content } = adapt(cell, typeOfColumn(table, left + columns[row - top][i]));
+      return cell.type.schema.nodes.td.create({ ...attrs, blockId }, content);
     });
     const [from, to] = [left, right].map(column => tableStart + map.positionAt(row, column, table));
     tr.replaceWith(from, to, cells);

@@ -169,6 +169,12 @@ function wouldLose(grid: CellGrid, table: TableInfo, left: number, adapt: typeof
   );
 }
 
+/** Whether columns or rows would land where they are. That mustn't part the merged cells which cross them. */
+function isAtHome({ tableDrag, tableDropIndex = 0 }: TableDrag, { left, right, top, bottom }: Rect): boolean {
+  if (tableDrag === 'column') return left <= tableDropIndex && tableDropIndex <= right;
+  return tableDrag === 'row' && top <= tableDropIndex && tableDropIndex <= bottom;
+}
+
 const holdsEmptyParagraph = ({ node }: TableInfo) =>
   node.childCount === 1 && node.firstChild!.type.name === 'p' && node.firstChild!.content.size === 0;
 
@@ -196,6 +202,8 @@ export const dropHandlerOf =
     // A whole table would overwrite the cells that it lands on.
     if (over && tableDrag === 'table') return true;
     const isSameTable = over?.pos === source.pos;
+    const dragged = selection instanceof CellSelection ? selectedRect(selection) : null;
+    if (drag.move && isSameTable && dragged && isAtHome(drag, dragged)) return true;
     const grid = sliceToCellGrid(slice);
     const adapt = tableDrag === 'row' ? carryCell : fitCell;
     // A move destroys nothing: rows that would lose something are copied, and a block stays where it is.
@@ -206,7 +214,6 @@ export const dropHandlerOf =
         drag.move = false;
       }
     }
-    const dragged = selection instanceof CellSelection ? selectedRect(selection) : null;
 
     if (drag.move && dragged && selection instanceof CellSelection) {
       if (isLines) {

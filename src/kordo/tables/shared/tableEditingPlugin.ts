@@ -1,6 +1,8 @@
 import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import { CellSelection, fixTables, tableEditing } from 'prosemirror-tables';
+import { Mapping } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { isCut } from '../../base/editor/sharedMetas';
 import { typeOverCells } from './typeOverCells';
 
 /** Text that changes inside one block can't break the grid of a table. */
@@ -16,6 +18,17 @@ function changesOnlyText(transactions: readonly Transaction[]): boolean {
       return isText;
     }),
   );
+}
+
+/** Cells that were cut stay selected: what is pasted next goes over them, and not over their neighbours. */
+function keepCutCells(
+  transactions: readonly Transaction[],
+  { selection }: EditorState,
+  { doc, tr }: EditorState,
+) {
+  if (!(selection instanceof CellSelection) || !transactions.some(isCut)) return null;
+  const mapping = new Mapping(transactions.flatMap(({ mapping: { maps } }) => maps));
+  return tr.setSelection(selection.map(doc, mapping));
 }
 
 type MouseHandler = (view: EditorView, event: MouseEvent) => unknown;
@@ -64,6 +77,8 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
       const isSafe = changesOnlyText(transactions);
       const repaired = isSafe ? undefined : fixTables(state, old);
       if (repaired) return repaired;
+      const cut = keepCutCells(transactions, old, state);
+      if (cut) return cut;
       // Against itself nothing of the document is looked through again: what is left is the selection.
       return spec.appendTransaction?.call(this, transactions as Transaction[], state as EditorState, state);
     },

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
-import { addColumn, addRow, removeColumn, removeRow, TableMap, type TableRect } from 'prosemirror-tables';
+import { addColumn, removeColumn, rowIsHeader, TableMap, type TableRect } from 'prosemirror-tables';
 import { Transform } from 'prosemirror-transform';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { getColumnWidths, setTableColumns } from '../../base/tables/columnWidths';
@@ -88,6 +88,53 @@ export function getColumnCellOffsets(table: Node, column: number): number[] {
   const { map, width, height } = TableMap.get(table);
   if (column < 0 || column >= width) return [];
   return [...new Set(Array.from({ length: height }, (_, row) => map[row * width + column]))];
+}
+
+const startOfRow = ({ table, tableStart }: TableRect, row: number): number =>
+  table.content.content.slice(0, row).reduce((at, { nodeSize }) => at + nodeSize, tableStart);
+
+/**
+ * Adds an empty row. Merged cells that cross the line grow. (The table library's own way loses count of the columns
+ * behind a cell that is wider than one.)
+ */
+function addRow(tr: Transaction, at: TableRect, row: number): void {
+  const { map, table, tableStart } = at;
+  const { td, tr: rowType } = table.type.schema.nodes;
+  const isInside = row > 0 && row < map.height;
+  let model: number | null = Math.max(0, row - 1);
+  if (rowIsHeader(map, table, model)) model = isInside ? row : null;
+  const cells: Node[] = [];
+  for (let column = 0; column < map.width; column++) {
+    const offset = map.map[row * map.width + column];
+    if (isInside && offset === map.map[(row - 1) * map.width + column]) {
+      const { attrs } = table.nodeAt(offset)!;
+      tr.setNodeMarkup(tableStart + offset, null, { ...attrs, rowspan: attrs.rowspan + 1 });
+      column += attrs.colspan - 1;
+    } else {
+      const type = model === null ? td : table.nodeAt(map.map[model * map.width + column])!.type;
+      cells.push(type.createAndFill()!);
+    }
+  }
+  tr.insert(startOfRow(at, row), rowType.create(null, cells));
+}
+
+/** Deletes a row. Merged cells that reach into others stay there, with all that they hold. */
+function removeRow(tr: Transaction, at: TableRect, row: number): void {
+  const { map, table, tableStart } = at;
+  const start = startOfRow(at, row);
+  tr.delete(start, start + table.child(row).nodeSize);
+  for (let column = 0; column < map.width; column++) {
+    const offset = map.map[row * map.width + column];
+    const { top, bottom, right } = map.findCell(offset);
+    const { type, attrs, content } = table.nodeAt(offset)!;
+    const shorter = { ...attrs, rowspan: attrs.rowspan - 1 };
+    if (top < row) tr.setNodeMarkup(tr.mapping.map(tableStart + offset), null, shorter);
+    else if (bottom > row + 1) {
+      const place = tableStart + map.positionAt(row + 1, column, table);
+      tr.insert(tr.mapping.map(place), type.create(shorter, content));
+    }
+    column = right - 1;
+  }
 }
 
 /** A new row of a smart table gets the types of its columns. */
