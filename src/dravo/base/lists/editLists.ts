@@ -1,9 +1,9 @@
-import { changeTagName, flattenElement, unflattenElement } from '../dom/changeNodes';
+import { changeTagName, flattenElement } from '../dom/changeNodes';
 import { isEmpty, isSeeminglyEmpty } from '../dom/emptiness';
-import { getTagName, isLi, isList, isTd } from '../dom/nodeKinds';
+import { getTagName, isLi, isList } from '../dom/nodeKinds';
 import type { Editor } from '../editor/Editor';
 import { indentParagraph, outdentParagraph } from '../paragraphs/indentParagraph';
-import { allInSelection, createParagraph } from '../paragraphs/paragraph';
+import { giveCellsLines } from '../paragraphs/paragraph';
 import { splitParagraph } from '../paragraphs/splitParagraph';
 import { truncateTrailingOpenTag } from '../range/normalize';
 import { keepingSelection } from '../range/saveCursor';
@@ -41,18 +41,6 @@ function outdentItem(item: Element): void {
   if (isEmpty(list) || !list.firstChild) list.remove();
 }
 
-function normalizeTd(cell: HTMLElement): void {
-  unflattenElement(cell);
-  if (!cell.firstElementChild) cell.replaceChildren(createParagraph());
-}
-
-/** A cell that holds its text directly would itself be taken for the line, and be moved out of its row. */
-function normalizeSelectedCells(editor: Editor): void {
-  const range = editor.getRange();
-  const cells = allInSelection(range).filter(isTd);
-  if (cells.length) keepingSelection(range, () => cells.forEach(normalizeTd));
-}
-
 /** Moves each selected item once, however many of its paragraphs are selected. */
 function moveSelection(
   editor: Editor,
@@ -60,7 +48,7 @@ function moveSelection(
   moveParagraph: (paragraph: HTMLElement) => void,
   isLastFirst = false,
 ): boolean {
-  normalizeSelectedCells(editor);
+  giveCellsLines(editor.getRange());
   const range = editor.getRange();
   if (!range) return false;
   const paragraphs = selectedParagraphs(truncateTrailingOpenTag(range));
@@ -109,7 +97,7 @@ function outOfList(item: Element): void {
 
 /** Makes the selected paragraphs items of a list, or items paragraphs, or a list one of the other kind. */
 export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: ListKind): true {
-  normalizeSelectedCells(editor);
+  giveCellsLines(editor.getRange());
   const paragraphs = selectedParagraphs(editor.getRange());
   // What becomes of each is settled before anything changes: a list that has changed its kind is no reason to leave it.
   const isIn = ({ parentElement: item }: Element) => isLi(item) && getTagName(item.parentNode) === kind;

@@ -1,5 +1,6 @@
+import { unflattenElement } from '../dom/changeNodes';
 import { contentSelector, zeroWidthSpace } from '../dom/emptiness';
-import { isBlockNode, isInlineNode, isTable, isTextNode, isVqnote, matches } from '../dom/nodeKinds';
+import { isBlockNode, isInlineNode, isTable, isTd, isTextNode, isVqnote, matches } from '../dom/nodeKinds';
 import { closest, contiguousInlineSiblings, getAncestor } from '../dom/walkNodes';
 import { nodesIn } from '../range/nodesIn';
 import { truncateTrailingOpenTag } from '../range/normalize';
@@ -100,4 +101,15 @@ export function allInSelection(selected: Range | null | undefined): HTMLElement[
   }
   if (isParagraph(container)) return [container];
   return nodesIn(range).filter(isParagraph);
+}
+
+function normalizeTd(cell: HTMLElement): void {
+  unflattenElement(cell);
+  if (!cell.firstElementChild) cell.replaceChildren(createParagraph());
+}
+
+/** A cell that holds its text directly would itself be taken for the line, and be parted or moved out of its row. */
+export function giveCellsLines(range: Range | null): void {
+  const cells = allInSelection(range).filter(isTd);
+  if (cells.length) keepingSelection(range, () => cells.forEach(normalizeTd));
 }

@@ -24,6 +24,27 @@ test.each([
   editor.cleanup();
 });
 
+test.each(['Enter', 'insertparagraph', 'resources'])(
+  '%s in a cell that holds its text directly breaks no row',
+  async how => {
+    const resources = { aa: { hash: 'aa', mime: 'image/png', url: 'corvantacid:aa' } };
+    const editor = await startEditor(
+      '<vq-note><table><tr><td><a href="https://a.b/">one</a></td><td>two</td></tr></table></vq-note>',
+      { rte: { resources } },
+    );
+    editor.field.focus();
+    placeCaret(editor, 'one');
+    if (how === 'Enter') await userEvent.keyboard('{Enter}');
+    else
+      editor.execCommand(
+        how,
+        how === 'resources' ? [{ action: 'insert', hash: 'aa', mime: 'image/png' }] : undefined,
+      );
+    expect([...editor.field.querySelectorAll('td')].map(cell => cell.children.length)).toEqual([2, 0]);
+    editor.cleanup();
+  },
+);
+
 test('an embedded file that is left alone in its line stays', async () => {
   const resources = { bb: { hash: 'bb', mime: 'application/pdf', url: 'corvantacid:bb' } };
   const editor = await startEditor(

@@ -1,7 +1,7 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { closest, endContent, getNodeLength, startContent } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
-import { paragraphFor } from '../../base/paragraphs/paragraph';
+import { giveCellsLines, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 
@@ -47,11 +47,13 @@ export class LinkListener extends BasePlugin {
   override handleKeyDown(event: KeyboardEvent): boolean {
     if (event.key !== 'Enter' || event.shiftKey) return false;
     const link = this.linkBeforeCaret();
-    const block = link && paragraphFor(link);
-    if (!block || endContent(block) !== endContent(link) || block.matches('li, li > *')) return false;
+    const around = link && paragraphFor(link);
+    if (!around || endContent(around) !== endContent(link) || around.matches('li, li > *')) return false;
     const editor = this.editor!;
     event.preventDefault();
     editor.dispatchBeforeChange();
+    giveCellsLines(editor.getRange());
+    const block = paragraphFor(link)!;
     const text = this.styledLike(link);
     text.append(document.createElement('br'));
     let content = text;
