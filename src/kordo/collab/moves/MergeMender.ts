@@ -10,6 +10,8 @@ import {
   type XmlElement,
   XmlText,
 } from 'yjs';
+import { attributesLeftBehind } from './attributeChanges';
+import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
 import { crossedRows } from './crossedRows';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
@@ -100,7 +102,7 @@ export class MergeMender {
   mend(merge: Transaction, isEditable: boolean): boolean {
     const hasChanged = this.mendLetters(merge, isEditable);
     const writes = isEditable
-      ? [crossedFields, crossedRows].flatMap(find => find(merge, this.lines, this.isOwn))
+      ? [crossedFields, crossedRows, crossedBoxes].flatMap(find => find(merge, this.lines, this.isOwn))
       : [];
     if (!writes.length) return hasChanged;
     merge.doc.transact(() => {
@@ -130,8 +132,16 @@ export class MergeMender {
     if (!isEditable && !this.kept.length && !doc.store.clients.has(doc.clientID)) return false;
     const losers = this.losersAmong(spans);
     const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
-    const formats = this.formatsLeftBehind(spans, item => isLive(item) || isCutOff(item));
-    if (!touched.size && !losers.size && !formats.size && !grown.some(line => this.typed.partedIn(line)))
+    const stood: Counts = item => isLive(item) || isCutOff(item);
+    const formats = this.formatsLeftBehind(spans, stood);
+    const attributes = attributesLeftBehind(ledger, lines, spans, stood, this.isOwn);
+    if (
+      !touched.size &&
+      !losers.size &&
+      !formats.size &&
+      !attributes.size &&
+      !grown.some(line => this.typed.partedIn(line))
+    )
       return false;
 
     // The library forgets its shortcuts into changed texts only when it tells their observers.
@@ -163,6 +173,9 @@ export class MergeMender {
         return now === undefined ? [] : [[now, change] as const];
       });
       changeFormats(doc, new Map(found));
+      for (const [element, changes] of attributes)
+        if (!isGone(element))
+          for (const [name, value] of changes) (element as XmlElement).setAttribute(name, value as string);
       mover.finish();
       hasChanged = transaction.changed.size > 0;
     }, mendingOrigin);

@@ -205,6 +205,7 @@ export class Mover {
     const lookThrough = (type: SharedType | undefined): void => {
       if (!type) return;
       seen(sharedId(idOf(type)).client);
+      for (const { id } of type._map.values()) seen(id.client);
       for (const item of itemsOf(type)) {
         seen(item.id.client);
         lookThrough(typeIn(item));

@@ -106,6 +106,60 @@ describe('B types while A, not knowing of it,', () => {
   });
 });
 
+describe('B ticks a box, or aligns a line, while A, not knowing of it,', () => {
+  const set =
+    (type: string, attrs: object): Change =>
+    tr =>
+      tr.doc.descendants((node, pos) => {
+        if (node.type.name === type) tr.setNodeMarkup(pos, null, { ...node.attrs, ...attrs });
+      });
+  const itemToTop: Change = tr => {
+    const { $from } = tr.selection;
+    tr.delete($from.before(2), $from.after(2)).insert(1, $from.node(2));
+  };
+  const withBox = p(schema.nodes.todo.create(), 'two');
+  const todos = (...texts: string[]) => block('todolist', ...texts.map(text => block('li', p(text))));
+  test.each<[string, Node[], Change, Change, string]>([
+    ['makes the line a heading', [withBox, p('end')], heading, set('todo', { checked: true }), 'checked'],
+    ['makes it a list item', [withBox, p('end')], listItem, set('todo', { checked: true }), 'checked'],
+    ['drags the item', [todos('one', 'two')], itemToTop, set('li', { checked: true }), 'checked'],
+    ['drags the line', [p('two'), p('end')], dragToEnd, set('p', { textAlign: 'center' }), 'textAlign'],
+  ])('%s', async (_what, note, edit, ticks, name) => {
+    const [a, b] = await pair(...note);
+    const values = ({ view }: Client) => {
+      const found: unknown[] = [];
+      view.state.doc.descendants(({ attrs }) => void (attrs[name] && found.push(attrs[name])));
+      return found;
+    };
+    change(b, null, ticks);
+    const ticked = values(b);
+    expect(ticked.length).toBeGreaterThan(0);
+    change(a, 'two', edit);
+    synchronize(a, b);
+    expect([values(a), values(b)]).toEqual([ticked, ticked]);
+    // What A knows of is A's to change.
+    change(a, 'two', edit);
+    change(a, null, set('todo', { checked: false }));
+    synchronize(a, b);
+    expect(values(b)).toEqual(values(a));
+  });
+});
+
+test('two who put a box before one line at once have put one', async () => {
+  const box: Change = tr => tr.insert(tr.selection.$from.start(), schema.nodes.todo.create());
+  const [a, b] = await pair(p('one'), p('two'));
+  for (const client of [a, b]) change(client, 'two', box);
+  synchronize(a, b);
+  const [alone, other] = await pair(p('one'), p('two'));
+  change(alone, 'two', box);
+  expect([read(a), read(b)]).toEqual([read(alone), read(alone)]);
+  // Who puts a second one there means it.
+  change(alone, 'two', box);
+  synchronize(alone, other);
+  expect(read(other)).toBe(read(alone));
+  expect(read(other)).not.toBe(read(a));
+});
+
 test.each<[string, [string, Change], [string, Change], RegExp]>([
   [
     'reshape one line',
