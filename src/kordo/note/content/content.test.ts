@@ -12,7 +12,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { resetContext, setContentLoaded, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { standingNote } from '../../base/testing/standingNote';
-import { ask, canRun, make, openEditor, p, run, shape } from '../../base/testing/testEditor';
+import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../base/testing/testEditor';
 import { bytesToBase64 } from '../../base/text/base64';
 import { changesCommand } from './changesCommand';
 import { type ContentSnapshot, contentCommand } from './contentCommand';
@@ -65,14 +65,24 @@ test.each([undefined, null, 5, {}])('content %j leaves the note as it is', conte
 });
 
 test('the selection travels with the note', () => {
-  const view = openEditor(p('ab|cd'), make('ol', make('li', p('e|f'))));
+  const linked = marked('ab|cd', ['link', { href: 'http://a.test/' }]);
+  const view = openEditor(p(linked), make('ol', make('li', p('e|f'))));
   const { value } = save(view, { saveSelection: true });
-  expect(shape(view)).toBe('p(abcd) ol(li(p(ef)))');
+  expect(shape(view)).toBe('p(link(abcd)) ol(li(p(ef)))');
   const other = openEditor(p());
   load(other, value);
-  expect(shape(other)).toBe('p(abcd) ol(li(p(ef)))');
+  expect(shape(other)).toBe('p(link(abcd)) ol(li(p(ef)))');
   const { from, to } = other.state.selection;
   expect([from, to]).toEqual([view.state.selection.from, view.state.selection.to]);
+});
+
+test('a selection that ends in code leaves no mark in the note', () => {
+  const view = openEditor(p('ab|cd'), make('codeblock', 'e|f'));
+  const { value } = save(view, { saveSelection: true });
+  const other = openEditor(p());
+  load(other, value);
+  expect(other.state.doc.child(0).toString()).toBe('p("abcd")');
+  expect(other.state.selection.toJSON()).toEqual({ type: 'text', anchor: 3, head: 3 });
 });
 
 test('a selected picture is selected again', () => {

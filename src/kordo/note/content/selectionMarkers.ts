@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { markExtentAt } from '../../base/document/findMarks';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
 
 /**
@@ -36,31 +37,45 @@ export interface MarkedDoc {
   top?: number;
 }
 
-/** Takes the marks out again, and makes the selection between them. */
+/**
+ * Takes the marks out again, and makes the selection between them. One that stood in code is gone, which holds
+ * text only: the other is the caret then.
+ */
 export function takeSelectionMarkers(doc: Node): MarkedDoc {
-  let start = -1;
-  let end = -1;
+  const found: { [type: string]: number } = {};
+  const marks: number[] = [];
   let top: number | undefined;
   doc.descendants((node, pos) => {
-    if (node.type.name === 'selstart') start = pos;
-    if (node.type.name !== 'selend') return;
-    end = pos;
-    top = Number(node.attrs.top);
+    const type = node.type.name;
+    if (type !== 'selstart' && type !== 'selend') return;
+    found[type] = pos;
+    marks.push(pos);
+    if (type === 'selend') top = Number(node.attrs.top);
   });
-  if (start < 0 || end < 0) return { doc };
+  if (!marks.length) return { doc };
   if (!Number.isFinite(top)) top = undefined;
+  const { selstart: start = found.selend, selend: end = start } = found;
   const tr = new Transform(doc);
   const block = selectedBlock(doc, start, end);
   if (block !== undefined) {
     tr.delete(block + 1, block + 4).delete(block - 3, block);
     return { doc: tr.doc, selection: NodeSelection.create(tr.doc, block - 3), top };
   }
-  tr.delete(Math.max(start, end), Math.max(start, end) + 1).delete(
-    Math.min(start, end),
-    Math.min(start, end) + 1,
-  );
+  for (const mark of marks.reverse()) {
+    tr.delete(mark, mark + 1);
+    joinLinkAt(tr, mark);
+  }
   const [from, to] = [tr.mapping.map(start), tr.mapping.map(end)];
   return { doc: tr.doc, selection: TextSelection.between(tr.doc.resolve(from), tr.doc.resolve(to)), top };
+}
+
+/** Written with a mark in it, a link was read as two. */
+function joinLinkAt(tr: Transform, pos: number): void {
+  const { link } = tr.doc.type.schema.marks;
+  const $pos = tr.doc.resolve(pos);
+  const before = link.isInSet($pos.nodeBefore?.marks ?? []);
+  const after = $pos.nodeAfter && markExtentAt($pos, link);
+  if (before && after?.mark.attrs.href === before.attrs.href) tr.addMark(pos, after.to, before);
 }
 
 /** A picture, file or rule that was selected whole stands between two paragraphs, each with nothing but a mark. */
