@@ -321,9 +321,21 @@ test.each([
     'x',
   ],
   [
+    'a formula is there once, however its copy is clipped',
+    '<p><i style="clip-path:inset(50%);width:1px"><math><mi>x</mi></math></i><i aria-hidden="true">x</i></p>',
+    'x',
+  ],
+  [
     'a formula drawn in lines has its words',
     '<p><svg aria-hidden="true"><path/></svg><i class="heard"><math><mi>y</mi></math></i></p>',
     'y',
+  ],
+  [
+    'a formula reads as one line',
+    `<p><i class="heard"><math><semantics><mrow><mi>y</mi><mo>=</mo><mfrac><mrow><mi>a</mi><mo>+</mo><mi>b</mi></mrow>
+     <mn>2</mn></mfrac><msqrt><mi>c</mi></msqrt><mroot><mi>d</mi><mn>3</mn></mroot></mrow><annotation>TeX</annotation></semantics>
+     </math></i><i aria-hidden="true">2a+b</i></p>`.replace(/\n\s*/g, ''),
+    'y=(a+b)/2√c3√d',
   ],
   [
     'drawings say what they show',
@@ -338,11 +350,18 @@ test.each([
   expect(clip).not.toContain('clip:');
 });
 
+test('what stands high or low in a formula does so in the clip', async () => {
+  const clip = await serialize(
+    page('<div><math><msubsup><mi>x</mi><mn>1</mn><mn>2</mn></msubsup></math></div>'),
+  );
+  expect(clip.replace(/ style="[^"]*"/g, '')).toContain('<span>x</span><sub>1</sub><sup>2</sup>');
+});
+
 test('what browsers show of an element by its name alone stays when it gets another', async () => {
   const clip = await serialize(
     page(
       `<div><fieldset><legend>a</legend><b>b</b></fieldset><svg><text>c</text><text><tspan x="1">d</tspan></text></svg>
-      <mark>e</mark><mark class="own">f</mark></div>`,
+      <mark>e</mark><mark class="own">f</mark><b style="float:left">g</b><i><span style="position:absolute">h</span></i></div>`,
       '.own{background:red}',
     ),
   );
@@ -350,6 +369,7 @@ test('what browsers show of an element by its name alone stays when it gets anot
   expect(clip.match(/<span style="display:block;">/g)).toHaveLength(4);
   expect(clip).toContain('<span style="background-color:rgb(255, 255, 0);color:rgb(0, 0, 0);">e</span>');
   expect(clip).toContain('<span style="background:red;">f</span>');
+  expect(clip).toContain('<span style="position:absolute;">h</span>');
 });
 
 test.each([

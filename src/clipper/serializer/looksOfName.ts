@@ -5,8 +5,10 @@ import type { StyleMap } from './cascade';
 const isPlacedText = (element: Element) =>
   /^tspan$/i.test(nodeName(element)) && getAttribute(element, 'x') !== null;
 
-/** Every child of such a box counts as a block, whatever its name. */
-function isInRow(element: Element): boolean {
+/** What floats, is put somewhere or stands in a row counts as a block, whatever its name. */
+function isMadeBlock(element: Element): boolean {
+  const { position, cssFloat } = computedStyleOf(element);
+  if (/^(?:absolute|fixed)$/.test(position) || cssFloat !== 'none') return true;
   const outer = outerNode(element);
   return isElement(outer) && /(?:flex|grid)$/.test(computedStyleOf(outer).display);
 }
@@ -17,7 +19,7 @@ function isInRow(element: Element): boolean {
  */
 export function keepLooksOfName(element: Element, map: StyleMap): void {
   const { display, backgroundColor, color } = computedStyleOf(element);
-  if (!map.has('display') && ((display === 'block' && !isInRow(element)) || isPlacedText(element)))
+  if (!map.has('display') && ((display === 'block' && !isMadeBlock(element)) || isPlacedText(element)))
     map.set('display', { value: 'block' });
   if (/^mark$/i.test(nodeName(element)) && ![...map.keys()].some(name => /^background/.test(name))) {
     map.set('background-color', { value: backgroundColor });

@@ -8,13 +8,13 @@ import {
   nodeType,
   nodeValue,
   parentNode,
-  queryAll,
   queryFirst,
   shownChildren,
   textContent,
 } from '../page/dom';
 import { pictureAddress, transformAttribute } from './attributeText';
 import { escapeAttr, escapeHTML } from './escape';
+import { clippingProperties, formulaPart, isDrawnFormula, isHeardFormula, isNoFormulaPart } from './formula';
 import {
   addPicEmbeddedYoutubeVideo,
   type FrameData,
@@ -123,20 +123,6 @@ const isUndrawn = (element: Element) =>
  */
 const hiddenByBrowsers = /^(?:area|rp)$/i;
 
-/**
- * Beside a formula that they draw, pages keep a copy for those who listen, clipped away. One of the two is
- * enough; where the drawing is made of lines, only the copy has words.
- */
-function repeatsFormula(element: Element, { map }: StyleResolution): boolean {
-  if (!map?.get('clip')?.value.startsWith('rect(') || !queryFirst(element, 'math')) return false;
-  const drawings = queryAll(parentNode(element) as Element, ':scope > [aria-hidden="true"]');
-  const isWritten = (drawn: Element) =>
-    drawn !== element && nodeName(drawn) !== 'svg' && !queryFirst(drawn, 'svg');
-  if (Array.from(drawings).some(isWritten)) return true;
-  for (const name of ['position', 'clip', 'width', 'height', 'overflow']) map.delete(name);
-  return false;
-}
-
 /** The clip sets readings behind their words, where they need brackets. Many pages leave them to the browser. */
 function lacksBrackets(element: Element): boolean {
   const parent = parentNode(element);
@@ -173,8 +159,9 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
-    const name = transformNode(element);
-    if (!nodeAllowed(name) || isUndrawn(element)) return;
+    const formula = formulaPart(element);
+    const name = formula?.name ?? transformNode(element);
+    if (!nodeAllowed(name) || isUndrawn(element) || isNoFormulaPart(element)) return;
     const isRoot = element === root;
     const isStray = !isRoot && !checkValidDlChild(element, name);
     if (isStray) {
@@ -214,11 +201,17 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     } else if (keepStyle) {
       addPicEmbeddedYoutubeVideo(element);
       style = resolveStyle(element, context);
-      if (isHidden(element, style, isRoot) || repeatsFormula(element, style)) return;
+      if (isHidden(element, style, isRoot) || isDrawnFormula(element)) return;
+      if (isHeardFormula(element)) for (const property of clippingProperties) style.map?.delete(property);
       if (name === 'span' && style.map && !isRoot) keepLooksOfName(element, style.map);
     }
-    if (lacksBrackets(element))
-      style = { ...style, before: `(${style.before ?? ''}`, after: `${style.after ?? ''})` };
+    const around = lacksBrackets(element) ? { before: '(', after: ')' } : formula;
+    if (around)
+      style = {
+        ...style,
+        before: around.before + (style.before ?? ''),
+        after: (style.after ?? '') + around.after,
+      };
 
     text += `${outerStart}<${name}`;
     const picture = pictureSource(element);
@@ -231,13 +224,14 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     if (tag === 'IMG') text += specifyImgDims(element as HTMLImageElement);
     if (name !== 'map') text += style.map ? styleAttribute(style.map) : (style.style ?? '');
     text += `>${style.before ?? ''}`;
-    if (style.before || !isWithinLine(name)) gaps.forget();
+    const isInLine = isWithinLine(name) && !formula;
+    if (style.before || !isInLine) gaps.forget();
     stack.push({
       element,
       children: holdsNoContent(element) ? [] : shownChildren(element),
       i: 0,
       end: `${style.after ?? ''}</${name}>${outerEnd}`,
-      isWithinLine: !style.after && isWithinLine(name),
+      isWithinLine: !style.after && isInLine,
     });
   };
 
