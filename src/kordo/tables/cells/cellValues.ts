@@ -1,6 +1,11 @@
 import { Fragment, type Node, type Schema } from 'prosemirror-model';
 import { getLogger } from '../../../common/log/loggers';
-import { type CellOption, type CellTypeData, typeInfoOf } from '../../base/tables/cellTypeInfo';
+import {
+  type CellOption,
+  type CellTypeData,
+  type CellTypeInfo,
+  typeInfoOf,
+} from '../../base/tables/cellTypeInfo';
 import type { CellTypeRecord } from './cellTypes';
 import { countDecimals, formatTimestamp, getCellTypeRecord } from './smartTableFormats';
 
@@ -37,6 +42,14 @@ export const optionsIn = (cell: Node): CellOption[] =>
   leavesIn(cell)
     .filter(({ type }) => type.name === 'capsuletext')
     .map(({ attrs: { title, color, backgroundColor } }) => ({ title, color, backgroundColor }));
+
+/** The options that a text names: several stand between commas, where a cell can hold several. */
+export function titlesIn(text: string, { type, data }: CellTypeInfo): string[] {
+  const isOne = type !== 'multipleSelect' || data.options?.some(({ title }) => title === text);
+  if (isOne) return [text];
+  const titles = text.split(/[,，]/).map(title => title.trim());
+  return [...new Set(titles.filter(Boolean))];
+}
 
 export const capsules = ({ nodes }: Schema, options: readonly CellOption[]): Fragment =>
   Fragment.from(

@@ -13,6 +13,7 @@ import {
   progressBounds,
   recordOf,
   timeIn,
+  titlesIn,
   typedText,
 } from './cellValues';
 import { getCellTypeRecord, roundToPrecision } from './smartTableFormats';
@@ -201,9 +202,11 @@ export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
   const time = type === 'date' ? Number(cell.attrs.cellValue) || timeIn(text) : null;
-  const option = isSelect(type) && data.options?.find(({ title }) => title === text);
+  const titles = isSelect(type) ? titlesIn(text, typeInfo) : [];
+  const named = titles.flatMap(title => data.options?.find(option => option.title === title) ?? []);
   const kept = retyped(cell, typeInfo);
-  if (option) return kept.copy(line(cell, capsules(cell.type.schema, [option])));
+  if (named.length && named.length === titles.length)
+    return kept.copy(line(cell, capsules(cell.type.schema, named)));
   if (type === 'checkBox' && /^(true|false)$/i.test(text)) {
     const box = cell.type.schema.nodes.todo.create({ checked: /true/i.test(text) });
     return kept.copy(line(cell, Fragment.from(box)));

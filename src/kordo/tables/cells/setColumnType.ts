@@ -5,7 +5,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { type CellTypeInfo, readTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
-import { columnSettings, getColumnCellOffsets } from '../shared/tableStructure';
+import { columnSettings, typedCellOffsets } from '../shared/tableStructure';
 import { isSelect } from './cellValues';
 import { canTransformWithoutConfirm, convertCell } from './convertCell';
 import { rowCreateTime } from './smartTableFormats';
@@ -24,7 +24,7 @@ export function rewriteCell(tr: Transaction, pos: number, next: Node): void {
 
 /** Whether cells of the column would lose something. Other settings of the same type are the user's own choice. */
 export function needsConfirm(table: Node, column: number, typeInfo: CellTypeInfo): boolean {
-  return getColumnCellOffsets(table, column).some(offset => {
+  return typedCellOffsets(table, column).some(offset => {
     const cell = table.nodeAt(offset)!;
     return typeInfoOf(cell).type !== typeInfo.type && !canTransformWithoutConfirm(cell, typeInfo);
   });
@@ -57,7 +57,7 @@ export function setColumnType(
   const wanted = shown ? withNewOptions(chosen, shown, columnSettings(table, column)) : chosen;
   const typeInfo = readTypeInfo(JSON.parse(JSON.stringify(wanted)));
   // From below, so that the places above still hold.
-  for (const offset of getColumnCellOffsets(table, column).reverse()) {
+  for (const offset of typedCellOffsets(table, column).reverse()) {
     const at = pos + 1 + offset;
     const cell = table.nodeAt(offset)!;
     const next = convertCell(cell, typeInfo, rowCreateTime(doc.resolve(at).parent));

@@ -10,7 +10,7 @@ import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
 import { acceptsDrops, mostOptions } from '../cells/cellTypes';
-import { isSelect, optionsIn, recordOf, typedText } from '../cells/cellValues';
+import { isSelect, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
 import { fitCell, pastedCell } from '../cells/convertCell';
 import { canDropSlice } from './dropRules';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
@@ -34,8 +34,9 @@ function adoptOptions(
       options.push({ title, ...colours() });
   };
   for (const cell of cells) {
-    const title = isSelect(typeInfoOf(cell).type) ? '' : typedText(cell);
-    if (title && takesText) offer(title, () => nextColours(options));
+    const text = isSelect(typeInfoOf(cell).type) ? '' : typedText(cell);
+    if (text && takesText)
+      for (const title of titlesIn(text, { type, data })) offer(title, () => nextColours(options));
     for (const option of isSelect(typeInfoOf(cell).type) ? optionsIn(cell) : []) {
       offer(option.title, () => option);
       if (type === 'singleSelect') break;

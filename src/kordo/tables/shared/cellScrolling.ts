@@ -80,6 +80,7 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
   };
   return {
     schedule(view: EditorView): void {
+      if (lastCell === null && cellInView(view.state, findCell) === null) return;
       pending = view;
       timer ??= setTimeout(run, Math.max(throttle - (Date.now() - lastRun), 0));
     },

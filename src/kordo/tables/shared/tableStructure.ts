@@ -50,14 +50,14 @@ export function insertColumn(
   return setTableColumns(tr, pos, widths);
 }
 
-/** Gives every cell of a column the type; what they hold stays as it is. */
+/** Gives the cells that begin in a column the type; what they hold stays as it is. */
 export function setColumnTypeInfo(
   tr: Transaction,
   pos: number,
   column: number,
   typeInfo: CellTypeInfo,
 ): void {
-  for (const offset of getColumnCellOffsets(tr.doc.nodeAt(pos)!, column))
+  for (const offset of cellsBeginningIn(tr.doc.nodeAt(pos)!, column))
     tr.setNodeAttribute(pos + 1 + offset, 'typeInfo', typeInfo);
 }
 
@@ -135,6 +135,18 @@ function removeRow(tr: Transaction, at: TableRect, row: number): void {
     }
     column = right - 1;
   }
+}
+
+const cellsBeginningIn = (table: Node, column: number): number[] =>
+  getColumnCellOffsets(table, column).filter(offset => TableMap.get(table).findCell(offset).left === column);
+
+/**
+ * The cells that have a column's type: merged ones that only reach into it have that of the column in which they
+ * begin, unless there are no others.
+ */
+export function typedCellOffsets(table: Node, column: number): number[] {
+  const own = cellsBeginningIn(table, column);
+  return own.length ? own : getColumnCellOffsets(table, column);
 }
 
 /** A new row of a smart table gets the types of its columns. */

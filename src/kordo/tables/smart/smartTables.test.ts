@@ -354,6 +354,34 @@ it.each<[string, string, string[], string, string]>([
   },
 );
 
+it('picks each option that pasted text names between commas, where a cell holds several', async () => {
+  const data = { options: [{ title: 'Red', color: '', backgroundColor: '' }] };
+  await open(smart([type('multipleSelect', data), type('singleSelect', data)], [['', '']]));
+  const row = block('tr', ...Array.from({ length: 2 }, () => block('td', p('Red, Blue'))));
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, cellPos(0, 0) + 2)));
+  pasteIntoCells(view, new Slice(Fragment.from(block('table', row)), 0, 0));
+  await settle();
+  const titles = (cell: Node) => cell.firstChild!.content.content.map(({ attrs }) => attrs.title).join('+');
+  expect(each(titles)).toBe('Red+Blue Red, Blue');
+});
+
+it('leaves a merged cell its type when a column that it only reaches into gets another', async () => {
+  await open(
+    smart(
+      [type('text'), type('text')],
+      [
+        ['a', 'b'],
+        ['c', 'd'],
+      ],
+    ),
+  );
+  select([0, 0], [0, 1]);
+  const { merge } = tableCommandsOf(tableKinds.smarttable);
+  merge.execCommand!({ state: view.state, dispatch: view.dispatch.bind(view) } as never);
+  setColumnType(view, view.state.doc.resolve(0).pos, 1, type('singleSelect'));
+  expect([types(), texts()]).toEqual(['text / text singleSelect', 'ab / c ']);
+});
+
 it('gives the parts of a split cell the types of their columns', async () => {
   await open(
     smart(
