@@ -4,6 +4,7 @@ import { CellSelection } from 'prosemirror-tables';
 import { expect, test } from 'vitest';
 import { make, marked, openEditor, p, run, selectNode, shape } from '../base/testing/testEditor';
 import { calloutBox } from '../callout/calloutBox';
+import { dateCommand } from '../cards/dates/dateCommands';
 import { codeBlockCommand } from '../code/codeBlockCommand';
 import { createLinkCommand } from '../links/createLinkCommand';
 import { docWithSelectionMarkers, takeSelectionMarkers } from '../note/content/selectionMarkers';
@@ -62,6 +63,7 @@ test('nothing is made that the next save would drop', () => {
   expect(run(openEditor(make('codeblock', 'a|')), createLinkCommand, 'createlink', 'https://a.test')).toBe(
     false,
   );
+  expect(run(openEditor(p('|a'), make('codeblock', 'b|')), dateCommand, 'date')).toBe(false);
   expect(run(openEditor(list('todolist', '|a|')), insertTodoCommand, 'inserttodo')).toBe(false);
   const view = openEditor(p('|a'), list('todolist', 'b|'));
   run(view, insertTodoCommand, 'inserttodo');

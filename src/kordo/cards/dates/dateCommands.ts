@@ -9,8 +9,10 @@ import { showDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { openMobileDatePicker } from './openMobileDatePicker';
 
+/** The chip goes to the selection's end, which may be in code while its start isn't. */
 const inText = (selection: Selection) =>
-  selection instanceof TextSelection && hasRole(selection.$from.parent, 'line');
+  selection instanceof TextSelection &&
+  [selection.$from, selection.$to].every(({ parent }) => hasRole(parent, 'line'));
 
 /** Opens the picker for a chip that was just inserted before the caret. */
 function openPicker(view: EditorView): void {
