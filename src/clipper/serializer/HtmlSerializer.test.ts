@@ -390,7 +390,18 @@ test('what fades in as the reader comes near is seen in the clip', async () => {
     '<div><section>a</section><p style="opacity:0;visibility:hidden">b</p><i>#</i></div>',
     'section, i{opacity:0}',
   );
-  expect(await serialize(root)).toContain('<div>a</div><p>b</p><i style="opacity:0;">#</i>');
+  expect(await serialize(root)).toContain('<div>a</div><p>b</p><i style="opacity:0;"></i>');
+});
+
+test('what waits for the pointer has no words in the clip', async () => {
+  const root = page(
+    `<div><p title="hint">Words to be read</p><ul class="menu"><li>Menu</li><li class="seen">Seen</li></ul>
+     <p class="menu">${'About to be seen. '.repeat(9)}</p></div>`.replace(/\n\s*/g, ''),
+    '.menu{visibility:hidden} .seen{visibility:visible} p::after{content:attr(title);opacity:0}',
+  );
+  expect((await serialize(root)).replace(/<[^>]*>/g, '')).toBe(
+    `Words to be readSeen${'About to be seen. '.repeat(9)}`,
+  );
 });
 
 test('the links of a picture’s parts work on', async () => {

@@ -8,6 +8,7 @@ import { escapeAttr, escapeHTML } from './escape';
 import type { MatchedRule, PseudoElement } from './RuleIndex';
 import { settleAll } from './settle';
 import { styleText } from './styleText';
+import { isUnseen } from './unseen';
 
 const inheritableCSSProperties = new Set(
   (
@@ -71,6 +72,7 @@ export function generatedContent(
   applyRules(map, rules);
   if (map.size === 0) return;
   settleAll(map, element, which);
+  if (isUnseen(map)) return;
 
   const content = map.get('content')?.value ?? 'none';
   map.delete('content');

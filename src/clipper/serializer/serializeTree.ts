@@ -27,6 +27,7 @@ import {
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution } from './resolveStyle';
 import { styleAttribute } from './styleText';
+import { hidesTexts } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
 import { WordGaps } from './WordGaps';
 
@@ -46,6 +47,8 @@ interface Frame {
   end: string;
   /** Texts before and behind the end belong to one line. */
   isWithinLine: boolean;
+  /** The page shows none of its texts. */
+  hidesTexts: boolean;
 }
 
 /** The clipper's own panels. */
@@ -169,7 +172,14 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       if (groupsDefinitions(element)) {
         const isShown = !keepStyle || computedStyleOf(element).display !== 'none';
         if (isShown)
-          stack.push({ element, children: shownChildren(element), i: 0, end: '', isWithinLine: false });
+          stack.push({
+            element,
+            children: shownChildren(element),
+            i: 0,
+            end: '',
+            isWithinLine: false,
+            hidesTexts: stack[stack.length - 1].hidesTexts,
+          });
         return;
       }
       if (!saysSomething(element)) {
@@ -226,8 +236,10 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     text += `>${style.before ?? ''}`;
     const isInLine = isWithinLine(name) && !formula;
     if (style.before || !isInLine) gaps.forget();
+    const isWithinHidden = stack[stack.length - 1]?.hidesTexts ?? false;
     stack.push({
       element,
+      hidesTexts: style.map ? hidesTexts(element, style.map, isWithinHidden, root) : isWithinHidden,
       children: holdsNoContent(element) ? [] : shownChildren(element),
       i: 0,
       end: `${style.after ?? ''}</${name}>${outerEnd}`,
@@ -248,6 +260,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     }
     top.i++;
     if (nodeType(child) === 3) {
+      if (top.hidesTexts) continue;
       if (keepStyle && !range) text += gaps.before(child);
       text += escapeHTML(textInRange(child, range));
     } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {
