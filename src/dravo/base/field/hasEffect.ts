@@ -1,3 +1,4 @@
+import { isFollowedByContent } from '../dom/emptiness';
 import { matches } from '../dom/nodeKinds';
 import { closest } from '../dom/walkNodes';
 
@@ -20,10 +21,10 @@ function childrenBefore(parent: Node, records: readonly MutationRecord[]): Node[
 }
 
 /** How the texts are divided doesn't show, nor does a break that ends a line. */
-function markupOf(nodes: readonly Node[]): string {
+function markupOf(nodes: readonly Node[], endsLine: boolean): string {
   const holder = document.createElement('div');
   holder.append(...nodes.map(node => node.cloneNode(true)));
-  return holder.innerHTML.replace(/([^>]|<\/\w+>)<br>$/, '$1');
+  return endsLine ? holder.innerHTML.replace(/([^>]|<\/\w+>)<br>$/, '$1') : holder.innerHTML;
 }
 
 /** What the page draws over selected tables, cells and pictures. */
@@ -75,7 +76,8 @@ export function hasEffect(records: readonly MutationRecord[]): boolean {
     before.some(([parent, children]) => {
       const now = [...parent.childNodes];
       const isKept = children.length === now.length && children.every((child, at) => child === now[at]);
-      return !isKept && markupOf(children) !== markupOf(now) && !isNew(parent);
+      const endsLine = !isFollowedByContent(parent);
+      return !isKept && markupOf(children, endsLine) !== markupOf(now, endsLine) && !isNew(parent);
     })
   );
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
 
@@ -12,6 +12,19 @@ const text = () =>
   savedContent(editor)
     .replace(/(?:<[^>]*>|\s)+/g, ' ')
     .trim();
+
+/** By an input method. */
+async function compose(meanwhile: () => unknown): Promise<void> {
+  for (const text of ['n', 'ni']) {
+    await cdp().send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+    await meanwhile();
+  }
+  await cdp().send('Input.insertText', { text: '你' });
+}
 
 const start = async (content: string, caret: string) => {
   editor = await startEditor(`<vq-note>${content}</vq-note>`);
@@ -59,6 +72,16 @@ test.each<[string, () => Promise<unknown>, string[]]>([
     ['oneab c', 'oneab two', 'one two'],
   ],
   ['a line', () => press('a{Enter}b'), ['onea b two', 'onea two', 'one two']],
+  [
+    'a word that is composed while a file arrives',
+    () => compose(() => run('resources', { action: 'update', hash: 'aa', state: 'loading' })),
+    ['one你 two', 'one two'],
+  ],
+  [
+    'a word whose sign takes long to find',
+    () => compose(() => new Promise(resolve => setTimeout(resolve, 1100))),
+    ['one你 two', 'one two'],
+  ],
 ])('%s is taken back for itself', async (_, write, states) => {
   await start(lines, 'one');
   await write();
@@ -130,4 +153,13 @@ test.each<[string, string, string, () => unknown]>([
   expect(editor.queryCommandValue('undo')).toBe(false);
   editor.execCommand('redo');
   expect(text()).toContain('onea');
+});
+
+test('a line break between bold and plain text can be taken back', async () => {
+  await start('<div><b>one</b>two</div>', 'one');
+  const before = savedContent(editor);
+  await press('{Shift>}{Enter}{/Shift}');
+  expect(savedContent(editor)).not.toBe(before);
+  run('undo');
+  expect(savedContent(editor)).toBe(before);
 });
