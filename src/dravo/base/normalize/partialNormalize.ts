@@ -229,6 +229,18 @@ function applyFormat(target: HTMLElement, { styles }: Inherited, { simplifyForma
     target,
     declarations.sort((one, other) => order(one) - order(other)),
   );
+  raiseWithin(target);
+}
+
+/** The size is that of the line: what is raised or lowered in it is smaller. */
+function raiseWithin(target: HTMLElement): void {
+  const { style } = target;
+  const tag = { super: 'sup', sub: 'sub' }[style.verticalAlign];
+  if (!tag || !style.fontSize || isBlockNode(target) || hasOwnMeaning(target)) return;
+  style.removeProperty('vertical-align');
+  const raised = document.createElement(tag);
+  raised.append(...target.childNodes);
+  target.append(raised);
 }
 
 function wrapperFor({ link }: Inherited): HTMLElement {

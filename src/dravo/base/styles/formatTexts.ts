@@ -1,5 +1,6 @@
 import { flattenElement, wrap } from '../dom/changeNodes';
 import { createElement } from '../dom/createElement';
+import { liftOutOf, twinOf } from '../dom/liftOutOf';
 import { isInlineStyleNode, isTextNode, isVqnote, matches } from '../dom/nodeKinds';
 import { closest, getNodeLeaves } from '../dom/walkNodes';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
@@ -112,6 +113,25 @@ function switchOn(leaves: Node[], toggle: Toggle): void {
   wrapAll(lacking, toggle.tags[0]);
 }
 
+/** What is raised or lowered is smaller than the size of its line, which therefore stands around it. */
+function liftSizes(leaves: Node[]): void {
+  for (const sized of new Set(leaves.map(leaf => leaf.parentElement!))) {
+    const raising = ['subscript', 'superscript'].flatMap(name => carriersOf(sized, toggles[name])).at(-1);
+    if (!raising || !isInlineStyleNode(raising)) continue;
+    const around: HTMLElement[] = [];
+    for (let at = sized.parentElement!; around.at(-1) !== raising; at = at.parentElement!) around.push(at);
+    liftOutOf(raising, sized);
+    for (const element of around) {
+      const twin = twinOf(element);
+      twin.removeAttribute('size');
+      twin.style.removeProperty('font-size');
+      twin.append(...sized.childNodes);
+      sized.append(twin);
+      tidy(twin);
+    }
+  }
+}
+
 function setValue(leaves: Node[], [attribute, property]: [string, string], value: string): void {
   const look = createElement('span').style;
   look.setProperty(property, value);
@@ -130,6 +150,7 @@ function setValue(leaves: Node[], [attribute, property]: [string, string], value
     tidy(element);
   }
   wrapAll(leaves, 'font', { style: look.cssText });
+  if (property === 'font-size') liftSizes(leaves);
 }
 
 /** Gives texts, line breaks and pictures a format, each as a whole. */

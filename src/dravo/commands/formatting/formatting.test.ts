@@ -83,6 +83,20 @@ test('a size in points for Windows, and as it was before text was raised', async
   expect(editor.queryCommandValue('fontsize')).toBe(size);
 });
 
+test('raised text stays smaller than its line, whatever size that gets, and when it is opened again', async () => {
+  await open('<div>one x<sup>two</sup></div>');
+  select('one', 'two');
+  editor.execCommand('fontsize', 30);
+  for (let time = 0; time < 2; time++) {
+    expect(['one', 'two'].map(text => looksOf(text).fontSize)).toEqual(['30px', '25px']);
+    placeCaret(editor, 'wo');
+    expect(editor.queryCommandValue('fontsize')).toBe('30');
+    const stored = savedContent(editor);
+    editor.cleanup();
+    await open(stored);
+  }
+});
+
 test('highlighting twice leaves nothing, and ends for what is written next', async () => {
   await open('<div>one <b>two</b> three</div>');
   select('one', 'three');
