@@ -20,6 +20,8 @@ export class UndoRedo extends BasePlugin {
   private steps = 0;
   private readonly place = new WritingPlace();
   private room: 'being made' | 'made' | null = null;
+  /** A command runs while a word is composed. Only if it changes the note it parts the word from what follows. */
+  private isWordWhole = false;
 
   constructor() {
     super('UndoRedo');
@@ -42,14 +44,20 @@ export class UndoRedo extends BasePlugin {
     editor.listen(window, 'input', () => this.place.note());
     editor.on('newstep', () => this.updateCurrentState_());
     editor.listen(editor.field, 'compositionstart', () => isReplacing || this.updateCurrentState_());
-    editor.on('beforechange', () => this.updateCurrentState_());
+    editor.on('beforechange', () => {
+      if (this.isWordWhole && !this.goesOn) this.history?.record();
+      else this.updateCurrentState_();
+      this.isWordWhole = false;
+    });
     editor.on('beforeexeccommand', () => {
-      this.updateCurrentState_();
+      if (!this.running && editor.context.isComposing) this.isWordWhole = true;
+      else this.updateCurrentState_();
       this.running += 1;
     });
     editor.on('afterexeccommand', () => {
       this.running -= 1;
-      this.updateCurrentState_();
+      if (!this.isWordWhole) this.updateCurrentState_();
+      else if (!this.running) this.isWordWhole = false;
       this.place.note();
     });
     editor.on('change', () => {
@@ -59,7 +67,8 @@ export class UndoRedo extends BasePlugin {
       clearTimeout(this.timer);
       this.timer = setTimeout(() => {
         this.room = null;
-        this.updateCurrentState_();
+        // Who looks for the right sign has not ended the word.
+        if (!editor.context.isComposing) this.updateCurrentState_();
       }, pause);
     });
   }
