@@ -75,7 +75,7 @@ function joinLinkAt(tr: Transform, pos: number): void {
   const $pos = tr.doc.resolve(pos);
   const before = link.isInSet($pos.nodeBefore?.marks ?? []);
   const after = $pos.nodeAfter && markExtentAt($pos, link);
-  if (before && after?.mark.attrs.href === before.attrs.href) tr.addMark(pos, after.to, before);
+  if (before && after && after.mark.attrs.href === before.attrs.href) tr.addMark(pos, after.to, before);
 }
 
 /** A picture, file or rule that was selected whole stands between two paragraphs, each with nothing but a mark. */
