@@ -37,6 +37,7 @@ const kept: Record<string, string | undefined> = {
   I: 'i',
   EM: 'i',
   CITE: 'i',
+  Q: 'q',
   U: 'u',
   INS: 'u',
   S: 's',

@@ -37,7 +37,8 @@ export function waitingAddress(element: Element): string | undefined {
   const own = getAttribute(element, 'src')?.trim() ?? '';
   if (isPicture(own, element) || isPicture(currentSrc, element)) return;
   const parent = parentNode(element);
-  const sources = isElement(parent) && nodeName(parent) === 'PICTURE' ? queryAll(parent, 'source') : [];
+  const sources =
+    isElement(parent) && nodeName(parent).toUpperCase() === 'PICTURE' ? queryAll(parent, 'source') : [];
   const find = (names: string[]) => {
     for (const holder of [element, ...Array.from(sources)])
       for (const name of names)

@@ -129,7 +129,7 @@ const hiddenByBrowsers = /^(?:area|rp)$/i;
 /** The clip sets readings behind their words, where they need brackets. Many pages leave them to the browser. */
 function lacksBrackets(element: Element): boolean {
   const parent = parentNode(element);
-  return nodeName(element) === 'RT' && isElement(parent) && !queryFirst(parent, ':scope > rp');
+  return /^rt$/i.test(nodeName(element)) && isElement(parent) && !queryFirst(parent, ':scope > rp');
 }
 
 /** What the page hides is no part of the clip; for the root only its own attribute counts. */
