@@ -37,6 +37,7 @@ export class SmartTableCellView implements NodeView {
     this.dom.append(this.contentDOM);
     this.styleCell();
     if (!this.dataTypeManager.canInput) this.dom.contentEditable = 'false';
+    this.dom.addEventListener('click', this.onClick);
     if (this.dataTypeManager.deferredRender) VisibilityObserver.observe(this.dom, () => this._init());
     else this._init();
   }
@@ -76,13 +77,14 @@ export class SmartTableCellView implements NodeView {
     if (this.initialized || this.destroyed) return;
     this.initialized = true;
     VisibilityObserver.unobserve(this.dom);
-    this.dom.addEventListener('click', this.onClick);
     this.untie = noteLives.current.access.onChange(this.onAccessChange);
     this.createBehavior(typeInfoOf(this.node));
     this.dataTypeBehaviorManager?.syncStyleToViewContainer(this.context);
   }
 
   private readonly onClick = (evt: MouseEvent): void => {
+    // A busy browser tells of cells in sight long after they can be clicked.
+    this._init();
     if (!this.view.endDragSmartTableColumn) this.dataTypeBehaviorManager?.onClick({ evt, ...this.context });
   };
 
@@ -92,6 +94,7 @@ export class SmartTableCellView implements NodeView {
   };
 
   _onEnter(): void {
+    this._init();
     this.dataTypeBehaviorManager?.onEnter(this.context);
   }
 

@@ -8,6 +8,7 @@ import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropAnswer } from '../../base/editor/viewHooks';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { editorStore } from '../../base/store/editorStore';
 import type { CellOption, CellTypeData, CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import type { HeadInfo } from '../../base/tables/headInfos';
@@ -353,6 +354,14 @@ it.each<[string, string, string[], string, string]>([
     );
   },
 );
+
+it('a cell answers a click that comes before the browser has told of it in sight', () => {
+  view = openNote([tablesFeature], [smart([type('date')], [['']])], [history()]);
+  const pickers = () => Object.keys(editorStore.getState().timepicker.popups).length;
+  const before = pickers();
+  view.dom.querySelector<HTMLElement>('td .contentDOM')!.click();
+  expect(pickers()).toBe(before + 1);
+});
 
 it('picks each option that pasted text names between commas, where a cell holds several', async () => {
   const data = { options: [{ title: 'Red', color: '', backgroundColor: '' }] };
