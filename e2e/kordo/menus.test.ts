@@ -31,6 +31,10 @@ test('"/" looks for a block and inserts it', async () => {
   for (const _ of 'quo') await page.keyboard.press('Backspace');
   await expect.poll(() => rows(page).count()).toBeGreaterThan(9);
   await page.keyboard.press('ArrowDown');
+  // Somebody else writes above meanwhile.
+  await page.evaluate(
+    '{ const { view } = VQ.getEditor(); view.dispatch(view.state.tr.insertText("New ", 1)); }',
+  );
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByRole('listbox').count()).toBe(0);
   expect(await editor.content()).toMatch(/<h1[^>]*>Last ?<\/h1>/);

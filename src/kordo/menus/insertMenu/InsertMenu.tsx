@@ -9,7 +9,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import type { StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import classes from '../blockMenu.module.css';
-import { closeInsertMenu, standsInWord, typedSoFar } from './insertMenuPlugin';
+import { closeInsertMenu, menuPlace, standsInWord, typedSoFar } from './insertMenuPlugin';
 import { hintOf, type InsertGroup, type InsertRow, matchingGroups, runRow } from './insertMenuRows';
 
 const menuOf = (state: StoreState) => state.insertMenu;
@@ -33,7 +33,7 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
   // In a word no row is offered to Enter before an arrow key or the pointer has gone to one.
   const found = (typed: string) => ({
     groups: matchingGroups(typed),
-    active: view && !isFromTopMenu && standsInWord(view.state, from) ? none : 0,
+    active: view && !isFromTopMenu && standsInWord(view.state, menuPlace(view.state, from)) ? none : 0,
   });
   const [shown, setShown] = useState(() => found(typedSoFar()));
   // Keys may follow each other faster than the menu is drawn.
@@ -89,7 +89,7 @@ function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
   return (
     <FloatingPanel
       label={kordoL10n.t('SelectMenu.InsertBlock')}
-      anchor={() => (view ? rangeRect(view, from) : new DOMRect())}
+      anchor={() => (view ? rangeRect(view, menuPlace(view.state, from)) : new DOMRect())}
       context={view?.dom}
       toggle="#topmenu-container button"
       onClose={closeInsertMenu}

@@ -14,6 +14,8 @@ export interface InsertMenuPluginState {
   /** The empty paragraph that invites to insert something. */
   placeHolderPos: number | null;
   trigger: 'input' | 'button' | null;
+  /** Where what opened the menu stands by now: others may write above it. */
+  from?: number | null;
   type?: null;
 }
 
@@ -23,7 +25,7 @@ declare module '../../base/editor/pluginKeys' {
   }
 }
 
-const closed: InsertMenuPluginState = { menuOpened: false, placeHolderPos: null, trigger: null };
+const closed: InsertMenuPluginState = { menuOpened: false, placeHolderPos: null, trigger: null, from: null };
 
 /** Both open the menu; the second only at the start of a line, where Chinese text has no use for it. */
 const triggers = ['/', '、'];
@@ -55,14 +57,18 @@ const sendToMenu = (type: 'searchKey' | 'direction', value: string | number) =>
   );
 
 /** What was typed since the trigger, with it; nothing once the trigger is gone, or stands for itself. */
-function searchKey({ doc, selection }: EditorState): string | undefined {
-  const { from } = editorStore.getState().insertMenu;
+function searchKey(state: EditorState): string | undefined {
+  const { doc, selection } = state;
+  const from = stateOf(state).from ?? null;
   const isThere = from !== null && from < selection.to && triggers.includes(doc.textBetween(from, from + 1));
   const text = selection.$to.nodeBefore?.text ?? '';
   if (!isThere || /[/、]\s/.test(doc.textBetween(from, selection.to))) return;
   if (text.includes('/')) return text.slice(text.lastIndexOf('/'));
   return text.startsWith('、') ? text : undefined;
 }
+
+/** Where the menu belongs: at what was typed to open it, or where the toolbar's button found the caret. */
+export const menuPlace = (state: EditorState, openedAt: number): number => stateOf(state).from ?? openedAt;
 
 /** What was typed before the menu came up. */
 export function typedSoFar(): string {
@@ -92,13 +98,13 @@ function open(view: EditorView, from: number): void {
       callback() {
         view.focus();
         const { tr, selection } = view.state;
-        if (searchKey(view.state) !== undefined) tr.delete(from, selection.from);
+        if (searchKey(view.state) !== undefined) tr.delete(stateOf(view.state).from!, selection.from);
         view.dispatch(tr.setMeta(pluginKeys.insertMenu, closed));
       },
     }),
   );
   // Once the trigger is written. The next keys may be handled before any timer.
-  queueMicrotask(() => setState(view, { placeHolderPos: null, menuOpened: true, trigger: 'input' }));
+  queueMicrotask(() => setState(view, { placeHolderPos: null, menuOpened: true, trigger: 'input', from }));
   filterEscape(true);
 }
 
@@ -127,7 +133,9 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
       init: () => closed,
       apply(tr, state) {
         const meta: Partial<InsertMenuPluginState> | undefined = tr.getMeta(pluginKeys.insertMenu);
-        const next = meta ? { ...state, ...meta } : state;
+        const { from } = state;
+        const kept = from == null || !tr.docChanged ? state : { ...state, from: tr.mapping.map(from, -1) };
+        const next = meta ? { ...kept, ...meta } : kept;
         const keepsHint = typeof meta?.placeHolderPos === 'number';
         return tr.docChanged && !keepsHint && next.placeHolderPos !== null
           ? { ...next, placeHolderPos: null }
@@ -143,9 +151,9 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
         if (isFromTopMenu ? !isEdit : stateOf(view.state).trigger !== 'input') return;
         // Whoever moves the caret away, or writes on after opening the menu from the toolbar, doesn't want it.
         const key = isEdit && !isFromTopMenu ? searchKey(view.state) : undefined;
-        if (key !== undefined) sendToMenu('searchKey', key);
         // Before the next key, but not in the middle of the view's update.
-        else queueMicrotask(closeInsertMenu);
+        if (key === undefined) queueMicrotask(closeInsertMenu);
+        else if (key !== searchKey(before)) sendToMenu('searchKey', key);
       },
     }),
     /** Writing into the line that the add button made ends the menu. */
