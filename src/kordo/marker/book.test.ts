@@ -10,7 +10,7 @@ import {
 
 test('passages are added, get their page number, and go without the other text', () => {
   const view = openEditor(p('mine'));
-  run(view, addPassageCommand, 'tovrasil', { book: 'one\ntwo', guid: 'a', pageNum: 3 });
+  run(view, addPassageCommand, 'tovrasil', { book: 'one\r\ntwo', guid: 'a', pageNum: 3 });
   run(view, addPassageCommand, 'tovrasil', { book: 'three', guid: 'b', pageNum: 4 });
   expect(ask(view, summaryCommand, 'summary')).toBe('onetwothree');
 

@@ -57,7 +57,7 @@ function passageBlocks(schema: Schema, { book, highlight, pageNum, time, guid }:
   const summary = (kind: MarkerKindName) => ({ summary: markerSummaryCodec.encode({ [kind]: payload }) });
   return [
     ...(book ?? '')
-      .split('\n')
+      .split(/\r?\n/)
       .map(line => p.create(summary('bookFragment'), line ? schema.text(line, marks) : null)),
     p.create(summary('userExperience')),
     p.create(),
