@@ -389,7 +389,7 @@ test('what others write during a drag is neither lost nor doubled', { timeout: 1
 test('a dragged line stands once, and takes along what others write in it', {
   timeout: 120_000,
 }, async () => {
-  const { writers } = await share(items('ay', 'bee', 'cee', 'dee') + lines('end'));
+  const { writers } = await share(items('<vq-todo checked="false" />ay', 'bee', 'cee', 'dee') + lines('end'));
   const [a, b] = writers;
   const drags =
     (word: string, below: string): Act =>
@@ -403,12 +403,14 @@ test('a dragged line stands once, and takes along what others write in it', {
   const list = (...texts: string[]) => [...texts.map(text => `li:${text}`), 'end'];
 
   const writes: Act = async writer => {
+    await writer.page.locator('.vq-todo').click();
     await writer.select('ay', 'before');
     await writer.page.keyboard.type('0');
     await writer.typeAfter('ay', ' one');
   };
   await crossing(writers, drags('ay', 'dee'), writes);
   await expect.poll(() => settled(writers), patiently).toEqual(list('bee', 'cee', 'dee', '0ay one'));
+  for (const { host } of writers) expect(await host.saved()).toContain('checked="true"');
   await b.page.keyboard.type(' two');
   expect(await settled(writers)).toEqual(list('bee', 'cee', 'dee', '0ay one two'));
   await a.host.exec('undo');

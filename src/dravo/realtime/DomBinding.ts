@@ -6,7 +6,7 @@ import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { createParagraph } from '../base/paragraphs/paragraph';
 import { selectionPoints } from '../base/range/selectionPoints';
 import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
-import { followMoves, keepLines, keepTasks, recordMoves } from './moves';
+import { followMoves, keepLines, keepTasks, recordMoves, updateMoved } from './moves';
 import { drawUnits } from './page/drawUnits';
 import { changedInnerLines, type InnerLine, innerLineOf, readInnerLine } from './page/innerLines';
 import { indexAt } from './page/places';
@@ -304,7 +304,8 @@ export class DomBinding {
     // What is being composed follows once it is done.
     if (!editor.context.isComposing) {
       const stale = outdated.flatMap(({ parts }) => parts).flatMap(({ shared }) => shared);
-      const follow = () => [followMoves, keepLines, keepTasks].some(each => each(text, stale, units));
+      const follow = () =>
+        [followMoves, updateMoved, keepLines, keepTasks].some(each => each(text, stale, units));
       if (text.doc.transact(follow, lastingChange)) return this.draw();
     }
     const selection = this.selectionAnchors();

@@ -156,6 +156,24 @@ export function keepLines(
   return true;
 }
 
+/** A box that this user has ticked while somebody else dragged its line is ticked there, too. True: the note has changed. */
+export function updateMoved(
+  text: SharedText,
+  shown: readonly SharedUnit[],
+  units: readonly SharedUnit[],
+): boolean {
+  const changed = shown.filter(({ id, origin }) => text.formerValues.has(origin) && !isAlive(text.doc, id));
+  if (!changed.length) return false;
+  const copies = new Map(units.map(unit => [unit.origin, unit]));
+  const late = changed.flatMap(({ origin, value }) => {
+    const copy = copies.get(origin);
+    const isOld = copy && copy.value !== value && text.formerValues.get(origin)!.has(copy.value);
+    return isOld ? [{ copy, value }] : [];
+  });
+  for (const { copy, value } of late) text.update({ ...copy, value }, copy.value);
+  return late.length > 0;
+}
+
 /**
  * Tasks that this user has added to a list while somebody else deleted or dragged it get a list of their own.
  * True: the note has changed.

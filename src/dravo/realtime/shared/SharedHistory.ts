@@ -1,6 +1,6 @@
 import { Item, iterateDeletedStructs, Map as SharedMap, type Transaction, UndoManager } from 'yjs';
 import { isEnd, type SharedText } from './SharedText';
-import { stretchesOf, type UnitId, unitId } from './unitIds';
+import { itemOf, stretchesOf, type UnitId, unitId } from './unitIds';
 
 /** The origin of the changes that this user can take back. */
 export const ownChange = Symbol('own change');
@@ -12,6 +12,17 @@ const mapIn = ({ content }: Item) => {
   const [stored] = content.getContent();
   return stored instanceof SharedMap ? stored : undefined;
 };
+
+/** The library leaves out what somebody else has changed of an object, or of a line's end, since it was deleted. */
+function restoreEntries(old: Item, back: Item | undefined): void {
+  const [before, now] = [mapIn(old), back && mapIn(back)];
+  if (!before || !now) return;
+  for (const [name, last] of before._map) {
+    let entry: Item | null = last;
+    while (entry && !entry.content.getContent().length) entry = entry.left;
+    if (entry && !now.has(name)) now.set(name, entry.content.getContent().at(-1));
+  }
+}
 
 /** This user's steps in a shared note, each with the selection that it began with. */
 export class SharedHistory<Selection> {
@@ -57,6 +68,7 @@ export class SharedHistory<Selection> {
     const returns: unknown[] = [];
     iterateDeletedStructs(transaction, deletions, item => {
       if (!(item instanceof Item) || !item.redone || item.parent !== text.units) return;
+      restoreEntries(item, itemOf(text.doc, unitId(item.redone)));
       let { clock } = item.redone;
       const origins = Array.from({ length: item.length }, (_, i) => text.originOf(unitId(item.id) + i));
       for (const stretch of stretchesOf(origins)) {

@@ -87,6 +87,8 @@ export class SharedText {
   private readonly removals: SharedArray<unknown>;
   private readonly removed = new Set<UnitId>();
   private readRemovals = 0;
+  /** What the objects that this page has changed were before, by their origins. */
+  readonly formerValues = new Map<UnitId, Set<string>>();
   /** By this page, to lists. */
   readonly addedTasks = new Set<string>();
   private readonly origins = new Map<UnitId, UnitId>();
@@ -311,6 +313,8 @@ export class SharedText {
     if (!(stored instanceof SharedMap)) return;
     if (unit.kind === 'end') stored.set('path', storedPath(unit));
     else {
+      const values = this.formerValues.get(unit.origin) ?? new Set();
+      this.formerValues.set(unit.origin, values.add(before));
       stored.set('markup', unit.value);
       for (const id of writeTasks(stored, before, unit.value)) this.addedTasks.add(id);
     }
