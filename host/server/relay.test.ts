@@ -4,6 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import fc from 'fast-check';
 import * as encoding from 'lib0/encoding';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -58,6 +59,35 @@ test('a room outlives a faulty frame and a failed write, and goes when it is emp
   const again = await enter();
   expect(rooms.get(guid).note.getText().toString()).toBe('kept');
   again.close();
+});
+
+const pause = (time: number) => new Promise(resolve => setTimeout(resolve, time));
+
+test('whoever comes, writes and leaves while the file is being written: each word is in it in the end', async () => {
+  /** How long after the one before each visitor comes. */
+  const rows = fc.sample(fc.array(fc.nat(60), { minLength: 2, maxLength: 6 }), {
+    seed: Number(process.env.VITE_SEED ?? 1),
+    numRuns: 20,
+  });
+  const lost = rows.map(async pauses => {
+    const { notes, guid, rooms, enter } = await startRelay();
+    const { writeFile } = notes;
+    vi.spyOn(notes, 'writeFile').mockImplementation(async (...file: unknown[]) => {
+      await pause(40);
+      return writeFile.apply(notes, file);
+    });
+    for (const [visit, time] of pauses.entries()) {
+      await pause(time);
+      const socket = await enter();
+      socket.send(updateWith(`[${visit}]`));
+      socket.close();
+    }
+    await expect.poll(() => rooms.size).toBe(0);
+    (await enter()).close();
+    const text = rooms.get(guid).note.getText().toString();
+    return pauses.every((_, visit) => text.includes(`[${visit}]`)) ? [] : [{ pauses, text }];
+  });
+  expect((await Promise.all(lost)).flat()).toEqual([]);
 });
 
 test('nobody enters a room whose file is unreadable', async () => {
