@@ -47,15 +47,14 @@ describe('SetAttrsStep', () => {
 });
 
 it('draws a block identifier again when it is taken', () => {
-  const random = vi.spyOn(crypto, 'getRandomValues');
-  random.mockImplementationOnce(array => array).mockImplementationOnce(array => array);
-  const first = newBlockId();
-  const existing = new Set([first]);
-  const second = newBlockId(existing);
-  expect(first).toHaveLength(11);
-  expect(second).not.toBe(first);
-  expect(existing.has(second)).toBe(true);
-  random.mockRestore();
+  const existing = new Set<string>();
+  const isTaken = vi.spyOn(existing, 'has').mockReturnValueOnce(true);
+  const id = newBlockId(existing);
+  const [[refused], [taken]] = isTaken.mock.calls;
+  expect(id).toHaveLength(11);
+  expect(taken).toBe(id);
+  expect(refused).not.toBe(id);
+  expect([...existing]).toEqual([id]);
 });
 
 it('keeps the record of a block view for as long as the view lives', () => {
