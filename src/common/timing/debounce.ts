@@ -53,7 +53,12 @@ export function debounce<Args extends unknown[]>(
     if (timer !== undefined) return;
     if (startsBurst) waitingSince = now;
     timer = setTimeout(check, Math.max(Math.min(wait, waitingSince + maxWait - now), 0));
-    if (startsBurst && leading) runWaiting();
+    if (!startsBurst || !leading) return;
+    runWaiting();
+    if (waiting) return;
+    // Most often nothing more comes: the page isn't woken for it.
+    clearTimeout(timer);
+    timer = undefined;
   };
   debounced.flush = () => {
     if (timer !== undefined) end();
