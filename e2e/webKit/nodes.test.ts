@@ -68,3 +68,18 @@ test.each([
   await browser.press('"!"', ...compose, 'Enter', '"?"');
   await expect.poll(saved).toBe(end);
 });
+
+test.each(['outline', 'map'])(
+  'in the %s, a text that the host closes leaves the next word whole',
+  async view => {
+    const isOutline = view === 'outline';
+    await open(isOutline);
+    await write('b', isOutline);
+    await browser.press(...compose);
+    await exec('cancelediting');
+    expect(await saved()).toBe('Root(a bu4f60)');
+    await write('a', isOutline);
+    await browser.press('"!"', ...compose, 'Enter', '"?"');
+    await expect.poll(saved).toBe('Root(a!你? bu4f60)');
+  },
+);

@@ -42,6 +42,18 @@ const createRichTextEditor = () =>
     ),
   );
 
+/**
+ * Reports a text for the last time, while it is still whole. Safari's engine goes on composing in a word that
+ * has left the page, and takes the next words there too: it lets go of one that has no letters.
+ */
+function partWith(editor: RichTextEditor, report: EditorProps['onUnmountEditor']): void {
+  report?.(editor);
+  if (!ReactEditor.isMounted(editor)) return;
+  const field = ReactEditor.toDOMNode(editor, editor);
+  const texts = document.createTreeWalker(field, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) (texts.currentNode as Text).data = '';
+}
+
 const defaultRoot = '#editor__container';
 
 function normalizeProps(props: EditorProps): Omit<EditingViewProps, 'customEditor'> {
@@ -89,13 +101,13 @@ export class Editor extends Component<EditorProps> {
     flushSync(() => baseEditor.onChange());
   }
 
-  /** Reports the editor for the last time, while its text is still whole, and takes it off the page. */
+  /** Takes the editor off the page. */
   cleanup(): void {
     const { baseEditor, editorRoot, setupProps } = this;
     this.baseEditor = undefined;
     this.editorRoot = undefined;
     this.setupProps = {};
-    if (baseEditor) setupProps.onUnmountEditor?.(baseEditor);
+    if (baseEditor) partWith(baseEditor, setupProps.onUnmountEditor);
     editorRoot?.unmount();
   }
 
@@ -104,7 +116,7 @@ export class Editor extends Component<EditorProps> {
   }
 
   componentWillUnmount(): void {
-    if (this.baseEditor) this.props.onUnmountEditor?.(this.baseEditor);
+    if (this.baseEditor) partWith(this.baseEditor, this.props.onUnmountEditor);
   }
 
   render() {
