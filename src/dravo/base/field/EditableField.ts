@@ -15,8 +15,10 @@ export class EditableField {
   private cancelSelectionChange?: Untie;
   private modified = false;
   private focused = false;
-  /** While another app has the page, or a part of the note is being drawn, nobody hears of this field. */
-  /** What is read meanwhile is no news: the page has it, or will find out for itself. */
+  /**
+   * While another app has the page, or a part of the note is being drawn, nobody hears of this field. What is read
+   * meanwhile is no news either: the page has it, or will find out for itself.
+   */
   isSilent = false;
 
   /** The field serves one note: it ends with that note's life, and so does all that is tied to `life`. */
