@@ -72,9 +72,9 @@ test('whoever comes, writes and leaves while the file is being written: each wor
   const lost = rows.map(async pauses => {
     const { notes, guid, rooms, enter } = await startRelay();
     const { writeFile } = notes;
-    vi.spyOn(notes, 'writeFile').mockImplementation(async (...file: unknown[]) => {
+    vi.spyOn(notes, 'writeFile').mockImplementation(async (file, content) => {
       await pause(40);
-      return writeFile.apply(notes, file);
+      return writeFile.call(notes, file, content);
     });
     for (const [visit, time] of pauses.entries()) {
       await pause(time);
