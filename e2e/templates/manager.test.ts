@@ -221,6 +221,40 @@ test.each([
   await page.close();
 });
 
+test.each(['Kordo', 'Dravo'] as const)(
+  'in %s a slow template comes into the note that is open',
+  async name => {
+    const { page, show, exec } = await editors[name]();
+    await serveTemplates(page);
+    const guids = [1, 0].map(i => `${i}0000000-0000-4000-8000-000000000000`);
+    const releases: (() => void)[] = [];
+    await page.route(`${service}/third/template/content/*`, async route => {
+      await new Promise<void>(resolve => releases.push(resolve));
+      await route.fallback();
+    });
+    await show('n1');
+    await exec('applytemplate', { guid: guids[0] });
+    await expect.poll(() => releases).toHaveLength(1);
+    await show('n2');
+    await exec('applytemplate', { guid: guids[0] });
+    releases[0]();
+    await page.getByText('Monday').waitFor();
+    await page.getByRole('button', { name: 'Undo' }).last().click();
+    await page.getByText('Monday').waitFor({ state: 'detached' });
+    await page.keyboard.type('Goes on');
+    await page.getByText('Goes on').waitFor();
+
+    // Nobody could undo it there.
+    await exec('applytemplate', { guid: guids[1] });
+    await expect.poll(() => releases).toHaveLength(2);
+    await exec('active', false);
+    releases[1]();
+    await page.getByText('This template is not currently available').waitFor();
+    expect(await page.getByText('Goes on').isVisible()).toBe(true);
+    await page.close();
+  },
+);
+
 test('the page itself can drive the manager by messages, a frame inside it can’t', async () => {
   const { page } = await openNote();
   await page.evaluate(async () => {

@@ -13,7 +13,7 @@ import { TemplateManagerStore } from '../store/TemplateManagerStore';
 import { CREATE_TIMEOUT_SECONDS } from '../store/TemplateSyncEngine';
 import type { TemplateItem } from '../store/templateTypes';
 import { analyticsEvent, type TemplateEvent } from './analyticsEvents';
-import { applyToEditor } from './applyToEditor';
+import { applyToEditor, isWritable } from './applyToEditor';
 import { isFieldFocused, type PasteValue, pasteIntoField, takeSelectedText } from './focusedField';
 import { loadViews, type Views } from './loadViews';
 import { managerL10n } from './managerL10n';
@@ -78,7 +78,8 @@ export class TemplateManagerApp implements MediatorApp {
   private settings: SetupConfig = {};
   /** Whose templates the store holds, and of which service. */
   private storeKey?: string;
-  private readonly applications = new Map<string, Promise<boolean>>();
+  /** The templates that are on their way into the open note. */
+  private applications = new Map<string, Promise<boolean>>();
   private lastFound: Promise<TemplateItem[]> | undefined;
   store?: TemplateManagerStore;
   user: TemplateUser = {};
@@ -110,6 +111,7 @@ export class TemplateManagerApp implements MediatorApp {
         this.search.cancel();
         clearViews();
       });
+      this.applications = new Map();
       this.settings = config;
       this.user = user;
       this.note = note;
@@ -327,6 +329,8 @@ export class TemplateManagerApp implements MediatorApp {
     const type = 'template-apply';
     const life = this.lives.current;
     const store = this.store!;
+    const editor = pageCommands()!;
+    const mayWrite = this.embedded || isWritable(editor);
     try {
       const template = await store.getTemplate(guid, fast).catch(error => {
         // Chosen elsewhere, it may not have reached this device yet.
@@ -342,14 +346,19 @@ export class TemplateManagerApp implements MediatorApp {
         this.mediator.activate('wj', [{ execCommand: 'applytemplate', value: { guid } }]);
         return true;
       }
-      const editor = pageCommands()!;
+      // The user couldn't undo it.
+      if (mayWrite && !isWritable(editor)) throw new Error('the note has become read-only');
       applyToEditor(editor, template.content);
       this.track(template.public ? 'galleryApplied' : 'applied', guid);
       showActionToast({
         type,
         messageText: managerL10n.t('Note created from template'),
         actionText: managerL10n.t('Undo'),
-        actionCallback: life.guard(() => editor.execCommand('undo')),
+        actionCallback: life.guard(() => {
+          editor.execCommand('undo');
+          // The button that had the focus goes.
+          editor.execCommand('focus');
+        }),
       });
       store.applyTemplate(guid).catch(error => this.log.warn('use not counted', errorText(error)));
       return true;
