@@ -87,6 +87,8 @@ test('a check list is stored as a plain list whose items start with boxes', () =
   ).toBe(
     '<vq-note><ul style=""><li style=""><p style="margin-left:0px;"><vq-todo checked="true" />A</p></li><ol><li><div style="margin-left:0px;">b</div></li></ol></ul></vq-note>',
   );
+  const indented = save('<ul><ul><li><vq-todo checked="true"/>A</li></ul></ul>');
+  expect(read(indented).toString()).toBe('doc(todolist(todolist(li(p("A")))))');
 });
 
 test('text that looks like markup stays text', () => {

@@ -250,7 +250,12 @@ function takeCheckBox(node: Node): [Node, string] | null {
   return inner && [withChildren(node, [...before, inner[0], ...rest]), inner[1]];
 }
 
-/** Lists whose items start with a check box become check lists. */
+const isCheckList = ({ type, attrs }: Node) => type.name === 'ul' && attrs.style?.includes('--vq-todo: 1');
+
+/**
+ * Lists whose items start with a check box become check lists. So does one that holds nothing but check
+ * lists: an item that is taken out of them keeps its box.
+ */
 function convertTodoItems(node: Node): Node {
   return mapChildren(node, original => {
     const list = convertTodoItems(original);
@@ -262,7 +267,8 @@ function convertTodoItems(node: Node): Node {
       const [rest, checked] = taken;
       return withAttrs(rest, { style: appendDeclaration(styleOf(rest), `--vq-checked:${checked}`) });
     });
-    if (items === list || list.attrs.style?.includes('--vq-todo: 1')) return items;
+    const holdsOnlyCheckLists = list.childCount > 0 && list.children.every(isCheckList);
+    if ((items === list && !holdsOnlyCheckLists) || isCheckList(list)) return items;
     return withAttrs(items, { style: appendDeclaration(styleOf(list), '--vq-todo: 1') });
   });
 }
