@@ -150,7 +150,7 @@ const editors = {
     return {
       page: editor.page,
       show: (guid: string) => editor.setup(markup, { guid, title: `Note ${guid}` }),
-      exec: (name: string, value: object) => editor.call('execCommand', name, value),
+      exec: (name: string, value: unknown) => editor.call('execCommand', name, value),
     };
   },
   async Dravo() {
@@ -160,7 +160,7 @@ const editors = {
       page: editor.page,
       show: (guid: string) =>
         editor.show(lines('Text'), { ...config, note: { guid, title: `Note ${guid}` } }),
-      exec: (name: string, value: object) => editor.exec(name, value),
+      exec: (name: string, value: unknown) => editor.exec(name, value),
     };
   },
 };

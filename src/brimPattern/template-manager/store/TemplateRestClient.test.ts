@@ -51,6 +51,15 @@ test.each([403, 200])('a refusal is the service’s word, also with the status %
   expect(client.failureFromConnectivity).toBe(false);
 });
 
+test('another’s answer with a good status changes nothing', async () => {
+  const elsewhere = () => ({ error: 'please log in' });
+  serveTemplates([], { 'POST ': elsewhere, 'PUT ': elsewhere, 'DELETE ': elsewhere });
+  const client = makeClient();
+  await expect(client.createTemplate({ guid: 'a' })).rejects.toThrow('no word');
+  await expect(client.updateTemplate({ guid: 'a' })).rejects.toThrow('no word');
+  await expect(client.removeTemplate('a', false)).rejects.toThrow('no word');
+});
+
 test('paths and credentials say who asks for what', async () => {
   const requests = serveTemplates([], { 'POST ': () => 'OK', 'GET -/': () => [] });
   const team = makeClient({ businessID: 4, businessAuthToken: 'team', userName: '小明' });

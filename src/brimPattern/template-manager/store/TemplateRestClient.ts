@@ -39,9 +39,14 @@ interface TemplateAuth extends Pick<TemplateUser, 'authToken' | 'shardID' | 'use
 }
 
 const segment = encodeURIComponent;
-/** An answer that says nothing about the template acknowledges what was asked. */
-const first = (answer: TemplateItem | TemplateItem[] | null, guid: string): TemplateItem =>
-  (Array.isArray(answer) ? answer[0] : answer) ?? { guid };
+/** The template as the service answers with it. An answer that says nothing acknowledges what was asked. */
+function first(answer: unknown, guid: string): TemplateItem {
+  const item = (Array.isArray(answer) ? answer[0] : answer) ?? {};
+  if (item.guid) return item;
+  // A proxy, or a page that wants a login, may answer in its own words.
+  if (Object.keys(item).length > 0) throw new Error('no word about the template');
+  return { guid };
+}
 
 /** A header holds only ASCII, a user's name may not. */
 const headerJson = (value: object): string =>
@@ -89,7 +94,7 @@ export class TemplateRestClient {
   async createTemplate(item: TemplateItem): Promise<TemplateItem> {
     const { guid = '', description, access, isBusinessNote } = item;
     const body = { guid, templateDescription: description, access };
-    const answer = await this.request<TemplateItem[]>('POST', segment(guid), {
+    const answer = await this.request('POST', segment(guid), {
       guid,
       note: { guid: item.orig_note_guid },
       isBusinessNote,
@@ -103,8 +108,8 @@ export class TemplateRestClient {
     return first(await this.request('PUT', segment(guid), { guid, body }), guid);
   }
 
-  removeTemplate(guid: string, undo: boolean): Promise<unknown> {
-    return this.request('DELETE', segment(guid), { guid, body: { guid, undo } });
+  async removeTemplate(guid: string, undo: boolean): Promise<void> {
+    first(await this.request('DELETE', segment(guid), { guid, body: { guid, undo } }), guid);
   }
 
   listTemplates(query?: string): Promise<TemplateItem[]> {

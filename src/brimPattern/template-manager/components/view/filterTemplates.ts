@@ -19,10 +19,12 @@ const isOf = (group: GalleryGroup) => (entry: GalleryGroup) =>
 
 export function filterTemplates(templates: TemplateItem[], { listType, text, group }: ListFilter) {
   const isGallery = listType === 'community-templates';
+  // A phone's keyboard puts a blank after each word.
+  const wanted = text.trim().toLowerCase();
   return templates.filter(
     template =>
       Boolean(template.public) === isGallery &&
-      (template.description ?? '').toLowerCase().includes(text.toLowerCase()) &&
+      (template.description ?? '').toLowerCase().includes(wanted) &&
       (!isGallery || !group || template.metadata?.some(isOf(group))),
   );
 }

@@ -27,7 +27,7 @@ test('the gallery is filtered by text and by the groups that its templates name'
   ]);
   const found = (filter: Parameters<typeof filterTemplates>[1]) =>
     filterTemplates(templates, filter).map(({ guid }) => guid);
-  expect(found({ listType: 'my-templates', text: 'PLAN' })).toEqual(['c']);
+  expect(found({ listType: 'my-templates', text: 'PLAN ' })).toEqual(['c']);
   expect(found({ listType: 'community-templates', text: 'plan' })).toEqual(['a', 'b']);
   expect(found({ listType: 'community-templates', text: 'plan', group: categories[0] })).toEqual(['a']);
 });
