@@ -16,7 +16,12 @@ export class Access {
 
   /** The note stands, the host allows it, and nothing locks it. */
   get canWrite(): boolean {
-    return this.byHost && this.locks.size === 0 && this.stands();
+    return this.opensForWriting && this.stands();
+  }
+
+  /** Whether a person may write once the note stands. */
+  get opensForWriting(): boolean {
+    return this.byHost && this.locks.size === 0;
   }
 
   /** What the host said last, whatever locks the note for a while. */

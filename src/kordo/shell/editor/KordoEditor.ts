@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { WebsocketProvider } from '../../../common/collab/WebsocketProvider';
+import { letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
@@ -11,7 +12,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
-import { leaveComposition } from '../../base/editor/frameworkInternals';
+import { leaveComposition, unobserved } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { isNoChange, savedState } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -80,6 +81,9 @@ export class KordoEditor implements EditorInstance {
   width?: number | null;
   height?: number | null;
   websocketProvider?: WebsocketProvider;
+
+  /** The whole note is being drawn, and stands right after. */
+  private isStandingUp = false;
 
   /** The command that runs may change nothing. */
   private isReadOnlyCall = false;
@@ -213,6 +217,7 @@ export class KordoEditor implements EditorInstance {
   }
 
   clearNoteView(): void {
+    unobserved(this.view, () => letGoOfWord(this.view.dom));
     this.view.updateState(EditorState.create({ schema: this.view.state.schema }));
   }
 
@@ -254,6 +259,19 @@ export class KordoEditor implements EditorInstance {
     const doc = readFirstScreen(markup, this.view.state.schema, { resources });
     if (doc) this.view.updateState(EditorState.create({ doc }));
     return doc !== null;
+  }
+
+  /** Drawn for reading first, a note would be laid out once more when it stands. */
+  isDrawnForWriting = (): boolean =>
+    canWrite() || (this.isStandingUp && noteLives.current.access.opensForWriting);
+
+  showWholeNote(state: { doc: Node; plugins: readonly Plugin[] }): void {
+    this.isStandingUp = true;
+    try {
+      this.resetEditorState(state);
+    } finally {
+      this.isStandingUp = false;
+    }
   }
 
   resetEditorState({ doc: loaded, plugins }: { doc: Node; plugins: readonly Plugin[] }): void {

@@ -39,6 +39,7 @@ import { rebase, withoutSteps } from './rebase';
 interface ViewOwner {
   /** A command is changing a note that nobody may write in. */
   refuses(tr: Transaction): boolean;
+  isDrawnForWriting(): boolean;
   readonly noteWidth: number;
   readonly fullWidth: number;
   maybeStyleChangedNotification(): void;
@@ -134,7 +135,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     clipboardParser: ClipboardParser.fromSchema(schema),
     clipboardSerializer: ClipboardSerializer.fromSchema(schema),
     nodeViews: Object.assign({}, ...features.map(feature => feature.nodeViews)),
-    editable: canWrite,
+    editable: editor.isDrawnForWriting,
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
     attributes: () => ({ style: noteStyle() }),
     handleDOMEvents: { focus: onFocus, blur: onBlur, keydown: onKeyDown },

@@ -32,7 +32,7 @@ interface NoteTarget {
   /** Shows the first blocks of a long note; false when the note is short. */
   showFirstScreen(markup: string): boolean;
   generateNoteDoc(markup: string, forceForeign?: boolean): Node;
-  resetEditorState(state: { doc: Node; plugins: readonly Plugin[] }): void;
+  showWholeNote(state: { doc: Node; plugins: readonly Plugin[] }): void;
   clearNoteView(): void;
   /** `onShown` runs once the shared document stands in the view. */
   connectRealtime(note: NoteInformation, onShown: () => void, doc?: Node): void;
@@ -163,7 +163,7 @@ export class NoteLoader {
   }
 
   private showMarkup(markup: string): void {
-    this.target.resetEditorState({ doc: this.readWhole(markup), plugins: notePlugins() });
+    this.target.showWholeNote({ doc: this.readWhole(markup), plugins: notePlugins() });
   }
 
   private readWhole(markup: string): Node {

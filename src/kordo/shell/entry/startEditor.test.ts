@@ -68,6 +68,21 @@ test('the host meets the mediator, and a note that it hands over', async () => {
   expect(() => vq().run('switch-editor')).toThrow('no app registered to handle command switch-editor');
 });
 
+test('a note is laid out once: as one that is written in', async () => {
+  setup(note('The note before'));
+  await loaded();
+  // To answer this, the web view lays out what stands in the page.
+  const getSelection = document.getSelection.bind(document);
+  const laidOut = new Set<string>();
+  vi.spyOn(document, 'getSelection').mockImplementation(() => {
+    laidOut.add(`${shown().textContent}, ${shown().contentEditable}`);
+    return getSelection();
+  });
+  setup(note('Hello'));
+  await loaded();
+  expect([...laidOut].filter(text => text.startsWith('Hello'))).toEqual(['Hello, true']);
+});
+
 test.each([
   ['text that is no JSON', '{"vqml": "SECRET'],
   ['nothing', null],
