@@ -38,7 +38,7 @@ export function generateNoteDoc(
 /** Notes of this length take noticeably long to build. */
 const longNote = 100_000;
 /** More than fills a screen. */
-const firstScreen = 20_000;
+const firstScreen = 10_000;
 
 /** The first blocks of a long note, to be shown while the rest is built; null for a note that needs none. */
 export function readFirstScreen(
@@ -47,7 +47,7 @@ export function readFirstScreen(
   { resources }: Pick<NoteReadOptions, 'resources'> = {},
 ): Node | null {
   if (markup.length < longNote) return null;
-  const { markup: visible } = cutHiddenElements(markup.slice(0, 2 * firstScreen));
+  const { markup: visible } = cutHiddenElements(markup.slice(0, 4 * firstScreen));
   const container = stageNote(visible.slice(0, visible.lastIndexOf('<', firstScreen)));
   // The last block is cut somewhere.
   container.lastChild?.remove();

@@ -69,7 +69,11 @@ function takeOver(line: Element, { declared, indent }: Looks): void {
 
 const isHeading = ({ localName }: Element) => /^h\d$/.test(localName);
 
-const holdsBlocks = (element: Element) => Array.from(element.children).some(isBlock);
+function holdsBlocks(element: Element): boolean {
+  let child = element.firstElementChild;
+  while (child && !isBlock(child)) child = child.nextElementSibling;
+  return !!child;
+}
 
 /** Text that stands in an item, in a cell or beside blocks has no element of its own that could say anything. */
 function wrapLooseText(parent: Element): void {
