@@ -7,6 +7,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { AIWriter } from '../gateway/AIWriter';
+import { AIWriteStatus } from '../gateway/aiConstants';
 import '../gateway/viewAIHelper';
 
 const scrollToBottom = () => {
@@ -16,14 +17,20 @@ const scrollToBottom = () => {
 
 /** The host draws the assistant: it hears how the answer fares. */
 function tellHost(writer: AIWriter): void {
-  for (const event of ['writing', 'writeComplete', 'writeError']) writer.remove(event);
+  for (const event of ['writing', 'writeComplete', 'writeError', 'removed']) writer.remove(event);
+  const stop = () => {
+    const { requestId, status } = writer;
+    // The host may have stopped it before, or have heard that it is complete.
+    if (status !== AIWriteStatus.Requesting) return;
+    void writer.setUserCancelCount();
+    writer.stop(false, false);
+    HostNotifier.send('aiStatusChange', { status: 'stop', requestId });
+  };
   // An answer that is still being typed ends with the leave to write.
-  const untie = noteLives.current.edits.open({
-    close() {
-      const { requestId } = writer;
-      writer.stop(false, false);
-      HostNotifier.send('aiStatusChange', { status: 'stop', requestId });
-    },
+  const untie = noteLives.current.edits.open({ close: stop });
+  writer.on('removed', () => {
+    untie();
+    stop();
   });
   writer.on('writing', () => {
     if (writer.isFollowed) scrollToBottom();

@@ -125,6 +125,21 @@ test('the host continues an answer, which one step undoes', async () => {
   ]);
 });
 
+test('an answer that is undone while it grows stays away, and the host hears once that it has stopped', async () => {
+  open(p('mine'), p('|'));
+  view.AIHelper!.prevRequestInfo = { requestId: 'r' };
+  view.AIHelper!.aiWriteRecordList = [{ originMessageText: 'old' } as any];
+  expect(run('aiContinue')).toBe(true);
+  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
+  await vi.waitFor(() => expect(shape(view)).toContain('p(two'));
+  undo(view.state, view.dispatch);
+  await gateway.send('CONTENT', { text: ' and more' });
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject(['aiStatusChange', { status: 'stop' }]));
+  run('aiStop');
+  await typingTurns();
+  expect(shape(view).replace('|', '')).toBe('p(mine) p()');
+});
+
 test('the rest of an answer never goes into the next note', async () => {
   view.AIHelper!.request({ writeToView: true });
   await gateway.send('CONTENT', { text: 'a long answer to one note' });

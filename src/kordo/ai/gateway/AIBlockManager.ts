@@ -28,14 +28,17 @@ interface BlockRange {
 interface Rendering {
   requestId: unknown;
   answer: GrowingAnswer;
-  /** The ids of the blocks that each part became. */
-  ids: Map<AnswerPart, string[]>;
+  /** The blocks that each part became, as they were written. */
+  made: Map<AnswerPart, Node[]>;
 }
 
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
 
-/** The assistant's hand in the note: it writes answers there and finds what it wrote. */
+/**
+ * The assistant's hand in the note: it writes answers there and finds what it wrote. "removed" tells that the
+ * writer has undone or deleted an answer while it was growing.
+ */
 export class AIBlockManager extends EventEmitter {
   prevRequestInfo: AIRequestInfo | null = null;
   aiWriteRecordList: AIWriteRecord[] = [];
@@ -64,23 +67,19 @@ export class AIBlockManager extends EventEmitter {
     let same = 0;
     while (same < parts.length && parts[same] === before[same]) same++;
 
-    const nodes: Node[] = [];
-    const ids = new Map(parts.slice(0, same).map(part => [part, known!.ids.get(part)!]));
-    for (const part of parts.slice(same)) {
-      const made = answers().aiResultToNodes([...part.blocks], this.view);
-      ids.set(
-        part,
-        made.map(({ attrs }) => attrs.aiBlockId),
-      );
-      nodes.push(...made);
-    }
-    const replaced = known && new Set(before.slice(same).flatMap(part => known.ids.get(part)!));
-    this.rendering = { requestId, answer, ids };
-    if (nodes.length || replaced?.size) this.write(requestId, nodes, replaced);
+    const made = new Map(parts.slice(0, same).map(part => [part, known!.made.get(part)!]));
+    for (const part of parts.slice(same))
+      made.set(part, answers().aiResultToNodes([...part.blocks], this.view));
+    const nodes = parts.slice(same).flatMap(part => made.get(part)!);
+    const replaced = known && before.slice(same).flatMap(part => known.made.get(part)!);
+    const isKnown = before.some(part => known!.made.get(part)!.length);
+    this.rendering = { requestId, answer, made };
+    if (isKnown && !this._findCurrentAIBlockInfo(requestId)) this.trigger('removed');
+    else if (nodes.length || replaced?.length) this.write(requestId, nodes, replaced);
   }
 
-  /** Puts the nodes in place of those with the given ids, or of all that the request has made. */
-  private write(requestId: string, nodes: readonly Node[], replaced?: ReadonlySet<string>): void {
+  /** Puts the nodes in place of those that were written before, or of all that the request has made. */
+  private write(requestId: string, nodes: readonly Node[], replaced?: readonly Node[]): void {
     const { tr, doc, selection } = this.view.state;
     const all = this._findCurrentAIBlockInfo(requestId);
     const place = all && this.rangeOf(all, replaced);
@@ -90,7 +89,7 @@ export class AIBlockManager extends EventEmitter {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
       // Whoever writes elsewhere meanwhile keeps the caret there.
       this.isFollowed = selection.empty && (selection.head === last.head || selection.head === all.end);
-      end = replaceDifference(tr, place.start, place.end, nodes);
+      end = replaceDifference(tr, place.start, place.end, nodes, replaced);
     } else {
       const { from, to } = this.insertionRange();
       tr.replaceWith(from, to, [...nodes]);
@@ -104,8 +103,9 @@ export class AIBlockManager extends EventEmitter {
     if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
   }
 
-  private rangeOf(all: BlockRange, ids?: ReadonlySet<string>): { start: number; end: number } {
-    if (!ids) return all;
+  private rangeOf(all: BlockRange, written?: readonly Node[]): { start: number; end: number } {
+    if (!written) return all;
+    const ids = new Set(written.map(({ attrs }) => attrs.aiBlockId));
     let start: number | undefined;
     let end = all.end;
     this.view.state.doc.nodesBetween(all.start, all.end, (node, pos) => {

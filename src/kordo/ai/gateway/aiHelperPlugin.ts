@@ -1,16 +1,16 @@
 import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
-import { hideAIPopover } from '../../base/store/actions';
+import { hideAIPopover, updateAIPopoverAlert } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { AIWriter } from './AIWriter';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
 import './viewAIHelper';
 
-function closePopover({ AIHelper }: EditorView, focus: boolean): void {
+function closePopover({ AIHelper }: EditorView): void {
   if (!editorStore.getState().aiPopover.show) return;
   dispatchToStore(hideAIPopover());
-  AIHelper?.stop(true, focus);
+  AIHelper?.stop(true, false);
 }
 
 /** Gives the view its assistant, and takes it off a note that is closed. */
@@ -20,11 +20,16 @@ export const aiHelperPlugin = (): Plugin =>
     view(view) {
       view.AIHelper ??= new AIWriter(view);
       const header = document.querySelector('vq-noteheader');
-      const close = () => closePopover(view, true);
+      // The title has the focus now. An answer isn't thrown away without a question.
+      const close = () => {
+        if (editorStore.getState().aiPopover.aiWriteRecordList.length)
+          dispatchToStore(updateAIPopoverAlert(true));
+        else closePopover(view);
+      };
       header?.addEventListener('click', close);
       return {
         destroy() {
-          closePopover(view, false);
+          closePopover(view);
           // The rest of an answer must not go into the next note.
           view.AIHelper?.stop(false, false);
           header?.removeEventListener('click', close);

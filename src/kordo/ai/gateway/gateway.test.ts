@@ -149,6 +149,21 @@ test('an answer grows in the note without steps to undo, and leaves the writer a
   expect(shape(view).replace('|', '')).toBe('p(own text!)');
 });
 
+test.each([
+  [0, 'p(one) p(two and onmine) p(three)'],
+  [1, 'p(one) p(twmineo and on) p(three)'],
+])('words typed into a growing answer, %i letters from its end, stay', async (distance, expected) => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));
+  view.dispatch(view.state.tr.insertText('mine', view.state.doc.content.size - 1 - distance));
+  await gateway.send('CONTENT', { text: ' and on\n\nthree' });
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view).replace('|', '')).toBe(expected);
+});
+
 test('a refused answer leaves one red notice where it stood', async () => {
   open(p('a'), p('|'));
   writer.request({ writeToView: true });

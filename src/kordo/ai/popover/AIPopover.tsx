@@ -259,7 +259,7 @@ function OpenPopover({ view }: { view: EditorView }) {
           onClick={(event, answer) => {
             event.stopPropagation();
             dispatchToStore(updateAIPopoverAlert(false));
-            if (answer === 'sure') session.leave();
+            if (answer === 'sure') void session.leave();
             else input.current?.focus();
           }}
         />

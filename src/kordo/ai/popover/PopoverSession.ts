@@ -305,7 +305,8 @@ export class PopoverSession {
     return mergeRecordChain(aiWriteRecordList, currPage);
   };
 
-  execCopy = async (): Promise<void> => {
+  /** Answers whether the clipboard has it. */
+  execCopy = async (): Promise<boolean> => {
     const { html, text } = renderAIResultHtml(this.getNodeList(), true);
     const parts = { 'text/html': html, 'text/plain': text };
     const item = Object.entries(parts).map(([type, part]) => [type, new Blob([part], { type })]);
@@ -313,6 +314,7 @@ export class PopoverSession {
     const write = async () => navigator.clipboard.write([new ClipboardItem(Object.fromEntries(item))]);
     const [error] = await toErrorTuple(write());
     if (!error) toast('success', kordoL10n.t('Copy Succ'));
+    return !error;
   };
 
   /** Lets the assistant improve the prompt that has been typed. */
@@ -444,9 +446,13 @@ export class PopoverSession {
     dispatchToStore(updateAIPopover({ status: popover().aiWriteRecordList.length ? Complete : Initial }));
   }
 
-  /** Closes the popover. What has been written stays, below the line that it was asked at. */
-  leave(): void {
+  /**
+   * Closes the popover. What has been written stays, below the line that it was asked at, or on the clipboard
+   * if the note has become read-only. Where neither can be, the popover stays.
+   */
+  async leave(): Promise<void> {
     const blocks = this.getNodeList();
+    if (blocks.length && !this.view.editable && !(await this.execCopy())) return;
     this.stop({ close: true });
     this.writer?.insert(blocks);
   }

@@ -161,13 +161,22 @@ test('a prompt can be improved, and the old one taken back', async () => {
   expect(state().aiWriteRecordList).toEqual([]);
 });
 
-test('leaving with an answer asks first, and keeps the answer', async () => {
-  await open(p('a|'));
-  await userEvent.type(page.getByRole('textbox'), 'Go{Enter}');
-  await gateway.say('answer');
-  await until('complete');
-  await userEvent.keyboard('{Escape}');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Sure' }).click();
-  expect(state().show).toBe(false);
-  expect(shape(view).replaceAll('|', '')).toBe('p(a) p(answer)');
-});
+test.each([
+  [true, 0, 'p(a) p(answer)'],
+  [false, 1, 'p(a)'],
+])(
+  'leaving with an answer asks first, and keeps the answer; editable: %s',
+  async (editable, copies, note) => {
+    const copy = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
+    await open(p('a|'));
+    await userEvent.type(page.getByRole('textbox'), 'Go{Enter}');
+    await gateway.say('answer');
+    await until('complete');
+    view.setProps({ editable: () => editable });
+    await userEvent.keyboard('{Escape}');
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Sure' }).click();
+    await vi.waitFor(() => expect(state().show).toBe(false));
+    expect(copy).toHaveBeenCalledTimes(copies);
+    expect(shape(view).replaceAll('|', '')).toBe(note);
+  },
+);
