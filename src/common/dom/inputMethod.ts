@@ -4,3 +4,12 @@
  */
 export const isInputMethodKey = ({ isComposing, keyCode }: Pick<KeyboardEvent, 'isComposing' | 'keyCode'>) =>
   isComposing || keyCode === 229;
+
+/**
+ * Before a text leaves the page: Safari's engine goes on composing in a word that has gone, and takes the next
+ * words there too. It lets go of one that has no letters.
+ */
+export function letGoOfWord(field: Node): void {
+  const text = document.getSelection()?.focusNode;
+  if (text instanceof Text && field.contains(text)) text.data = '';
+}

@@ -1,4 +1,5 @@
 import { browserChecks } from '../../../common/dom/browserChecks';
+import { letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
@@ -193,6 +194,7 @@ export class Editor extends EditorPlugins {
     for (const plugin of [...this.allPluginsInOrder]) this.unregisterPlugin(plugin);
     this.multirange.clear();
     // The next editor starts on the same element, and WebKit would leave the focus there, and the caret outside its lines.
+    letGoOfWord(this.field);
     this.field.blur();
     if (this.field.contains(this.getRange()?.commonAncestorContainer ?? null))
       document.getSelection()?.removeAllRanges();

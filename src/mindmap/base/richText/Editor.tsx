@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { createEditor, type Descendant, type Range, Editor as Slates } from 'slate';
 import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
+import { letGoOfWord } from '../../../common/dom/inputMethod';
 import { isMobile } from '../platform';
 import { blocksAsShown } from './blocksAsShown';
 import { withClipboard } from './clipboardText';
@@ -42,16 +43,10 @@ const createRichTextEditor = () =>
     ),
   );
 
-/**
- * Reports a text for the last time, while it is still whole. Safari's engine goes on composing in a word that
- * has left the page, and takes the next words there too: it lets go of one that has no letters.
- */
+/** Reports a text for the last time, while it is still whole. */
 function partWith(editor: RichTextEditor, report: EditorProps['onUnmountEditor']): void {
   report?.(editor);
-  if (!ReactEditor.isMounted(editor)) return;
-  const field = ReactEditor.toDOMNode(editor, editor);
-  const texts = document.createTreeWalker(field, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) (texts.currentNode as Text).data = '';
+  if (ReactEditor.isMounted(editor)) letGoOfWord(ReactEditor.toDOMNode(editor, editor));
 }
 
 const defaultRoot = '#editor__container';
