@@ -393,6 +393,11 @@ test('a note that can not be written stays open, says why, and is there after a 
   try {
     await write(tab, 'LATE');
     await tab.getByRole('alert').getByText('the notes folder can’t be written').waitFor();
+    const { calls } = writeFile.mock;
+    const tried = calls.length;
+    await tab.getByRole('button', { name: 'Other', exact: true }).click();
+    await expect.poll(() => calls.length).toBeGreaterThan(tried + 1);
+    expect(await noteIn(tab).innerText()).toContain('LATE');
     tab.once('dialog', dialog => dialog.accept());
     await tab.reload();
     await tab.getByRole('alert').getByText('What you last wrote in “Mine” isn’t saved yet').waitFor();
