@@ -53,11 +53,15 @@ test.each([403, 200])('a refusal is the service’s word, also with the status %
 
 test('another’s answer with a good status changes nothing', async () => {
   const elsewhere = () => ({ error: 'please log in' });
-  serveTemplates([], { 'POST ': elsewhere, 'PUT ': elsewhere, 'DELETE ': elsewhere });
+  const requests = serveTemplates([], { 'POST ': elsewhere, 'PUT ': elsewhere, 'DELETE ': elsewhere });
   const client = makeClient();
   await expect(client.createTemplate({ guid: 'a' })).rejects.toThrow('no word');
   await expect(client.updateTemplate({ guid: 'a' })).rejects.toThrow('no word');
   await expect(client.removeTemplate('a', false)).rejects.toThrow('no word');
+  // It waits before it asks again.
+  client.removeTemplate('a', false).catch(() => {});
+  await vi.advanceTimersByTimeAsync(1900);
+  expect(requests).toHaveLength(3);
 });
 
 test('paths and credentials say who asks for what', async () => {

@@ -24,6 +24,8 @@ interface RequestOptions {
   isImage?: boolean;
   /** Anything else, from a proxy say, is a failure. */
   isList?: boolean;
+  /** Answered with the template, or with a plain "OK". */
+  isChange?: boolean;
   /** The request is about a note of the team. */
   isBusinessNote?: boolean;
   /** The note that it is about, if not the open one. */
@@ -91,25 +93,25 @@ export class TemplateRestClient {
     this.noteGUID = guid;
   }
 
-  async createTemplate(item: TemplateItem): Promise<TemplateItem> {
+  createTemplate(item: TemplateItem): Promise<TemplateItem> {
     const { guid = '', description, access, isBusinessNote } = item;
     const body = { guid, templateDescription: description, access };
-    const answer = await this.request('POST', segment(guid), {
+    return this.request('POST', segment(guid), {
       guid,
+      isChange: true,
       note: { guid: item.orig_note_guid },
       isBusinessNote,
       body: isBusinessNote ? body : { ...body, isBusinessNote },
     });
-    return first(answer, guid);
   }
 
-  async updateTemplate({ guid, description }: TemplateItem): Promise<TemplateItem> {
+  updateTemplate({ guid, description }: TemplateItem): Promise<TemplateItem> {
     const body = { guid, templateDescription: description };
-    return first(await this.request('PUT', segment(guid), { guid, body }), guid);
+    return this.request('PUT', segment(guid), { guid, isChange: true, body });
   }
 
-  async removeTemplate(guid: string, undo: boolean): Promise<void> {
-    first(await this.request('DELETE', segment(guid), { guid, body: { guid, undo } }), guid);
+  removeTemplate(guid: string, undo: boolean): Promise<unknown> {
+    return this.request('DELETE', segment(guid), { guid, isChange: true, body: { guid, undo } });
   }
 
   listTemplates(query?: string): Promise<TemplateItem[]> {
@@ -183,7 +185,7 @@ export class TemplateRestClient {
   }
 
   private async send(method: string, path: string, options: RequestOptions): Promise<unknown> {
-    const { body, maxAgeField, guid, isText, isImage, isList } = options;
+    const { body, maxAgeField, guid = '', isText, isImage, isList, isChange } = options;
     const credentials = this.credentials(options);
     const headers: Record<string, string> = { 'Content-Type': 'application/json' };
     if (method === 'GET') headers['x-vq-template'] = headerJson(credentials);
@@ -207,7 +209,7 @@ export class TemplateRestClient {
     const refusal = refusalIn(parsed);
     if (refusal) throw refusal;
     if (isList && !Array.isArray(parsed)) throw new Error('no list of templates');
-    return parsed;
+    return isChange ? first(parsed, guid) : parsed;
   }
 
   private credentials({ isBusinessNote, note = { guid: this.noteGUID } }: RequestOptions): TemplateAuth {
