@@ -328,6 +328,26 @@ test('a title is stored on, though the browser never told that a word in it was 
   await expect
     .poll(() => editor.notifications('titleChanged'))
     .toContainEqual(expect.objectContaining({ title: 'Noteni!' }));
+
+  // A save in the middle of a word that makes the title too long leaves the word to the input method.
+  await editor.setup(note('a'), { title: 'a'.repeat(254) });
+  await titleOf(editor).click();
+  await page.keyboard.press('Control+End');
+  await keyboard.send('Input.imeSetComposition', { text: 'nihao', selectionStart: 5, selectionEnd: 5 });
+  await editor.content();
+  await keyboard.send('Input.insertText', { text: '你' });
+  await expect.poll(() => titleOf(editor).inputValue()).toBe(`${'a'.repeat(254)}你`);
+
+  // The host gives another title, and saves or closes before the page has drawn it.
+  for (const then of ['queryCommandValue', 'cleanup'])
+    await page.evaluate(next => {
+      const { VQ, notifications } = window as any;
+      notifications.length = 0;
+      VQ.execCommand('title', 'Renamed');
+      VQ[next]('content');
+    }, then);
+  const told = await editor.notifications('titleChanged');
+  expect(told.filter(({ title }) => title !== 'Renamed')).toEqual([]);
 });
 
 test('an empty note invites to write, though the one before was left in the middle of a word', async () => {

@@ -79,10 +79,10 @@ function restartIconMirroring(): void {
 
 /** Keeps the parent's copies up to date for the page's life. It runs once, when the page's script loads. */
 export function startMirroring(): void {
-  if (!isInMediaCarrierPage()) return;
-  for (const old of parentDocument()?.querySelectorAll(`.${copyClass}`) ?? []) old.remove();
   // The toolbar of a page that stood in the frame before.
   parentToolbarPlace?.replaceChildren();
+  if (!isInMediaCarrierPage()) return;
+  for (const old of parentDocument()?.querySelectorAll(`.${copyClass}`) ?? []) old.remove();
   mirrorStylesToParent();
   new MutationObserver(mirrorStylesToParent).observe(document.head, { childList: true, subtree: true });
   const whenParsed = () => setTimeout(restartIconMirroring, 200);

@@ -14,8 +14,8 @@ import classes from './noteHeader.module.css';
 export interface TitleInputHandle {
   /** Puts the caret where the point lies in the text; the field is left when it lies elsewhere. */
   placeCaretAt(point: { x: number; y: number }): void;
-  /** The text as it stands, also while an input method still composes it. */
-  text(): string;
+  /** The text that an input method still composes, of which nobody has heard. */
+  composed(): string | undefined;
 }
 
 interface TitleInputProps
@@ -52,9 +52,15 @@ export function AutoSizeTitleInput({
   const input = useRef<HTMLTextAreaElement>(null);
   const mirror = useRef<HTMLDivElement>(null);
 
-  useEffect(() => setCurrValue(value), [value]);
-
   const asStored = (text: string) => cutTo(allowLineBreaks ? text : text.replaceAll('\n', ' '), maxLength);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new value
+  useEffect(() => {
+    // Saved halfway, a text comes back as it is stored: put into the field, it would end the word.
+    if (hasChangeToEmit.current && input.current && asStored(input.current.value) === value) return;
+    hasChangeToEmit.current = false;
+    setCurrValue(value);
+  }, [value]);
 
   useImperativeHandle(ref, () => ({
     placeCaretAt({ x, y }) {
@@ -70,7 +76,7 @@ export function AutoSizeTitleInput({
       input.current.focus();
       input.current.setSelectionRange(range.startOffset, range.endOffset);
     },
-    text: () => asStored(input.current?.value ?? value),
+    composed: () => (hasChangeToEmit.current && input.current ? asStored(input.current.value) : undefined),
   }));
 
   const accept = (event: ChangeEvent<HTMLTextAreaElement>) => {

@@ -94,7 +94,11 @@ function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
   const leave = () => {
     if (editorStore.getState().topMenu.titleFocused) reportFocus(false);
   };
-  useOpenEdit(noteLives, { write: () => input.current && changeTitle(input.current.text()), close: leave });
+  const write = () => {
+    const text = input.current?.composed();
+    if (text !== undefined) changeTitle(text);
+  };
+  useOpenEdit(noteLives, { write, close: leave });
   // A field that is taken away hears of no blur.
   // biome-ignore lint/correctness/useExhaustiveDependencies: at the end only
   useEffect(() => leave, []);
@@ -115,6 +119,13 @@ function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
       onDrop={onDrop}
     />
   );
+}
+
+/** Somebody wants to write in a title that can only be read. One that is still opening will let them. */
+function refuse(): void {
+  const { state, access } = noteLives.current;
+  if (state !== 'loading' || !access.opensForWriting)
+    HostNotifier.send('actionDenied', { readOnly: true, noteHeader: true });
 }
 
 /** The title row above the note. */
@@ -138,7 +149,7 @@ export function NoteHeader() {
         <h1
           className={`${classes.titleInput} ${title ? '' : classes.untitled}`}
           style={{ fontSize }}
-          onClick={() => HostNotifier.send('actionDenied', { readOnly: true, noteHeader: true })}
+          onClick={refuse}
         >
           {title || kordoL10n.t('Title')}
         </h1>
