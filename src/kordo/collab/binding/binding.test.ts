@@ -61,6 +61,19 @@ describe('two pages with one note', () => {
     expect(b.view.state.doc.textContent).toBe('head!');
   });
 
+  test('printing the note and playing its recordings is nothing that others see', async () => {
+    const cell = (type: string) => block(type, {}, block('tr', {}, block('td', {}, p('cell'))));
+    const [a] = await pair(block('audio', { hash: 'a' }), cell('table'), cell('smarttable'));
+    const { tr, doc } = a.view.state;
+    tr.setNodeAttribute(0, 'playing', true);
+    doc.forEach((node, pos) => {
+      if ('printMode' in node.attrs) tr.setNodeAttribute(pos, 'printMode', true);
+    });
+    a.view.dispatch(tr);
+    expect(tr.steps).toHaveLength(3);
+    expect(a.outbox).toHaveLength(0);
+  });
+
   test('the colour of an element in a line goes to all, and goes again', async () => {
     const [a, b] = await pair(p('one ', block('todo'), ' two'));
     const colour = schema.marks.forecolor.create({ color: '#ff0000' });

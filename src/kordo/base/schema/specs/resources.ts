@@ -74,7 +74,7 @@ const resourceTable: Table = {
   ...each(markup, 'style', 'type'),
   hash: { ...markup, dataAttr: true },
   viewAsAttachment: { default: null, type: 'boolean', dataAttr: true, yPrivate: true },
-  playing: { default: false, type: 'boolean', dataAttr: true },
+  playing: { default: false, type: 'boolean', dataAttr: true, yPrivate: true },
   mime: local,
   height: { ...markup, yPrivate: true },
   width: orNumber(markup),

@@ -27,7 +27,10 @@ const frame: Table = {
   selected: { default: false },
 };
 
-const plainAttrs: Table = { ...frame, printMode: { default: false }, ...aiAttributes };
+/** Whoever prints a shared note does so alone. */
+const printMode: AttrSpec = { default: false, yPrivate: true };
+
+const plainAttrs: Table = { ...frame, printMode, ...aiAttributes };
 const smartAttrs: Table = {
   ...frame,
   textAlign: local,
@@ -35,7 +38,7 @@ const smartAttrs: Table = {
   headInfos: { ...declaredObject, dataAttr: true, default: [], read: readHeadInfos, hasOwnFields: true },
   showCount: { ...declaredObject, dataAttr: true, default: false },
   type: { ...declared, dataAttr: true, default: 'smarttable' },
-  printMode: { default: false },
+  printMode,
 };
 
 const pixels = (text: string | null | undefined) => Number.parseInt(text ?? '', 10) || null;
