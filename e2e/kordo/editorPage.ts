@@ -3,6 +3,10 @@ import { builtPage } from '../browser.ts';
 
 export { launch } from '../browser.ts';
 
+/** The editing framework asks the browser, not the host, whether a keyboard is one of a phone. */
+export const androidPhone =
+  'Mozilla/5.0 (Linux; Android 14; Pixel 8; wv) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36';
+
 export interface Notification {
   name: string;
   info: any;

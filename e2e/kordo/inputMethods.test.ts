@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
-import { type EditorPage, launch } from './editorPage.ts';
+import { androidPhone, EditorPage, launch } from './editorPage.ts';
 import { bookLine, codeBlock, formula, thoughtLine } from './kordoBlocks.ts';
 import { media, openClient, resources } from './kordoMedia.ts';
 
@@ -124,6 +124,36 @@ test('a format that is chosen while a word is composed is that of the text behin
   await write(keyboard, 'bar');
   await keyboard.send('Input.insertText', { text: 'bar' });
   await expect.poll(() => editor.content()).toContain('top foo<b> bar</b>end');
+});
+
+test('Android’s Enter and Backspace act on selected blocks and lines', async () => {
+  const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
+  await editor.initialize();
+  const { page } = editor;
+  const keyboard = await page.context().newCDPSession(page);
+  const backspace = { windowsVirtualKeyCode: 229, key: 'Unidentified', commands: ['deleteBackward'] };
+  for (const block of [picture, '<hr/>', table]) {
+    for (const top of ['', '<div>top</div>']) {
+      const lines = async () => (await editor.content()).match(/<(?:div|hr|vq-media|table)/g)!.length;
+      const show = async () => {
+        await open(editor, `${top}${block}<div>end</div>`, block + top);
+        await select(page, { type: 'node', anchor: top ? 5 : 0 });
+        return lines();
+      };
+      const message = top + block;
+      const before = await show();
+      await page.keyboard.press('Enter');
+      await expect.poll(lines, { message }).toBe(before + 1);
+      await show();
+      await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...backspace });
+      await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...backspace });
+      await expect.poll(() => editor.content(), { message }).not.toMatch(/<(?:hr|vq-media|table)/);
+    }
+  }
+  await open(editor, '<div>one two</div><div>three</div><div>four end</div>', 'lines');
+  await select(page, text(4, 22));
+  await page.keyboard.press('Enter');
+  await expect.poll(() => editor.content()).toMatch(/one<.*>end</);
 });
 
 test('a pattern that came with its blank leaves what follows where the caret is', async () => {

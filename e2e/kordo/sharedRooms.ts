@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import * as Y from 'yjs';
 import { roomService } from '../roomService.ts';
-import { EditorPage } from './editorPage.ts';
+import { androidPhone, EditorPage } from './editorPage.ts';
 
 /** Runs in the page, with its editor; the page's own types aren't known here. */
 type InPage<Result> = (editor: any) => Result;
@@ -18,16 +18,12 @@ export const linesOf = (editor: EditorPage): Promise<string[]> =>
     state.doc.textBetween(0, state.doc.content.size, '\n').split('\n'),
   );
 
-/** The editing framework asks the browser, not the host, whether a keyboard is one of a phone. */
-const phone =
-  'Mozilla/5.0 (Linux; Android 14; Pixel 8; wv) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36';
-
 /** Pages of the editor that share their notes through the host app's relay. */
 export function sharedRooms() {
   const { notes, rooms, url, forTest } = roomService();
 
   async function openPage(userID: string, client = 'web') {
-    const options = client === 'android' ? { userAgent: phone } : {};
+    const options = client === 'android' ? { userAgent: androidPhone } : {};
     const editor = await forTest(browser => EditorPage.open(browser, client, options));
     await editor.initialize({
       realtime: { url: url() },

@@ -41,9 +41,9 @@ const frameworkKeymap = () => {
 
 /** The keys of the note, from the special to the general: the first map that handles a key has it. */
 export const keymapPlugins = (): Plugin[] => [
+  ruleTypingPlugin(),
   softKeyboardPlugin(),
   rowColumnPlugin(),
-  ruleTypingPlugin(),
   typeOverBlocksPlugin(),
   ...[
     escapeKeymap(),

@@ -1,5 +1,7 @@
-import { Plugin, type Selection } from 'prosemirror-state';
-import { isAtEnd, isAtStart, leavesLine } from '../../base/document/places';
+import { NodeSelection, Plugin, type Selection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { platform } from '../../base/config/platform';
+import { isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
 import { forgetPendingEnter } from '../../base/editor/frameworkInternals';
 import { backspace, del, enter, type Key, pressKey } from './pressKey';
 
@@ -10,15 +12,50 @@ function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefine
   if (/^delete.*Forward$/.test(inputType)) return leavesLine(selection, isAtEnd) ? del : undefined;
 }
 
+const inputMethodKey = 229;
+
+/** Android's web view does nothing with a Backspace over a selected block before which the note has no line. */
+const mayBeLost = ({ editable, composing, state: { selection } }: EditorView): boolean =>
+  platform.getIsAndroid() &&
+  editable &&
+  !composing &&
+  selection instanceof NodeSelection &&
+  selection.node.isBlock;
+
 /**
  * Keyboards on the screen don't say which key was pressed, but what the web view is about to do. Between
  * blocks it would move elements that aren't text, and text would be lost: our keys do it instead.
  */
-export const softKeyboardPlugin = () =>
-  new Plugin({
+export function softKeyboardPlugin(): Plugin {
+  /** A key without a name was pressed, and nothing has come of it yet. Whatever writes is told of. */
+  let isUnanswered = false;
+  return new Plugin({
     props: {
       handleDOMEvents: {
+        keydown(view, event) {
+          isUnanswered = event.keyCode === inputMethodKey && mayBeLost(view);
+          return false;
+        },
+        // On phones the framework leaves Enter to the web view, and then keeps it from that over blocks and several lines.
+        keypress(view, event) {
+          if (event.charCode !== enter.keyCode || !view.editable || isInOneTextblock(view.state.selection))
+            return false;
+          event.preventDefault();
+          forgetPendingEnter(view);
+          pressKey(view, { ...enter, shiftKey: event.shiftKey });
+          return true;
+        },
+        keyup(view) {
+          if (isUnanswered && mayBeLost(view)) pressKey(view, backspace);
+          isUnanswered = false;
+          return false;
+        },
+        compositionstart() {
+          isUnanswered = false;
+          return false;
+        },
         beforeinput(view, event) {
+          isUnanswered = false;
           const key = view.editable && keyFor(event as InputEvent, view.state.selection);
           // A new line ends a composition; whatever else happens within one is the input method's.
           if (!key || (view.composing && key.key !== 'Enter')) return false;
@@ -30,3 +67,4 @@ export const softKeyboardPlugin = () =>
       },
     },
   });
+}

@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
@@ -12,11 +13,20 @@ function leaveRule({ state, dispatch }: EditorView): boolean {
   return true;
 }
 
+/** Takes the empty line with the caret away, and selects the rule before it again. */
+function returnToRule({ state, dispatch }: EditorView): void {
+  const { $from } = state.selection;
+  const tr = state.tr.delete($from.before(), $from.after());
+  dispatch(tr.setSelection(NodeSelection.create(tr.doc, $from.before() - 1)));
+}
+
 const inputMethodKey = 229;
 
 /** A rule is selected as soon as it is typed: what is typed then comes behind it, and not in its place. */
-export const ruleTypingPlugin = () =>
-  new Plugin({
+export function ruleTypingPlugin(): Plugin {
+  /** The note as a key without a name has left the rule. */
+  let left: Node | undefined;
+  return new Plugin({
     props: {
       handleTextInput(view, _from, _to, text) {
         if (!leaveRule(view)) return false;
@@ -25,10 +35,16 @@ export const ruleTypingPlugin = () =>
       },
       handleKeyDown(view, event) {
         // An input method needs the line before it begins.
-        if (event.keyCode === inputMethodKey) leaveRule(view);
+        left = event.keyCode === inputMethodKey && leaveRule(view) ? view.state.doc : undefined;
         return false;
       },
       handleDOMEvents: {
+        beforeinput(view, event) {
+          // The key was Android's Backspace.
+          if (left === view.state.doc && /^delete/.test((event as InputEvent).inputType)) returnToRule(view);
+          left = undefined;
+          return false;
+        },
         // Safari tells of the key only afterwards, and handwriting has none. Android's keyboards may write nothing.
         compositionstart(view) {
           if (view.editable && !platform.getIsAndroid() && leaveRule(view)) keepCaretAtComposition(view);
@@ -37,3 +53,4 @@ export const ruleTypingPlugin = () =>
       },
     },
   });
+}
