@@ -64,13 +64,13 @@ test.each([undefined, null, 5, {}])('content %j leaves the note as it is', conte
   expect(shape(view)).toBe('p(text)');
 });
 
-test('the selection travels with the note', () => {
+test.each([true, false])('the selection travels with the note, which can be undone: %s', allowUndo => {
   const linked = marked('ab|cd', ['link', { href: 'http://a.test/' }]);
   const view = openEditor(p(linked), make('ol', make('li', p('e|f'))));
   const { value } = save(view, { saveSelection: true });
   expect(shape(view)).toBe('p(link(abcd)) ol(li(p(ef)))');
   const other = openEditor(p());
-  load(other, value);
+  load(other, value, { allowUndo });
   expect(shape(other)).toBe('p(link(abcd)) ol(li(p(ef)))');
   const { from, to } = other.state.selection;
   expect([from, to]).toEqual([view.state.selection.from, view.state.selection.to]);

@@ -68,11 +68,11 @@ function blank(view: EditorView): void {
   view.dispatch(tr.replaceWith(0, tr.doc.content.size, line).setMeta('addToHistory', false));
 }
 
-/** Shows the document as an edit that can be undone. */
-function replaceDoc(view: EditorView, doc: Node): void {
+/** Shows the document as an edit that can be undone: one looks at its start, or at what it has selected. */
+function replaceDoc(view: EditorView, { doc, selection }: EditorState): void {
   const { tr } = view.state;
-  tr.replaceWith(0, tr.doc.content.size, doc.content);
-  view.dispatch(asUndoStep(applyFoldedBlocks(tr)));
+  applyFoldedBlocks(tr.replaceWith(0, tr.doc.content.size, doc.content));
+  view.dispatch(asUndoStep(tr.setSelection(selection.getBookmark().resolve(tr.doc))));
 }
 
 /** Shows the document as a note of its own: nothing to undo, nothing changed. */
@@ -106,7 +106,7 @@ export function loadContent(
   if (realtime && !allowUndo) blank(view);
 
   const loaded = simplifyForeignContent(fixTables(EditorState.create(marked)));
-  if (allowUndo) replaceDoc(view, loaded.doc);
+  if (allowUndo) replaceDoc(view, loaded);
   else showDoc(view, loaded);
   dispatchToStore(setContentLoaded(true));
 
