@@ -135,6 +135,55 @@ test('a formula is written in its dialog and saved in its stored form', async ()
   expect(await editor.content()).toContain(`--vq-latex:${latex}`);
 });
 
+test('a formula that is being written outlives changes above it, and the end of the one it was', async () => {
+  const formula = (latex: string) =>
+    `<img src="data:image/svg+xml,x" style="--vq-mathblock:true; --vq-latex:${btoa(latex)};"/>`;
+  const editor = await open(`<vq-note><div>First</div>${formula('a+1')}${formula('b+2')}</vq-note>`);
+  const { page } = editor;
+  await page.locator('vq-mathblock').first().click();
+  const source = page.getByRole('textbox', { name: 'Enter TeX formula' });
+  await source.fill('z+9');
+  await page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { p } = view.state.schema.nodes;
+    view.dispatch(view.state.tr.insert(0, p.create()));
+    const { from, to } = view.state.selection;
+    view.dispatch(view.state.tr.delete(from, to));
+  }`);
+  await source.press('Control+Enter');
+  await expect.poll(() => source.count()).toBe(0);
+  const saved = await editor.content();
+  expect([...saved.matchAll(/--vq-latex:([^;]*)/g)].map(([, latex]) => atob(latex))).toEqual(['b+2', 'z+9']);
+});
+
+test.each([
+  ['transform', '<a href="http://one.example/">one</a>', /<a href="http:..one[^>]*bookmark.*two<.a> text/],
+  ['insert', 'one', /one<.div><a href="http:..one[^>]*bookmark.*two<.a> text/],
+])('a card that comes late (%s) goes where it was asked for', async (type, line, expected) => {
+  const editor = await open(
+    `<vq-note><div>${line}</div><div><a href="http://two.example/">two</a> text</div></vq-note>`,
+  );
+  const { page } = editor;
+  await page.getByText('one').click();
+  if (type === 'transform') await page.getByRole('button', { name: 'Bookmark' }).click();
+  else {
+    await page.keyboard.press('End');
+    await editor.call('execCommand', 'bookmark');
+    await page.getByRole('textbox', { name: 'Paste Link' }).fill('http://one.example/');
+  }
+  await page.getByRole('button', { name: 'Create' }).click();
+  await expect.poll(() => editor.notifications('bookmark')).toMatchObject([{ type }]);
+  await page.keyboard.press('Escape');
+  await page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { tr, doc, selection } = view.state;
+    const end = doc.content.size - 6;
+    view.dispatch(tr.setSelection(selection.constructor.create(doc, end - 2, end)));
+  }`);
+  await editor.call('execCommand', 'bookmark', { type, url: 'http://one.example/', title: 'One' });
+  expect(await editor.content()).toMatch(expected);
+});
+
 test("text is dragged from a cell into code, and out of code without the code's colours", async () => {
   const editor = await open(
     `<vq-note><p>line</p><table><tr><td><p>word</p></td></tr></table>${codeBlock('code')}</vq-note>`,

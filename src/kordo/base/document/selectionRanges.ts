@@ -1,5 +1,5 @@
 import type { ResolvedPos } from 'prosemirror-model';
-import { SelectionRange, type Transaction } from 'prosemirror-state';
+import { type EditorState, SelectionRange, type Transaction } from 'prosemirror-state';
 
 /** A start at the very end of its block moves behind the blocks that close there. */
 function trimStart($start: ResolvedPos): ResolvedPos {
@@ -72,3 +72,7 @@ export function changedRanges(transaction: Transaction): ChangeRange[] {
   });
   return ranges;
 }
+
+/** Whether the selection has gone elsewhere: a change of the note above it only pushes it along. */
+export const hasLeft = (tr: Transaction, before: EditorState, after: EditorState): boolean =>
+  !before.selection.map(tr.doc, tr.mapping).eq(after.selection);

@@ -1,3 +1,4 @@
+import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, useEffect, useState } from 'react';
 import { mayFetch } from '../../../common/trust/addresses';
 import form from '../../../common/ui/controls/form.module.css';
@@ -15,6 +16,7 @@ import {
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { parseLinkUrl } from '../../base/text/linkUrl';
+import { expectCard } from './bookmarkCommand';
 
 const popoverOf = (state: StoreState) => state.bookmarkPopover;
 const t = (key: string) => kordoL10n.t(key);
@@ -37,7 +39,7 @@ function close(): void {
  * Has the host look the page up; it answers with the command `bookmark`. Without a host the card has
  * its address alone.
  */
-function makeCard(address: string, isLink: boolean): void {
+function makeCard(view: EditorView, address: string, isLink: boolean): void {
   const url = parseLinkUrl(address)?.full;
   if (!url || !mayFetch(url)) {
     dispatchToStore(showBookmarkPopoverErrorInfo({ error: 'invalid' }));
@@ -45,6 +47,7 @@ function makeCard(address: string, isLink: boolean): void {
   }
   const request = { type: isLink ? 'transform' : 'insert', url };
   dispatchToStore(showBookmarkLoadingStatus(true));
+  expectCard(view, url, isLink);
   if (HostNotifier.send('bookmark', { ...request })) return;
   getEditorInstance()?.execCommand('bookmark', request);
   close();
@@ -63,16 +66,16 @@ export function BookmarkPopover() {
       onClose={close}
       note={{ lives: noteLives, close: () => dispatchToStore(dismissBookmarkPopover()) }}
     >
-      <AddressForm key={timestamp} url={url} loading={loading} error={error} />
+      <AddressForm key={timestamp} view={view} url={url} loading={loading} error={error} />
     </FloatingPanel>
   );
 }
 
-function AddressForm({
-  url,
-  loading,
-  error,
-}: Pick<StoreState['bookmarkPopover'], 'url' | 'loading' | 'error'>) {
+interface AddressFormProps extends Pick<StoreState['bookmarkPopover'], 'url' | 'loading' | 'error'> {
+  view: EditorView;
+}
+
+function AddressForm({ view, url, loading, error }: AddressFormProps) {
   const [address, setAddress] = useState(url);
   const [isLate, setLate] = useState(false);
   useEffect(() => {
@@ -88,7 +91,7 @@ function AddressForm({
   const problem = error ? errorTexts[error] : isLate && 'Timeout';
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (address.trim() && !loading) makeCard(address.trim(), Boolean(url));
+    if (address.trim() && !loading) makeCard(view, address.trim(), Boolean(url));
   };
   return (
     <form className={form.form} style={{ width: 340 }} onSubmit={submit} aria-busy={loading}>

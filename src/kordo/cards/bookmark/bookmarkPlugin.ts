@@ -1,4 +1,5 @@
 import { Plugin } from 'prosemirror-state';
+import { hasLeft } from '../../base/document/selectionRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showsShared } from '../../base/editor/sharedMetas';
 import {
@@ -38,9 +39,8 @@ export function bookmarkPlugin(): Plugin {
         if (showsShared(tr)) return null;
         const request: Request | undefined = tr.getMeta(key);
         if (request) answer(request);
-        const isMoved =
-          before.selection.from !== after.selection.from || before.selection.to !== after.selection.to;
-        if (isMoved && editorStore.getState().bookmarkPopover.show) dispatchToStore(dismissBookmarkPopover());
+        if (editorStore.getState().bookmarkPopover.show && hasLeft(tr, before, after))
+          dispatchToStore(dismissBookmarkPopover());
         return null;
       },
     },

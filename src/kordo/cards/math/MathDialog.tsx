@@ -1,7 +1,10 @@
-import { type FormEvent, useMemo, useRef, useState } from 'react';
+import { TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { typesetFormula } from '../../../common/formula/typesetFormula';
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
+import { keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { selectionRect } from '../../base/geometry/selectionRect';
@@ -29,6 +32,13 @@ const showHelp = () =>
     href: 'https://katex.org/docs/supported.html',
   });
 
+/** Somebody has deleted the edited formula, and the next block may be selected in its place: that one stays. */
+function leaveNeighbour({ state: { tr, selection, schema }, dispatch }: EditorView): void {
+  if (selection.empty) return;
+  tr.insert(selection.to, schema.nodes.p.create());
+  dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1)));
+}
+
 /** Where a formula is written, with its picture below. */
 export function MathDialog() {
   const { show, type, latexText } = useStoreValue(dialogOf);
@@ -42,7 +52,7 @@ export function MathDialog() {
       onClose={close}
       note={{ lives: noteLives, close: () => dispatchToStore(hideMathDialog()) }}
     >
-      <FormulaForm key={`${type} ${latexText}`} type={type || 'insert'} latexText={latexText} />
+      <FormulaForm key={`${type} ${latexText}`} view={view} type={type || 'insert'} latexText={latexText} />
     </FloatingPanel>
   );
 }
@@ -51,12 +61,20 @@ const tabs = [...Object.keys(symbolTabs), 'function'];
 const snippetsOf = (tab: string): readonly Snippet[] =>
   symbolTabs[tab] ?? Object.entries(sampleFormulas).map(([title, tex]) => [t(`latex.title.${title}`), tex]);
 
-function FormulaForm({ type, latexText }: { type: string; latexText: string }) {
+interface FormulaFormProps {
+  view: EditorView;
+  type: string;
+  latexText: string;
+}
+
+function FormulaForm({ view, type, latexText }: FormulaFormProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   const [tex, setTex] = useState(latexText);
   const [tab, setTab] = useState(tabs[0]);
   const formula = useMemo(() => typesetFormula(tex, t('parseError')), [tex]);
   const isReady = tex.trim() !== '' && formula.isValid;
+  const [edited] = useState(() => keepRange(view, view.state.selection.from, view.state.selection.to));
+  useEffect(() => edited.drop, [edited]);
 
   const write = (snippet: string) => {
     const { selectionStart, selectionEnd } = field.current!;
@@ -67,8 +85,10 @@ function FormulaForm({ type, latexText }: { type: string; latexText: string }) {
   const submit = (event?: FormEvent) => {
     event?.preventDefault();
     if (!isReady) return;
-    getEditorInstance()?.execCommand('mathblock', { type, latex: tex });
-    close();
+    const isGone = type === 'update' && edited.isGone;
+    if (isGone) leaveNeighbour(view);
+    if (getEditorInstance()?.execCommand('mathblock', { type: isGone ? 'insert' : type, latex: tex }))
+      close();
   };
 
   return (

@@ -1,6 +1,7 @@
 import { NodeSelection, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
+import { hasLeft } from '../../base/document/selectionRanges';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { findAncestorElement } from '../../base/page/domNodes';
@@ -44,9 +45,8 @@ export function mathBlockPlugin(): Plugin {
         if (showsShared(tr)) return null;
         const request: Request | undefined = tr.getMeta(mathBlockKey);
         if (request) answer(request);
-        const isMoved =
-          before.selection.from !== after.selection.from || before.selection.to !== after.selection.to;
-        if (isMoved && editorStore.getState().mathDialog.show) dispatchToStore(hideMathDialog());
+        if (editorStore.getState().mathDialog.show && hasLeft(tr, before, after))
+          dispatchToStore(hideMathDialog());
         return null;
       },
     },
