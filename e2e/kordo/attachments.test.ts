@@ -119,6 +119,23 @@ test.each([true, false])(
   },
 );
 
+test('a file that is undone while the host stores it comes back as it was stored', async () => {
+  await open('win', '');
+  const resources = (change: object) =>
+    editor.call('execCommand', 'resources', { hash: 'a'.repeat(32), ...change });
+  await resources({ action: 'insert', filename: 'new.pdf', mime: 'application/pdf', url: 'res/unsaved.pdf' });
+  await editor.call('execCommand', 'undo');
+  const before = await editor.content();
+  await resources({ action: 'update', url: 'res/stored.pdf', uploadstate: 'uploaded' });
+  for (let turn = 0; turn < 2; turn++) {
+    expect(await editor.content()).toBe(before);
+    await editor.call('execCommand', 'redo');
+    expect(await editor.content()).toContain('--vq-uploadstate:uploaded');
+    expect(await editor.call('queryCommandValue', 'resources')).toContain('res/stored.pdf');
+    await editor.call('execCommand', 'undo');
+  }
+});
+
 test('the mark button goes by the playhead, and a memo outlives the removal of its mark', async () => {
   const page = await open('win', media('audio', [{ time: 10, text: 'old memo' }]));
   await page.locator('.audio-region').hover();

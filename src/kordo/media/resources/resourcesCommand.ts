@@ -20,6 +20,7 @@ import {
   removeResourceNodes,
   updateResourceNodes,
 } from '../../base/resources/resourceInsertion';
+import { keepMissedUpdates } from './resourcesPlugin';
 
 interface ResourceAction extends ResourceRecord {
   action?: string;
@@ -79,7 +80,11 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     if (!dispatch) return true;
     const records: ResourceAction[] = [value ?? []].flat().map(record => ({ ...record }));
     const { tr } = state;
-    if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) return false;
+    if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) {
+      const updates = records.filter(({ action }) => action === 'update');
+      keepMissedUpdates(view, state, updates);
+      return false;
+    }
     ResourceManager.setResourceList(records);
     asResourceUpdate(tr);
     if (records.every(({ action }) => action === 'update')) {

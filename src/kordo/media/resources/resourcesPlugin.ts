@@ -1,8 +1,12 @@
 import type { Node } from 'prosemirror-model';
-import { Plugin, PluginKey } from 'prosemirror-state';
+import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import { isInGroup } from '../../base/document/findNodes';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { allResourcePositions } from '../../base/resources/resourceInsertion';
+import { asResourceUpdate, asUpkeep } from '../../base/editor/sharedMetas';
+import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
+import { allResourcePositions, updateResourceNodes } from '../../base/resources/resourceInsertion';
 
 /** Whether a change touched resources: most are typing, which is no reason to look through the note. */
 function touchesResources(before: Node, after: Node): boolean {
@@ -27,30 +31,58 @@ function touchesResources(before: Node, after: Node): boolean {
   });
 }
 
-/** Size and type of each resource of a shared note, for clients that show the note without its files. */
+/** What the host has said of resources that the note didn't hold just then. */
+let missed: ResourceRecord[] = [];
+
+/** A file that was undone or cut while the host stored it comes back as what it is by then. */
+export function keepMissedUpdates(view: EditorView, state: EditorState, records: ResourceRecord[]): void {
+  if (!missed.length)
+    noteLives.current.onEnd(() => {
+      missed = [];
+    });
+  missed.push(...records.filter(record => !updateResourceNodes(view, state.tr, state, record)));
+}
+
+/**
+ * Brings files that come back into the note up to date. In a shared note it also keeps the size and type of
+ * each, for clients that show the note without its files.
+ */
 export function resourcesPlugin(): Plugin {
+  let view: EditorView;
   return new Plugin({
     key: new PluginKey('resources'),
-    view: () => ({
-      update({ state }, before) {
-        const sync = pluginKeys.ySync.getState(state);
-        // A part of the document says nothing about the resources of the rest.
-        const isWhole = sync?.binding && !sync.deferredRendering && !sync.snapshot && !sync.prevSnapshot;
-        if (!isWhole) return;
-        const isNew = !pluginKeys.ySync.getState(before)?.binding;
-        if (!isNew && (before.doc === state.doc || !touchesResources(before.doc, state.doc))) return;
-        const shared = sync.doc.getMap('resource-meta');
-        const nodes = allResourcePositions(state).map(({ nodeAfter }) => nodeAfter!.attrs);
-        const hashes = new Set(nodes.map(({ hash }) => hash));
-        const added = nodes.filter(({ hash }) => hash && !shared.has(hash));
-        const gone = [...shared.keys()].filter(hash => !hashes.has(hash));
-        if (!added.length && !gone.length) return;
-        sync.doc.transact(() => {
-          for (const { hash, filesize, mime } of added)
-            if (!shared.has(hash)) shared.set(hash, { filesize, mime });
-          for (const hash of gone) shared.delete(hash);
-        });
-      },
-    }),
+    appendTransaction(_transactions, before, state) {
+      if (!missed.length || before.doc === state.doc || !touchesResources(before.doc, state.doc)) return;
+      const { tr } = state;
+      const found = missed.filter(record => updateResourceNodes(view, tr, state, record));
+      if (!found.length) return;
+      missed = missed.filter(record => !found.includes(record));
+      ResourceManager.setResourceList(found);
+      return asUpkeep(asResourceUpdate(tr));
+    },
+    view: editorView => {
+      view = editorView;
+      return {
+        update({ state }, before) {
+          const sync = pluginKeys.ySync.getState(state);
+          // A part of the document says nothing about the resources of the rest.
+          const isWhole = sync?.binding && !sync.deferredRendering && !sync.snapshot && !sync.prevSnapshot;
+          if (!isWhole) return;
+          const isNew = !pluginKeys.ySync.getState(before)?.binding;
+          if (!isNew && (before.doc === state.doc || !touchesResources(before.doc, state.doc))) return;
+          const shared = sync.doc.getMap('resource-meta');
+          const nodes = allResourcePositions(state).map(({ nodeAfter }) => nodeAfter!.attrs);
+          const hashes = new Set(nodes.map(({ hash }) => hash));
+          const added = nodes.filter(({ hash }) => hash && !shared.has(hash));
+          const gone = [...shared.keys()].filter(hash => !hashes.has(hash));
+          if (!added.length && !gone.length) return;
+          sync.doc.transact(() => {
+            for (const { hash, filesize, mime } of added)
+              if (!shared.has(hash)) shared.set(hash, { filesize, mime });
+            for (const hash of gone) shared.delete(hash);
+          });
+        },
+      };
+    },
   });
 }
