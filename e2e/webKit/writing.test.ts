@@ -117,6 +117,10 @@ async function open(name: string): Promise<void> {
   await browser.goto(builtPage(file));
   await browser.run(actAsHost);
   for (const one of setup) await call(...one);
+  await write(name);
+}
+
+async function write(name: string): Promise<void> {
   // A node of the map opens on the second click.
   await browser.point(...(await endOf('one')), name === 'the map' ? 2 : 1);
   await expect
@@ -186,5 +190,19 @@ test.each(['Kordo', 'Dravo'])(
     expect(bold).toHaveLength(1);
     expect(bold[0]).toMatch(/你$/);
     expect(await uncaught()).toEqual([]);
+  },
+);
+
+test.each(Object.keys(editors))(
+  '%s: the note that comes while a word is composed takes its own first word whole',
+  async name => {
+    await open(name);
+    await browser.press('Control+Shift+u', '"4f"');
+    await call(...editors[name].setup.at(-1)!);
+    await write(name);
+    await browser.press('"!"');
+    await compose();
+    await browser.press('"?"');
+    await expect.poll(saved).toEqual(['one!你?', 'two']);
   },
 );

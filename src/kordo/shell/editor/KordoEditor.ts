@@ -217,7 +217,6 @@ export class KordoEditor implements EditorInstance {
   }
 
   clearNoteView(): void {
-    unobserved(this.view, () => letGoOfWord(this.view.dom));
     this.view.updateState(EditorState.create({ schema: this.view.state.schema }));
   }
 
@@ -238,6 +237,11 @@ export class KordoEditor implements EditorInstance {
 
   /** Has the view, and all that shows beside the text for writers, ask again. */
   private followAccess(): void {
+    if (this.view.composing && noteLives.current.isOver) {
+      // The word has been read, and stays with its note.
+      unobserved(this.view, () => letGoOfWord(this.view.dom));
+      this.view.dom.blur();
+    }
     if (!canWrite()) leaveComposition(this.view);
     this.refreshView();
     if (!noteLives.current.isOver) this.view.dispatch(this.view.state.tr);
