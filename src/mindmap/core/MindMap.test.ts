@@ -277,6 +277,15 @@ test('folding by level, lifting children and a parent in between', async () => {
   expect(shown()).toBe('root(New Node(b(b1 b2)) c a1 a2 a3)');
 });
 
+test.each([
+  ['shown', 'a', 'root(b[b1 b2] c a1 a2 a3)'],
+  ['folded away', 'b', 'root(a(a1 a2 a3) c b1 b2)'],
+])('a node that alone is deleted leaves its children behind, also %s', async (_, id, after) => {
+  await open();
+  run(['navigateto', id], 'deletecurrentnode');
+  expect(shown()).toBe(after);
+});
+
 test('every layout is stored as other clients know it, and undone', async () => {
   await open();
   const layout = core!.layout!;

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { beginNote } from '../base/testing/beginNote';
-import type { MindMapNode } from '../base/tree/treeRecord';
+import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
+import { walkTree } from '../base/tree/walkTree';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import { descendants } from './layout/LayoutNode';
 import { TREE_DIRECTION } from './layoutConstants';
@@ -28,6 +29,8 @@ const contentOf = (map: MindMap): unknown =>
       return value === null || value === false || (Array.isArray(value) && !value.length) ? undefined : value;
     }),
   );
+
+const idsOf = (map: MindMap) => [...walkTree(map.getData() as MindMapRoot)].map(({ id }) => id);
 
 test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again step by step', async seed => {
   const map = await openMap();
@@ -79,8 +82,16 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
         ? (['left', 'right'] as const)[random(2)]
         : undefined;
     const [name, run] = Object.entries(steps(node.data.id, side, parent?.data.id))[random(21)];
+    const before = idsOf(map);
     run();
     layout.template.textBox.discard();
+    const left = new Set(idsOf(map));
+    if (name === 'delete alone') left.add(node.data.id);
+    if (name !== 'delete')
+      expect(
+        before.filter(id => !left.has(id)),
+        `lost by "${name}"`,
+      ).toEqual([]);
     if (handler.history.previous.size() === count) continue;
     done.push(name);
     states.push(contentOf(map));

@@ -229,6 +229,33 @@ test('the other view gets the tree as it is now, and is followed', async () => {
   await vi.waitFor(() => expect(FakeCore.last.bus.size('updated')).toBe(1));
 });
 
+test('a host that answers whatever it is told with another note has that one on the page', async () => {
+  const nameOfTree = (page: MindMapPage) => page.getTree()?.name;
+  /** Opens a note and shows it as an outline. The host answers the first notification of that name. */
+  const use = async (answered?: string) => {
+    sent = [];
+    const page = new MindMapPage({ mindmap: load, outline: load });
+    let isAnswered = false;
+    host.noteEditor.handlePageEvent = (name: string) => {
+      sent.push([name, {}]);
+      if (name !== answered || isAnswered) return;
+      isAnswered = true;
+      page.setup({ rte: { vqml: vqml({ name: 'another' }) } });
+    };
+    page.setup({ rte: { vqml: vqml({}) } });
+    await expect.poll(() => nameOfTree(page)).toBeTruthy();
+    FakeCore.last.bus.dispatch('changeMode', 'outline');
+    await expect
+      .poll(() => [names().includes('modeChanged'), nameOfTree(page)])
+      .toEqual([true, expect.anything()]);
+    return nameOfTree(page);
+  };
+  expect(await use()).toBe('root');
+  const told = new Set(names());
+  expect(told).toContain('modeChanged');
+  for (const name of told) expect(await use(name), name).toBe('another');
+});
+
 test('a core that arrives after cleanup stays unused', async () => {
   const page = new MindMapPage({ mindmap: load });
   page.setup({});

@@ -32,99 +32,96 @@ const remarksOf = (root: MindMapNode) =>
   [...walkTree(root)].flatMap(({ remark }) => remark?.htmlContent?.match(/<p>.*?<\/p>/g) ?? []);
 const seeds = [3, 17, 230, Number((import.meta as { env?: Record<string, string> }).env?.VITE_SEED) || 5];
 
-test.each(seeds)(
-  'no node and no remark goes unless it was deleted, and each step is undone and done again (%i)',
-  seed => {
-    let random = seed;
-    const below = (count: number) => {
-      random = (random * 48271) % 2147483647;
-      return random % count;
-    };
-    const text = () => ({ plain: `t${below(99)}`, html: `<p>t${below(99)}</p>` });
-    let state = { ...initialState(), data: tree };
-    const trees = [tree];
-    const done: string[] = [];
+test.each(seeds)('nothing goes unless it was deleted, and each step is undone and done again (%i)', seed => {
+  let random = seed;
+  const below = (count: number) => {
+    random = (random * 48271) % 2147483647;
+    return random % count;
+  };
+  const text = () => ({ plain: `t${below(99)}`, html: `<p>t${below(99)}</p>` });
+  let state = { ...initialState(), data: tree };
+  const trees = [tree];
+  const done: string[] = [];
 
-    for (let i = 0; i < 400; i++) {
-      const shown: [MindMapNode, MindMapNode | undefined][] = [];
-      const collect = (at: MindMapNode, parent?: MindMapNode) => {
-        shown.push([at, parent]);
-        for (const child of at.children ?? []) collect(child, at);
-      };
-      collect(state.data);
-      const [at, parent] = shown[below(shown.length)];
-      const [target, targetParent] = shown[below(shown.length)];
-      const beside = parent?.children?.[parent.children.indexOf(at) - 1];
-      const nodeId = at.id;
-      const wanted: (OutlineAction | undefined | false)[] = [
-        actions.appendChildNode(nodeId, text()),
-        actions.appendChildNode(nodeId),
-        parent &&
-          actions.insertAdjacentNode({
-            position: (['before', 'after'] as const)[below(2)],
-            baseNodeId: nodeId,
-            insertedNodeId: parent.id,
-            data: text(),
-            transformChild: below(2) === 0,
-            direction: at.direction,
-          }),
-        actions.batchAppendChildNode(nodeId, below((at.children?.length ?? 0) + 1), [text(), text()]),
-        actions.paste(nodeId, [node(`p${i}`, { children: [node(`p${i}a`)] })]),
-        actions.batchUpdateNodes({ editNodeId: nodeId, batchNodes: [node(`q${i}`)] }),
-        actions.changeFoldingStatus({ nodeId, status: below(2) === 0 }),
-        parent &&
-          beside &&
-          actions.increaseIndent({ baseNodeId: nodeId, siblingNodeId: beside.id, parentNodeId: parent.id }),
-        parent &&
-          targetParent &&
-          actions.dragNode({
-            position: (['before', 'after', 'child'] as const)[below(3)],
-            baseNodeId: nodeId,
-            baseNodeParentId: parent.id,
-            targetNodeId: target.id,
-            targetNodeParentId: targetParent.id,
-          }),
-        parent && actions.deleteNode(nodeId, parent.id),
-        parent && actions.deleteNode(nodeId, parent.id, { heirId: parent.id }),
-        parent && actions.addToSelectedGroup(nodeId),
-        actions.batchRemoveNodes(),
-        actions.updateNodeContent(nodeId, text()),
-        actions.editLink({ nodeId, link: { url: `u${below(3)}` } }),
-        actions.deleteLink(nodeId),
-        actions.editNodeIcon({ nodeId, icons: below(2) ? ['star'] : [] }),
-      ];
-      const action = wanted[below(wanted.length)];
-      if (!action) continue;
-      const before = state;
-      state = outlineReducer(state, action);
-      const deleted: MindMapNode[] = [];
-      if (action.type === 'Node/DELETE_NODE') deleted.push(at);
-      if (action.type === 'Node/BATCH_REMOVE_NODES')
-        deleted.push(...[...walkTree(before.data)].filter(({ id }) => before.selectedGroup.has(id)));
-      const hasHeir = action.type === 'Node/DELETE_NODE' && action.payload.heirId !== undefined;
-      const row = [...done.slice(-9), action.type].join(', ');
-      const lost = (tellAll: (root: MindMapNode) => string[], mayGo: MindMapNode[]) => {
-        const left = new Set([...tellAll(state.data), ...mayGo.flatMap(tellAll)]);
-        return tellAll(before.data).filter(each => !left.has(each));
-      };
-      expect(lost(idsOf, deleted), `lost by ${row}`).toEqual([]);
-      const withoutHeir = hasHeir ? [...(at.children ?? []), ...(at._children ?? [])] : deleted;
-      expect(lost(remarksOf, withoutHeir), `remarks lost by ${row}`).toEqual([]);
-      expect(new Set(idsOf(state.data)).size, `twice after ${row}`).toBe(idsOf(state.data).length);
-      if (state.past.length === before.past.length && state.data === before.data) continue;
-      expect(state.future, 'a new change ends redo').toEqual([]);
-      expect(state.data, `an empty step by ${row}`).not.toEqual(before.data);
-      done.push(action.type);
-      trees.push(state.data);
-    }
-    const undone = trees.slice(-101, -1).reverse();
-    for (const expected of undone) {
-      state = outlineReducer(state, actions.undo());
-      expect(state.data).toBe(expected);
-    }
-    for (const expected of trees.slice(-100)) {
-      state = outlineReducer(state, actions.redo());
-      expect(state.data).toBe(expected);
-    }
-  },
-);
+  for (let i = 0; i < 400; i++) {
+    const shown: [MindMapNode, MindMapNode | undefined][] = [];
+    const collect = (at: MindMapNode, parent?: MindMapNode) => {
+      shown.push([at, parent]);
+      for (const child of at.children ?? []) collect(child, at);
+    };
+    collect(state.data);
+    const [at, parent] = shown[below(shown.length)];
+    const [target, targetParent] = shown[below(shown.length)];
+    const beside = parent?.children?.[parent.children.indexOf(at) - 1];
+    const nodeId = at.id;
+    const wanted: (OutlineAction | undefined | false)[] = [
+      actions.appendChildNode(nodeId, text()),
+      actions.appendChildNode(nodeId),
+      parent &&
+        actions.insertAdjacentNode({
+          position: (['before', 'after'] as const)[below(2)],
+          baseNodeId: nodeId,
+          insertedNodeId: parent.id,
+          data: text(),
+          transformChild: below(2) === 0,
+          direction: at.direction,
+        }),
+      actions.batchAppendChildNode(nodeId, below((at.children?.length ?? 0) + 1), [text(), text()]),
+      actions.paste(nodeId, [node(`p${i}`, { children: [node(`p${i}a`)] })]),
+      actions.batchUpdateNodes({ editNodeId: nodeId, batchNodes: [node(`q${i}`)] }),
+      actions.changeFoldingStatus({ nodeId, status: below(2) === 0 }),
+      parent &&
+        beside &&
+        actions.increaseIndent({ baseNodeId: nodeId, siblingNodeId: beside.id, parentNodeId: parent.id }),
+      parent &&
+        targetParent &&
+        actions.dragNode({
+          position: (['before', 'after', 'child'] as const)[below(3)],
+          baseNodeId: nodeId,
+          baseNodeParentId: parent.id,
+          targetNodeId: target.id,
+          targetNodeParentId: targetParent.id,
+        }),
+      parent && actions.deleteNode(nodeId, parent.id),
+      parent && actions.deleteNode(nodeId, parent.id, { heirId: parent.id }),
+      parent && actions.addToSelectedGroup(nodeId),
+      actions.batchRemoveNodes(),
+      actions.updateNodeContent(nodeId, text()),
+      actions.editLink({ nodeId, link: { url: `u${below(3)}` } }),
+      actions.deleteLink(nodeId),
+      actions.editNodeIcon({ nodeId, icons: below(2) ? ['star'] : [] }),
+    ];
+    const action = wanted[below(wanted.length)];
+    if (!action) continue;
+    const before = state;
+    state = outlineReducer(state, action);
+    const deleted: MindMapNode[] = [];
+    if (action.type === 'Node/DELETE_NODE') deleted.push(at);
+    if (action.type === 'Node/BATCH_REMOVE_NODES')
+      deleted.push(...[...walkTree(before.data)].filter(({ id }) => before.selectedGroup.has(id)));
+    const hasHeir = action.type === 'Node/DELETE_NODE' && action.payload.heirId !== undefined;
+    const row = [...done.slice(-9), action.type].join(', ');
+    const lost = (tellAll: (root: MindMapNode) => string[], mayGo: MindMapNode[]) => {
+      const left = new Set([...tellAll(state.data), ...mayGo.flatMap(tellAll)]);
+      return tellAll(before.data).filter(each => !left.has(each));
+    };
+    expect(lost(idsOf, deleted), `lost by ${row}`).toEqual([]);
+    const withoutHeir = hasHeir ? [...(at.children ?? []), ...(at._children ?? [])] : deleted;
+    expect(lost(remarksOf, withoutHeir), `remarks lost by ${row}`).toEqual([]);
+    expect(new Set(idsOf(state.data)).size, `twice after ${row}`).toBe(idsOf(state.data).length);
+    if (state.past.length === before.past.length && state.data === before.data) continue;
+    expect(state.future, 'a new change ends redo').toEqual([]);
+    expect(state.data, `an empty step by ${row}`).not.toEqual(before.data);
+    done.push(action.type);
+    trees.push(state.data);
+  }
+  const undone = trees.slice(-101, -1).reverse();
+  for (const expected of undone) {
+    state = outlineReducer(state, actions.undo());
+    expect(state.data).toBe(expected);
+  }
+  for (const expected of trees.slice(-100)) {
+    state = outlineReducer(state, actions.redo());
+    expect(state.data).toBe(expected);
+  }
+});
