@@ -77,15 +77,35 @@ test('hits follow what is written in the note, and the panel keeps out of the wa
   expect(document.querySelector('vq-search')).toBeNull();
 });
 
-async function replaceAll(term: string, replacement: string): Promise<void> {
+/** Presses the button sooner than the panel searches for what is typed. */
+async function replace(
+  term: string,
+  replacement: string,
+  button: string,
+  meanwhile = () => {},
+): Promise<void> {
   editor.execCommand('search', { search: 'cat' });
   await page.getByPlaceholder('Replace with').fill(replacement);
-  // Sooner than the panel searches for what is typed.
   const field = document.querySelector<HTMLInputElement>('.vq-find-input')!;
   field.value = term;
   field.dispatchEvent(new Event('input'));
-  document.querySelector<HTMLElement>('.vq-replace-all-btn')!.click();
+  meanwhile();
+  document.querySelector<HTMLElement>(button)!.click();
 }
+const replaceAll = (term: string, replacement: string) => replace(term, replacement, '.vq-replace-all-btn');
+
+test.each([
+  ['the term has', 'two', '', 'cat x'],
+  ['the note has', 'cat', 'my ', 'my x two'],
+])(
+  'when %s just changed, only what the term finds now is replaced',
+  async (_what, term, written, expected) => {
+    await open('<div>cat two</div>');
+    const [line] = editor.field.children;
+    await replace(term, 'x', '.vq-replace-btn', () => (line.firstChild as Text).insertData(0, written));
+    expect(line.textContent!.replaceAll('\u00a0', ' ')).toBe(expected);
+  },
+);
 
 test.each([
   ['<div>cat two</div>', 'two', 'x', '<div>cat x</div>'],

@@ -83,6 +83,28 @@ test('what the host has encrypted takes the place of just that text, whatever is
   expect(savedContent(editor)).toMatch(/^<div>my.<vq-crypt [^>]*>zz<\/vq-crypt>.open<\/div>$/);
 });
 
+test.each([
+  ['written over', 3, 9, 'X'],
+  ['written on within', 6, 6, 'X'],
+  ['shortened', 5, 7, '{Backspace}'],
+  ['split', 6, 6, '{Enter}'],
+])('text that was %s while the host encrypted it stays as it is', async (_, from, to, keys) => {
+  editor = await startEditor('<vq-note><div>my secret word</div></vq-note>');
+  const encrypt = vi.fn();
+  editor.on('encrypt', encrypt);
+  editor.field.focus();
+  selectLetters(editor, 3, 9);
+  run();
+  const { cryptInfo } = encrypt.mock.lastCall![0];
+  selectLetters(editor, from, to);
+  await userEvent.keyboard(keys);
+  const changed = savedContent(editor);
+  expect(run({ encrypt: { cryptInfo, cipherText: 'zz', cipher: 'AES', length: '128', hint: '' } })).toBe(
+    false,
+  );
+  expect(savedContent(editor)).toBe(changed);
+});
+
 interface Refusal {
   success: boolean;
   value?: string;
