@@ -11,7 +11,9 @@ import { kordoL10n } from '../base/l10n/localizer';
 import { setSearchAndReplaceDialog } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
 import { block, openNote, p, shape } from '../base/testing/noteView';
+import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import { computeSearchHighlights } from '../search/computeSearchHighlights';
+import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockFeature } from './codeBlockFeature';
 
 beforeEach(() => {
@@ -51,6 +53,19 @@ async function putCaret(view: EditorView, offset: number): Promise<void> {
 test('a screen reader hears what the code editor is', async () => {
   await open(code('ab'));
   expect(content().getAttribute('aria-label')).toBe(kordoL10n.t('codeblock'));
+});
+
+test('what is written while the code is being formatted stays', async () => {
+  const view = await open(code('if (a) {\nb();\n}', { lang: 'JavaScript' }));
+  const { instance } = nodeViewInstances.getInstances<CodeBlockView>(0)!;
+  const format = async (meanwhile: string) => {
+    const done = instance.formatCode();
+    view.dispatch(view.state.tr.insertText(meanwhile, view.state.doc.child(0).nodeSize - 1));
+    await done;
+    return view.state.doc.textContent;
+  };
+  expect(await format('//c')).toBe('if (a) {\nb();\n}//c');
+  expect(await format('')).toBe('if (a) {\n  b();\n}//c');
 });
 
 describe('a code block', () => {

@@ -10,6 +10,7 @@ import { openNote, p, schema } from '../base/testing/noteView';
 import { standingNote } from '../base/testing/standingNote';
 import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
 import { getVQML } from '../base/vqml/vqmlWriter';
+import { replaceText, textFragment, writeSoon } from './cells/behaviors/cellWrites';
 import { createTable } from './commands/insertTableCommand';
 import { pasteIntoCells } from './shared/cellGrid';
 import { tablesFeature } from './tablesFeature';
@@ -117,4 +118,20 @@ it.each([
     expect(shapeOf(generateNoteDoc(getVQML(doc, schema), schema))).toEqual(shapeOf(doc));
     view.destroy();
   }
+});
+
+it('writes into all cells that answer at once, however their texts grow', async () => {
+  const table = createSmartTable(schema, { rows: 3, columns: 2 });
+  view = openNote([tablesFeature], [table, p('after')]);
+  const { map } = TableMap.get(view.state.doc.firstChild!);
+  for (const [number, offset] of map.entries())
+    writeSoon(view, {
+      kind: 'undoable',
+      getPos: () => 1 + offset,
+      apply: (tr, pos, cell) => replaceText(tr, pos, cell, textFragment(view.state, 'x'.repeat(number))),
+    });
+  await new Promise(resolve => setTimeout(resolve));
+  expect(shapeOf(view.state.doc).map(cell => (cell as string[])[3])).toEqual(
+    map.map((_, number) => 'x'.repeat(number)),
+  );
 });

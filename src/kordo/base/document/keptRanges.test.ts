@@ -1,8 +1,9 @@
 import { EditorState, type Transaction } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { noteLives } from '../editor/noteLives';
 import { createSchema } from '../schema/createSchema';
-import { followChange, keepNode, keepRange } from './keptRanges';
+import { followChange, keepNode, keepRange, loseRanges } from './keptRanges';
 
 const { p, doc, date } = createSchema().nodes;
 let view: EditorView;
@@ -41,4 +42,17 @@ test('a caret stays between its letters', () => {
   expect(view.state.doc.textBetween(1, place.from)).toBe('xxon');
   view.dispatch(view.state.tr.delete(2, 6));
   expect(place.isGone).toBe(true);
+});
+
+test.each([
+  ['the text there is deleted', () => view.dispatch(view.state.tr.delete(1, 4)), 1],
+  ['the view shows another document', () => loseRanges(view), 1],
+  // Who waits for a place ends with the note anyway.
+  ['the page shows another note', () => noteLives.begin(), 0],
+])('an answer that comes after %s finds no place', (_what, change, told) => {
+  open();
+  const whenGone = vi.fn();
+  const place = keepRange(view, 1, 4, whenGone);
+  change();
+  expect([place.isGone, whenGone.mock.calls.length]).toEqual([true, told]);
 });

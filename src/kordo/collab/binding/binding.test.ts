@@ -114,6 +114,22 @@ describe('two pages with one note', () => {
     expect(pluginKeys.ySync.getState(b.view.state)?.binding?.isBehind).toBe(true);
   });
 
+  test('a page that once fails to show a change shows it soon, and is written in again', async () => {
+    const [a, b] = await pair(p('one'));
+    const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+    vi.spyOn(b.view, 'dispatch').mockImplementationOnce(() => {
+      throw new Error('not now');
+    });
+    type(a, 'X', 1);
+    synchronize(a, b);
+    expect(b.view.state.doc.textContent).toBe('one');
+    await expect.poll(() => b.view.state.doc.textContent).toBe('Xone');
+    error.mockRestore();
+    type(b, 'Y', 5);
+    synchronize(a, b);
+    expect([a, b].map(({ view }) => view.state.doc.textContent)).toEqual(['XoneY', 'XoneY']);
+  });
+
   test('a text emptied here keeps what another typed into it meanwhile', async () => {
     const [a, b] = await pair(p('old'));
     a.view.dispatch(a.view.state.tr.delete(1, 4));

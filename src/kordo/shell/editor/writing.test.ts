@@ -321,18 +321,22 @@ test('the host puts the caret back to the end of a line', async () => {
 
 const attrsAt = (pos: number) => view.state.doc.nodeAt(pos)!.attrs;
 
-test('a new to-do is open, and what is done stays done', async () => {
-  const done = () => make('li', p('done|'), { checked: true, value: 3, blockId: 'one' });
-  await write(make('todolist', done()));
+test.each([
+  [['done|'], 'li:true:3(p(done)) li:false(p(|))', 0],
+  [['do|ne'], 'li:true:3(p(do)) li:false(p(|ne))', 0],
+  // Room is made above it.
+  [['|done'], 'li:false:3(p()) li:true(p(|done))', 1],
+  [['|done', 'more'], 'li:false:3(p()) li:true(p(|done) p(more))', 1],
+  [['do|ne', 'more'], 'li:true:3(p(do)) li:false(p(|ne) p(more))', 0],
+  [['done', '|more'], 'li:true:3(p(done) p()) li:false(p(|more))', 0],
+  [['done', 'mo|re'], 'li:true:3(p(done) p(mo)) li:false(p(|re))', 0],
+])('Enter in %j makes an open to-do, and what is done stays done', async (lines, after, known) => {
+  const blocks = lines.map(line => p(line));
+  await write(make('todolist', make('li', blocks, { checked: true, value: 3, blockId: 'one' })));
   await userEvent.keyboard('{Enter}');
-  expect(shown('checked', 'value')).toBe('todolist(li:true:3(p(done)) li:false(p(|)))');
-  expect(attrsAt(9).blockId).not.toBe('one');
-
-  await write(make('todolist', done()));
-  await userEvent.keyboard('{Home}{Enter}');
-  expect(shown('checked', 'value')).toBe('todolist(li:false:3(p()) li:true(p(|done)))');
-  expect(attrsAt(5).blockId).toBe('one');
-  expect(attrsAt(1).blockId).not.toBe('one');
+  expect(shown('checked', 'value')).toBe(`todolist(${after})`);
+  const ids = view.state.doc.firstChild!.children.map(({ attrs }) => attrs.blockId === 'one');
+  expect(ids).toEqual([known === 0, known === 1]);
 });
 
 test('headings made of one have identifiers of their own', async () => {
