@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { NoteLives } from '../../note/NoteLives';
 import { TextField } from './TextField';
 
 test.each([
@@ -28,4 +29,22 @@ test.each([
   expect(ended).toEqual(ends ? [key === 'Enter' ? 'Enter 字' : 'Escape'] : []);
   root.unmount();
   place.remove();
+});
+
+test('the note writes and closes a field as long as it is on the page, and hears nothing of one that has gone', () => {
+  const lives = new NoteLives();
+  const { edits } = lives.begin();
+  const [write, close] = [vi.fn(), vi.fn()];
+  const root = createRoot(document.createElement('div'));
+  const show = (isShown: boolean) =>
+    flushSync(() => root.render(isShown && <TextField defaultValue="字" edit={{ lives, write, close }} />));
+  for (let times = 1; times <= 2; times++) {
+    show(true);
+    edits.write();
+    expect([write.mock.calls, close.mock.calls.length]).toEqual([Array(times).fill(['字']), 0]);
+    show(false);
+    edits.write();
+  }
+  lives.end();
+  expect([write.mock.calls.length, close.mock.calls.length]).toEqual([2, 0]);
 });
