@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import type { Browser, Page } from 'playwright';
+import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { aiConfig } from '../../host/programs/aiScenarios';
 import { createAIGateway } from '../../host/server/aiGateway.mjs';
@@ -133,6 +133,21 @@ test('an assistant that is switched on later opens, and inserts at once', async 
   expect(await call(page, 'execCommand', 'aiMenu')).toBe('aiSelectedContentMenu');
   await page.getByRole('menuitem', { name: 'Make shorter' }).waitFor();
   expect(await call(page, 'execCommand', 'aiRequestParams', {})).toBe('{"context":"kept"}');
+
+  // Somebody else writes above the line. The panel goes along, and a press on the title ends it.
+  const topOf = async (place: Locator) => (await place.boundingBox())!.y;
+  const distance = async () =>
+    Math.round((await topOf(page.getByRole('dialog'))) - (await topOf(page.getByText('kept').first())));
+  const before = await distance();
+  await page.evaluate(`{
+    const { view } = VQ.getEditor();
+    view.dispatch(view.state.tr.insert(0, view.state.schema.nodes.p.create()));
+  }`);
+  await expect.poll(distance).toBe(before);
+  await page.locator('vq-noteheader textarea').click();
+  await page.keyboard.type('book');
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+  expect(await page.locator('vq-noteheader textarea').inputValue()).toBe('Notebook');
 });
 
 test('the page goes along with an answer below a long note', async () => {

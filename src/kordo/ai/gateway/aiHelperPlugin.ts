@@ -28,6 +28,10 @@ export const aiHelperPlugin = (): Plugin =>
       };
       header?.addEventListener('click', close);
       return {
+        /** The panel goes along with the line that it stands at. */
+        update({ AIHelper, state }, before) {
+          if (state.doc !== before.doc) AIHelper?.trigger('noteChange');
+        },
         destroy() {
           closePopover(view);
           // The rest of an answer must not go into the next note.

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
+import { keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { kordoL10n } from '../../base/l10n/localizer';
 import {
@@ -44,18 +45,27 @@ function usePlace(): { left: number; top: number; width: number } | undefined {
   const pos = useStoreValue(state => state.aiPopover.pos);
   const [place, setPlace] = useState<{ left: number; top: number; width: number }>();
   useLayoutEffect(() => {
+    const view = getEditorInstance()?.view;
+    if (!view || pos === null) return;
+    const line = keepRange(view, pos);
     const follow = () => {
-      const geometry = getPopoverGeometry(pos);
-      const view = getEditorInstance()?.view;
-      if (!geometry || !view) return;
+      const geometry = getPopoverGeometry(line.from);
+      if (!geometry) return;
       const width = Math.min(geometry.width, document.documentElement.clientWidth - 2 * margin);
       const left = view.dom.getBoundingClientRect().left + window.scrollX + geometry.left;
       const rightmost = document.documentElement.clientWidth - margin - width;
       setPlace({ width, top: geometry.top + 8, left: Math.max(margin, Math.min(left, rightmost)) });
     };
     follow();
+    // The kept place follows once the note is drawn.
+    const followChange = () => queueMicrotask(follow);
+    view.AIHelper?.on('noteChange', followChange);
     window.addEventListener('resize', follow);
-    return () => window.removeEventListener('resize', follow);
+    return () => {
+      line.drop();
+      view.AIHelper?.off('noteChange', followChange);
+      window.removeEventListener('resize', follow);
+    };
   }, [pos]);
   return place;
 }

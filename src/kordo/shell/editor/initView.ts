@@ -145,8 +145,9 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       takeInDelayedText(this);
       const tr = passOver(this.state === state ? made : rebase(made, this.state), this.state);
       if (editor.refuses(tr)) return;
-      this.updateState(this.state.apply(tr));
-      followChange(this, tr);
+      const { state: next, transactions } = this.state.applyTransaction(tr);
+      this.updateState(next);
+      for (const change of transactions) followChange(this, change);
       endWaitingForResource(this, tr);
       editor.maybeStyleChangedNotification();
     },
