@@ -8,7 +8,6 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { setNavbarState, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { componentsCanBeDrawn } from '../../base/views/LazyRoot';
-import { screenshotClass } from './screenshotMode';
 import { snapshots } from './snapshots.carried';
 
 const log = getLogger('snapshot');
@@ -60,7 +59,7 @@ let untie: (() => void) | undefined;
 
 function leaveReading(): void {
   untie?.();
-  document.body.classList.remove(readingClass, screenshotClass);
+  document.body.classList.remove(readingClass);
   dispatchToStore(setNavbarState(false));
   noteHeader.mount?.();
 }

@@ -80,6 +80,21 @@ test.each(Object.entries(places))('what changes nothing leaves redo: %s', (_plac
   expect(lost).toEqual([]);
 });
 
+test('a note that the host left in the middle of a screenshot leaves the next one as it was', () => {
+  open();
+  const looks = () => [document.body.className, vq().getStoreState().client.margin.note.top ?? 0];
+  const before = looks();
+  const cover = document.body.appendChild(document.createElement('vq-book-cover'));
+  cover.style.top = '0px';
+  for (const [name, value] of [['screenshotmode', { start: true }], ['snapshotStart']]) {
+    vq().execCommand(name as string, value);
+    expect(looks()).not.toEqual(before);
+    open();
+    expect(looks()).toEqual(before);
+  }
+  cover.remove();
+});
+
 test('what changes nothing is not told', () => {
   open();
   for (const [name, value] of [['justifyleft'], ['heading', 'p'], ['replace', { keyword: 'a', target: 'a' }]])
