@@ -126,6 +126,12 @@ test('an assistant that is switched on later opens, and inserts at once', async 
   await openNote(page, '<div>Roses</div>', false);
   await call(page, 'execCommand', 'aiConfig', { helpMeWriteEnabled: true });
   await page.getByText('Roses').click();
+  const [before, after] = await page.evaluate<string[]>(`[
+    VQ.queryCommandValue('content'),
+    VQ.execCommand('aiInsertResult', { content: { blockList: [{ safeMessageText: '~~~js\\ncode\\n~~~' }] } }) &&
+      VQ.execCommand('undo') && VQ.queryCommandValue('content'),
+  ]`);
+  expect(after).toBe(before);
   const saved = await page.evaluate(`
     VQ.execCommand('aiInsertResult', { content: { blockList: [{ safeMessageText: '**kept**' }] } });
     VQ.queryCommandValue('content')`);
@@ -138,12 +144,12 @@ test('an assistant that is switched on later opens, and inserts at once', async 
   const topOf = async (place: Locator) => (await place.boundingBox())!.y;
   const distance = async () =>
     Math.round((await topOf(page.getByRole('dialog'))) - (await topOf(page.getByText('kept').first())));
-  const before = await distance();
+  const apart = await distance();
   await page.evaluate(`{
     const { view } = VQ.getEditor();
     view.dispatch(view.state.tr.insert(0, view.state.schema.nodes.p.create()));
   }`);
-  await expect.poll(distance).toBe(before);
+  await expect.poll(distance).toBe(apart);
   await page.locator('vq-noteheader textarea').click();
   await page.keyboard.type('book');
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);

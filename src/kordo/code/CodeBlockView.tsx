@@ -1,3 +1,4 @@
+import { redo, undo } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { Decoration, DecorationSource, EditorView, NodeView } from 'prosemirror-view';
@@ -205,8 +206,18 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   }
 
   step(direction: HistoryDirection): void {
-    if (this.code) this.code.step(direction);
-    else void this.load().then(() => this.code?.step(direction));
+    const { view } = this;
+    if (this.code) {
+      this.code.step(direction);
+      return;
+    }
+    if (!view.editable) return;
+    // Its editor is still on its way and has no history: the note's goes on.
+    const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
+    if (shared) shared[direction]();
+    else (direction === 'undo' ? undo : redo)(view.state, view.dispatch);
+    const { $from } = view.state.selection;
+    if ($from.depth === 0 || $from.before() !== this.getPos()) view.focus();
   }
 
   selectAll(): void {
