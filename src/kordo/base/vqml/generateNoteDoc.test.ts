@@ -55,6 +55,18 @@ test.each([
   ['<div><span style="background-color:transparent">a</span></div>', 'doc(p("a"))'],
   ['<ul><li><h2>a</h2></li><li>b</li></ul>', 'doc(h("a"), ul(li(p("b"))))'],
   [
+    '<div>on <span style="--vq-timestamp: 1700000016148; --vq-type: date;">2023-11-14 at <b>noon</b></span></div>',
+    'doc(p("on ", date, " at ", bold("noon")))',
+  ],
+  [
+    '<div><span style="--vq-name: Ann; --vq-memberCapsule: true; color: red;">ask Ann</span></div>',
+    'doc(p(forecolor("ask "), forecolor(membercapsule)))',
+  ],
+  [
+    '<div><span style="--vq-timestamp: 1700000016148; --vq-type: date;"><a href="u">2023/11/14</a></span></div>',
+    'doc(p(link(date)))',
+  ],
+  [
     '<ul><li>a</li><ol><li>b<hr/></li><li>c</li></ol><li>d</li></ul>',
     'doc(ul(li(p("a")), ol(li(p("b")))), hr, ul(ol(li(p("c"))), li(p("d"))))',
   ],

@@ -7,6 +7,7 @@ import { completeHeadInfos } from './headInfos';
 import { nodesOf, removeLayoutSpace } from './layoutSpace';
 import { oldAttributesAsStyles } from './oldAttributes';
 import { convertPreformatted, replacePreElements } from './preformatted';
+import { freeTextBesideChips } from './textBesideChips';
 
 const voidTags = /^(?:area|base|br|col|command|embed|hr|img|input|keygen|link|meta|param|source|track|wbr)$/i;
 
@@ -50,6 +51,7 @@ export function stageNote(markup: string): HTMLElement {
   convertPreformatted(container);
   if (/>[ \t\r\n\f]+</.test(markup)) removeLayoutSpace(container);
   if (/\s(?:v?align|bgcolor)\s*=/i.test(markup)) oldAttributesAsStyles(container);
+  freeTextBesideChips(container);
   setUnknownAside(container);
   return container;
 }
