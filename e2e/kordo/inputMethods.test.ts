@@ -167,6 +167,16 @@ test('a pattern that came with its blank leaves what follows where the caret is'
   }
 });
 
+test('several lines come at once from a keyboard’s clipboard', async () => {
+  const editor = await openClient(browser, 'android');
+  await open(editor, '<div>top</div><div>end</div>', 'lines');
+  await select(editor.page, text(4, 4));
+  await editor.page.keyboard.insertText(' a\nb\nc');
+  await expect
+    .poll(() => editor.content())
+    .toMatch(/>top a<\/div><div[^>]*>b<\/div><div[^>]*>c<\/div><div[^>]*>end</);
+});
+
 test('a selection that ends in a table outlasts a format', async () => {
   const editor = await openClient(browser, 'win');
   await open(editor, `<div>top</div>${table}<div>end</div>`, 'format');

@@ -3,6 +3,7 @@ import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { isInOneTextblock } from '../../base/document/places';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
+import { runCommand } from './runCommand';
 
 /** A caret, or letters of one format: the web view writes over those by itself. */
 function isPlain(selection: Selection): boolean {
@@ -72,7 +73,14 @@ export function typeOverBlocksPlugin(): Plugin {
             event.preventDefault();
             makeRoom(view);
           }
-          if (inputType !== 'insertText' || !data || !needsHelp(view)) return false;
+          if (inputType !== 'insertText' || !data || !view.editable) return false;
+          // From a keyboard's own clipboard, or dictated. The web view writes lines one within the other.
+          if (/[\r\n]/.test(data)) {
+            event.preventDefault();
+            const lines = { type: 'plain', value: data, matchStyle: true };
+            return runCommand('paste', view.state, view.dispatch, lines);
+          }
+          if (!needsHelp(view)) return false;
           event.preventDefault();
           type(view, data);
           return true;
