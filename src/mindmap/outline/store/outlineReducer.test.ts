@@ -52,6 +52,23 @@ test('several nodes come in order where they are wanted', () => {
 });
 
 test.each([
+  ['behind', 'l2', 'left'],
+  ['between', 'l1', 'left'],
+  ['at the seam', 'r2', 'right'],
+  ['between those on the right', 'r1', 'right'],
+])('a node that comes to the first level %s joins the side that it stands on', (_, targetNodeId, side) => {
+  const sides = { r1: 'right', r2: 'right', l1: 'left', l2: 'left' };
+  const level = Object.entries(sides).map(([id, direction]) => node(id, [node(`${id}'s`)], { direction }));
+  const data = node('1', level) as MindMapRoot;
+  for (const from of ['r1', 'l1']) {
+    const place = { targetNodeId, targetNodeParentId: '1', position: 'after' as const };
+    const drop = actions.dragNode({ ...place, baseNodeId: `${from}'s`, baseNodeParentId: from });
+    const { children } = outlineReducer({ ...state, data }, drop).data;
+    expect(children?.find(({ id }) => id === `${from}'s`)?.direction).toBe(side);
+  }
+});
+
+test.each([
   actions.appendChildNode('nobody'),
   actions.deleteNode('a', 'b'),
   actions.editLink({ nodeId: 'nobody', link: { url: 'x' } }),

@@ -50,6 +50,18 @@ export function fold(node: MindMapNode): MindMapNode {
   return hidden.length ? { ...node, isFolded: true, children: [], _children: hidden } : node;
 }
 
+/**
+ * A map that grows both ways shows the first level's right side before its left: who comes between two nodes
+ * joins their side, or the map would show them in another order.
+ */
+function onSideAt(siblings: readonly MindMapNode[], start: number, node: MindMapNode): MindMapNode {
+  const [before, behind] = [siblings[start - 1], siblings[start]];
+  const isBetweenSides = before?.direction !== 'left' && (!behind || behind.direction === 'left');
+  const { direction = before?.direction ?? behind?.direction, ...others } = node;
+  const side = isBetweenSides ? direction : (before?.direction === 'left' ? before : behind).direction;
+  return side ? { ...others, direction: side } : others;
+}
+
 export type Position = number | ((siblings: readonly MindMapNode[]) => number);
 
 /** Puts nodes among the children of a node, which unfolds for them. */
@@ -63,7 +75,8 @@ export function insertNodes<Tree extends MindMapNode>(
     const open = unfold(parent);
     const children = [...(open.children ?? [])];
     const start = typeof position === 'number' ? position : position(children);
-    children.splice(start, 0, ...nodes.map(node => ({ ...node, parent: parentId })));
+    const placed = parentId === tree.id ? nodes.map(node => onSideAt(children, start, node)) : nodes;
+    children.splice(start, 0, ...placed.map(node => ({ ...node, parent: parentId })));
     return { ...open, children };
   });
 }
