@@ -239,7 +239,11 @@ export class KordoEditor implements EditorInstance {
   private followAccess(): void {
     if (this.view.composing && noteLives.current.isOver) {
       // The word has been read, and stays with its note.
-      unobserved(this.view, () => letGoOfWord(this.view.dom));
+      unobserved(this.view, () => {
+        letGoOfWord(this.view.dom);
+        // Its text has gone: whoever hears of the blur can't select there.
+        getSelection()?.removeAllRanges();
+      });
       this.view.dom.blur();
     }
     if (!canWrite()) leaveComposition(this.view);
