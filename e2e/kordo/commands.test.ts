@@ -86,18 +86,25 @@ test("a phone's video popover takes an address", async () => {
   await expect.poll(() => editor.content()).toContain('player.html?bvid=BV1x');
 });
 
-test('an applied template is undone in one step in a real-time note', async () => {
+test.each([
+  ['a note', {}],
+  ['a real-time note', { realtime: { convertToRTE: true } }],
+])('an applied template is undone in one step in %s, though its code isn’t drawn yet', async (_, option) => {
   const editor = await EditorPage.open(browser, 'mac');
   await editor.page.routeWebSocket(/rooms/, () => {});
   await editor.initialize({ realtime: { url: 'ws://127.0.0.1:1/rooms' } });
-  await editor.setup('<vq-note><div>Mine</div></vq-note>', { realtime: { convertToRTE: true } });
-  await editor.call('execCommand', 'content', {
-    content: '<vq-note><div>Template</div></vq-note>',
-    allowUndo: true,
+  await editor.setup('<vq-note><div>Mine</div></vq-note>', option);
+  const [applied, undone] = await editor.page.evaluate(() => {
+    const { VQ } = window as any;
+    const content = '<vq-note><div style="--vq-codeblock:true">Template</div></vq-note>';
+    VQ.execCommand('content', { content, allowUndo: true });
+    const saved = VQ.queryCommandValue('content');
+    VQ.execCommand('undo');
+    return [saved, VQ.queryCommandValue('content')];
   });
-  expect(await editor.content()).toContain('Template');
-  await editor.call('execCommand', 'undo');
-  expect(await editor.content()).toContain('>Mine<');
+  expect(applied).toContain('Template');
+  expect(undone).toContain('>Mine<');
+  await editor.page.close();
 });
 
 test("an item's handle opens the block menu alone, which starts a comment in a real-time note", async () => {

@@ -1,4 +1,4 @@
-import { isHistoryTransaction } from 'prosemirror-history';
+import { isHistoryTransaction, redo, undo } from 'prosemirror-history';
 import {
   AllSelection,
   type EditorState,
@@ -21,6 +21,7 @@ import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockChanges';
 import { type CodeBlockState, codeBlockKey } from './codeBlockKey';
+import type { HistoryDirection } from './editor/historySteps';
 import { transformPastedHTML } from './pastedCode';
 
 const log = getLogger('codeblock');
@@ -93,9 +94,19 @@ class CodeBlocksOfNote {
     eventBus.off('selectionChange', this.followSelection);
   }
 
+  /** A block that isn't drawn yet has no history of its own: the note's goes on. */
+  private step(pos: number, direction: HistoryDirection): void {
+    const { state, dispatch } = this.view;
+    const block = viewAt(pos);
+    const shared = pluginKeys.yUndo.getState(state)?.undoManager;
+    if (block) block.step(direction);
+    else if (shared) shared[direction]();
+    else (direction === 'undo' ? undo : redo)(state, dispatch);
+  }
+
   private readonly handlers: { [event: string]: (pos: number) => void } = {
-    codeblockUndo: pos => viewAt(pos)?.step('undo'),
-    codeblockRedo: pos => viewAt(pos)?.step('redo'),
+    codeblockUndo: pos => this.step(pos, 'undo'),
+    codeblockRedo: pos => this.step(pos, 'redo'),
     codeblockCtrlA: pos => viewAt(pos)?.selectAll(),
     focusCodeblock: pos => setCodeBlockFocusForPos(this.view, this.view.state.doc.resolve(pos)),
   };
