@@ -133,6 +133,20 @@ test.each(['justifyleft', 'virtualselection', 'indent'])(
   },
 );
 
+test('a picture that parts code is undone, and then what was typed before it', async () => {
+  await open('win', '<div style="--vq-codeblock:true">code</div>');
+  const { page } = editor;
+  await page.locator('.cm-line').click();
+  await page.locator('.cm-content').waitFor();
+  for (const key of ['Home', 'ArrowRight', 'X']) await page.keyboard.press(key);
+  const texts = async () => (await editor.content()).split(/<[^>]*>/).filter(Boolean);
+  await expect.poll(texts).toEqual(['cXode']);
+  await exec('resources', { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' });
+  expect(await texts()).toEqual(['cX', 'ode']);
+  for (const step of ['undo', 'undo']) await exec(step);
+  expect(await texts()).toEqual(['code']);
+});
+
 test('text that is pasted over itself can still be undone', async () => {
   await open('win', '<div>top</div>');
   const { keyboard } = editor.page;

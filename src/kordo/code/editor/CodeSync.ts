@@ -1,3 +1,4 @@
+import { isolateHistory } from '@codemirror/commands';
 import { Annotation, Transaction } from '@codemirror/state';
 import type { EditorView as CodeView, ViewUpdate } from '@codemirror/view';
 import type { Node } from 'prosemirror-model';
@@ -78,7 +79,11 @@ export class CodeSync {
     editor.dispatch({
       changes,
       selection: main.empty ? { anchor: changes.mapPos(main.head, 1) } : undefined,
-      annotations: Transaction.addToHistory.of(!isForeign && !this.history.isNoteStepping),
+      annotations: [
+        Transaction.addToHistory.of(!isForeign && !this.history.isNoteStepping),
+        // Undone together with what was typed just before, it would come back beside what the note brings back.
+        isolateHistory.of('full'),
+      ],
     });
   }
 }
