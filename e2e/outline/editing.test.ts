@@ -372,6 +372,19 @@ test.each([
     }
 });
 
+test('on Android a word that comes right after the caret was moved leaves the lines that had been selected', async () => {
+  const map = await OutlinePage.load(browser, 'android', androidAgent);
+  const text = { name: 'one two', html: '<ul><li>one</li><li>two</li></ul>' };
+  await map.setup(root(node('a', text)), 'android', {}, { outlineModeEnabled: false });
+  const keyboard = await map.page.context().newCDPSession(map.page);
+  // The text opens with all of it selected.
+  await map.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
+  await map.press('End');
+  await keyboard.send('Input.imeSetComposition', { text: 'x', selectionStart: 1, selectionEnd: 1 });
+  await keyboard.send('Input.insertText', { text: 'x' });
+  await expect.poll(async () => (await map.shape()).replaceAll(' ', '')).toBe('Root(onetwox)');
+});
+
 test('a word that is being composed stays while the page around its text is drawn anew', async () => {
   const outline = await OutlinePage.open(browser, root(node('a')), 'mac');
   await outline.write('a');

@@ -69,7 +69,10 @@ function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
  * would part: these go before the first letter comes.
  */
 function makeRoom(editor: RichTextEditor): void {
+  // It counts as composing already, and would no longer ask where the caret has just been put.
+  IS_COMPOSING.set(editor, false);
   catchUpSelection(editor);
+  IS_COMPOSING.set(editor, true);
   const { selection } = editor;
   if (!selection || Path.equals(selection.anchor.path, selection.focus.path)) return;
   // While one composes, the editor leaves the letters around the caret as the browser shows them.
