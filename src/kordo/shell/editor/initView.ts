@@ -17,7 +17,7 @@ import {
   takeInDelayedText,
   takeInSelection,
 } from '../../base/editor/frameworkInternals';
-import { canWrite, noteLives } from '../../base/editor/noteLives';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asUpkeep, isResourceUpdate, showsShared } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
