@@ -133,7 +133,11 @@ test.each(['justifyleft', 'virtualselection', 'indent'])(
   },
 );
 
-test('a picture that parts code is undone, and then what was typed before it', async () => {
+test.each<[string, object?]>([
+  ['resources', { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' }],
+  ['callout'],
+  ['blockquote'],
+])('%s parts code, and is undone apart from what was typed before it', async (command, value) => {
   await open('win', '<div style="--vq-codeblock:true">code</div>');
   const { page } = editor;
   await page.locator('.cm-line').click();
@@ -141,10 +145,12 @@ test('a picture that parts code is undone, and then what was typed before it', a
   for (const key of ['Home', 'ArrowRight', 'X']) await page.keyboard.press(key);
   const texts = async () => (await editor.content()).split(/<[^>]*>/).filter(Boolean);
   await expect.poll(texts).toEqual(['cXode']);
-  await exec('resources', { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' });
+  await exec(command, value);
   expect(await texts()).toEqual(['cX', 'ode']);
-  for (const step of ['undo', 'undo']) await exec(step);
-  expect(await texts()).toEqual(['code']);
+  for (const text of ['cXode', 'code', 'code']) {
+    await exec('undo');
+    expect(await texts()).toEqual([text]);
+  }
 });
 
 test('text that is pasted over itself can still be undone', async () => {

@@ -5,6 +5,7 @@ import { aiFeature } from '../../ai/aiFeature';
 import { analyticsPlugin } from '../../base/analytics/analyticsPlugin';
 import { closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import type { CommandModules } from '../../base/commands/commandModule';
+import { inUndoSteps } from '../../base/commands/undoSteps';
 import { type EditorFeature, pluginsOf } from '../../base/editor/EditorFeature';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { calloutFeature } from '../../callout/calloutFeature';
@@ -97,7 +98,7 @@ export const featureBoxes = features.flatMap(feature => feature.boxes ?? []);
 
 export const featureCommands: readonly CommandModules[] = [
   ...features.map(feature => feature.commands ?? {}),
-  ...featureBoxes.map(({ type, command }) => ({ [type]: command })),
+  ...featureBoxes.map(({ type, command }) => inUndoSteps({ [type]: command })),
 ];
 
 /** The plugins of one loaded note. */
