@@ -1,6 +1,7 @@
 import type { Fragment, Node } from 'prosemirror-model';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import { deepEqual } from '../../../../common/data/deepEqual';
+import { canWrite } from '../../../base/editor/noteLives';
 import { editorStore } from '../../../base/store/editorStore';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { recordOf } from '../cellValues';
@@ -42,7 +43,8 @@ export class CellTypeBehavior {
   ) {}
 
   create({ typeInfo, node, view, getPos }: CellContext & { typeInfo: CellTypeInfo }): void {
-    if (!node.attrs.createTime && view.editable) {
+    // Not while the note is opening: what nobody has touched stays as it was stored.
+    if (!node.attrs.createTime && canWrite()) {
       const { userID } = editorStore.getState().user;
       const attrs = { createTime: String(Date.now()), createMember: userID ? String(userID) : null };
       this._asyncSetNodeMarkup({ view, getPos, attrs, kind: 'silent' });

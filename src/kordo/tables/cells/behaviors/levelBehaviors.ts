@@ -1,4 +1,5 @@
 import { platform } from '../../../base/config/platform';
+import { canWrite } from '../../../base/editor/noteLives';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { dataOf, degreeBounds, isEmpty, progressBounds } from '../cellValues';
 import type { DegreeIcon } from '../degreeIcons';
@@ -36,9 +37,9 @@ abstract class LevelBehavior extends CellTypeBehavior {
 
   create(context: CellContext & { typeInfo: CellTypeInfo }): void {
     super.create(context);
-    const { typeInfo, node, view } = context;
+    const { typeInfo, node } = context;
     const [min] = this.bounds(typeInfo.data);
-    if (isEmpty(node) && view.editable)
+    if (isEmpty(node) && canWrite())
       this._asyncReplaceCellContent({ ...context, content: String(min), kind: 'silent' });
   }
 
