@@ -121,11 +121,13 @@ async function open(name: string): Promise<void> {
 }
 
 async function write(name: string): Promise<void> {
-  // A node of the map opens on the second click.
-  await browser.point(...(await endOf('one')), name === 'the map' ? 2 : 1);
-  await expect
-    .poll(() => browser.run(() => (document.activeElement as HTMLElement).isContentEditable))
-    .toBe(true);
+  const press = async () => {
+    // A node of the map opens on the second click.
+    await browser.point(...(await endOf('one')), name === 'the map' ? 2 : 1);
+    return browser.run(() => (document.activeElement as HTMLElement).isContentEditable);
+  };
+  // A map that has just come may still be on its way to its place.
+  await expect.poll(press, { interval: 1000 }).toBe(true);
   await browser.press('End');
 }
 
