@@ -68,7 +68,7 @@ function count({ name, assertionResults }) {
 
 /**
  * Who drives a browser on a busy machine fails at times by nobody's fault. So the files in which something failed
- * get another go, one by one, when all others have ended; what fails then has failed.
+ * get another go when all others have ended, with room around them; what fails then has failed.
  */
 async function test(name, projects, only = [], isLastGo = false) {
   const report = path.join(reports, `${name}.json`);

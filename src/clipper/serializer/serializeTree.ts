@@ -27,7 +27,7 @@ import {
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution } from './resolveStyle';
 import { styleAttribute } from './styleText';
-import { hidesTexts } from './unseen';
+import { hidesTexts, lengthOf } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
 import { WordGaps } from './WordGaps';
 
@@ -159,6 +159,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   let text = '';
   const stack: Frame[] = [];
   const gaps = new WordGaps();
+  const whole = lengthOf(root);
 
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
@@ -239,7 +240,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     const isWithinHidden = stack[stack.length - 1]?.hidesTexts ?? false;
     stack.push({
       element,
-      hidesTexts: style.map ? hidesTexts(element, style.map, isWithinHidden, root) : isWithinHidden,
+      hidesTexts: style.map ? hidesTexts(element, style.map, isWithinHidden, whole) : isWithinHidden,
       children: holdsNoContent(element) ? [] : shownChildren(element),
       i: 0,
       end: `${style.after ?? ''}</${name}>${outerEnd}`,

@@ -1,9 +1,12 @@
+/** The code of a key that an input method or a phone's keyboard keeps to itself. */
+export const inputMethodKey = 229;
+
 /**
  * Whether a key belongs to an input method, and so to nobody else. Safari tells of the Enter that accepts a
  * word, and of the Escape that gives one up, only after the word has ended: then the key code alone says it.
  */
 export const isInputMethodKey = ({ isComposing, keyCode }: Pick<KeyboardEvent, 'isComposing' | 'keyCode'>) =>
-  isComposing || keyCode === 229;
+  isComposing || keyCode === inputMethodKey;
 
 /**
  * Before a text leaves the page: Safari's engine goes on composing in a word that has gone, and takes the next

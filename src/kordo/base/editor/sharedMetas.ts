@@ -26,10 +26,11 @@ export const asPaste = (tr: Transaction, isToBeFitted = false): Transaction =>
 export const isToBeFitted = (tr: Transaction): boolean => tr.getMeta('naturalizePasting') === true;
 
 export const asDrop = (tr: Transaction): Transaction => tr.setMeta('uiEvent', 'drop');
+export const isDrop = (tr: Transaction): boolean => tr.getMeta('uiEvent') === 'drop';
+
 /** As the framework marks its own. */
 export const asCut = (tr: Transaction): Transaction => tr.setMeta('uiEvent', 'cut');
 export const isCut = (tr: Transaction): boolean => tr.getMeta('uiEvent') === 'cut';
-export const isDrop = (tr: Transaction): boolean => tr.getMeta('uiEvent') === 'drop';
 
 /** Records of the host have come into the note. */
 export const asResourceUpdate = (tr: Transaction): Transaction => tr.setMeta(resourcesUpdated, true);

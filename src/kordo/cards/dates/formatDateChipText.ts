@@ -1,7 +1,6 @@
+import { clockTime, twoDigits } from '../../base/dates/clockTime';
 import type { DateChipType } from '../../base/dates/dateChips';
 import { kordoL10n } from '../../base/l10n/localizer';
-
-const two = (value: number) => String(value).padStart(2, '0');
 
 /** What a date chip shows, in the page's language and the device's time zone. */
 export function formatDateChipText(timestamp: number | string, type: DateChipType): string {
@@ -13,9 +12,9 @@ export function formatDateChipText(timestamp: number | string, type: DateChipTyp
   const parts = {
     year,
     month: kordoL10n.t(`date month ${date.getMonth() + 1}`),
-    date: two(date.getDate()),
+    date: twoDigits(date.getDate()),
   };
   let day = kordoL10n.t('date today');
   if (!isToday) day = kordoL10n.t(year === now.getFullYear() ? 'date short value' : 'date value', parts);
-  return type === 'datetime' ? `${day} ${two(date.getHours())}:${two(date.getMinutes())}` : day;
+  return type === 'datetime' ? `${day} ${clockTime(date)}` : day;
 }

@@ -8,6 +8,7 @@ import {
   textSize,
 } from '../../../common/word/properties';
 import { checkBoxRuns, hyperlink, linkStyle, textFont, wordRun, wordText } from '../../../common/word/runs';
+import { clockTime, twoDigits } from '../../base/dates/clockTime';
 import { isBoldWeight } from '../../base/schema/boldMarks';
 import type { ExportNode } from './exportNode';
 import { wordBoxBorders } from './wordParagraphProperties';
@@ -89,8 +90,7 @@ export function wordCryptRun({ attrs = {} }: ExportNode): string {
   return `</w:p><w:p>${box}${wordRun([], wordText(attrs.plaintext))}</w:p><w:p>`;
 }
 
-const two = (number: number) => String(number).padStart(2, '0');
-const monthAndDay = (date: Date) => `${two(date.getMonth() + 1)}月${two(date.getDate())}日`;
+const monthAndDay = (date: Date) => `${twoDigits(date.getMonth() + 1)}月${twoDigits(date.getDate())}日`;
 
 export function wordDateRun({ attrs = {} }: ExportNode, now = new Date()): string {
   const date = new Date(Number(attrs.timestamp));
@@ -100,7 +100,7 @@ export function wordDateRun({ attrs = {} }: ExportNode, now = new Date()): strin
   let text = monthAndDay(date);
   if (!isThisYear) text = `${date.getFullYear()}年${text}`;
   else if (text === monthAndDay(now)) text = '今天';
-  if (type === 'datetime') text += ` ${two(date.getHours())}:${two(date.getMinutes())}`;
+  if (type === 'datetime') text += ` ${clockTime(date)}`;
   return wordRun([], wordText(text));
 }
 

@@ -2,8 +2,9 @@ import { useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import { twoDigits } from '../../base/dates/clockTime';
 import { Calendar, startOfDay } from '../../base/widgets/forms/Calendar';
-import { TimeWheel, twoDigits } from './TimeWheel';
+import { TimeWheel } from './TimeWheel';
 
 const MobileDateTimeTexts = {
   zh_CN: {

@@ -1,8 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
+import { twoDigits } from '../../base/dates/clockTime';
 
 const itemHeight = 40;
-
-export const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 interface TimeWheelProps {
   label: string;

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { clockTime, twoDigits } from '../../base/dates/clockTime';
 import {
   type CellTypeRecord,
   type CurrencyType,
@@ -36,8 +37,6 @@ export interface FormattedTime {
   timeString: string;
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-
 /** Fills a pattern of the letters Y, M and D with the local date of a time stamp. */
 export function formatTimestamp(timestamp: string | number, pattern: string): FormattedTime {
   const time = Number.parseInt(String(timestamp), 10);
@@ -48,7 +47,7 @@ export function formatTimestamp(timestamp: string | number, pattern: string): Fo
     const value = run[0] === 'M' ? timeObj.getMonth() + 1 : timeObj.getDate();
     return run.length > 1 ? twoDigits(value) : String(value);
   });
-  const timeString = `${twoDigits(timeObj.getHours())}:${twoDigits(timeObj.getMinutes())}`;
+  const timeString = clockTime(timeObj);
   return { timeObj, formattedDate, timeString };
 }
 

@@ -1,5 +1,6 @@
 import { NodeSelection, Plugin, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { platform } from '../../base/config/platform';
 import { isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
 import { forgetPendingEnter } from '../../base/editor/frameworkInternals';
@@ -11,8 +12,6 @@ function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefine
   if (/^delete.*Backward$/.test(inputType)) return leavesLine(selection, isAtStart) ? backspace : undefined;
   if (/^delete.*Forward$/.test(inputType)) return leavesLine(selection, isAtEnd) ? del : undefined;
 }
-
-const inputMethodKey = 229;
 
 /** Android's web view does nothing with a Backspace over a selected block before which the note has no line. */
 const mayBeLost = ({ editable, composing, state: { selection } }: EditorView): boolean =>

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { platform } from '../../base/config/platform';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
 
@@ -19,8 +20,6 @@ function returnToRule({ state, dispatch }: EditorView): void {
   const tr = state.tr.delete($from.before(), $from.after());
   dispatch(tr.setSelection(NodeSelection.create(tr.doc, $from.before() - 1)));
 }
-
-const inputMethodKey = 229;
 
 /** A rule is selected as soon as it is typed: what is typed then comes behind it, and not in its place. */
 export function ruleTypingPlugin(): Plugin {

@@ -4,7 +4,6 @@ import {
   type ReactNode,
   useEffect,
   useEffectEvent,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -103,7 +102,6 @@ function usePopoverMenu({ menus, el, selected }: HoverMenuProps, isUsed: boolean
 /** Above a block that begins the note, or the window, the bar would lie under the page's toolbar. */
 function keepInSight(bar: HTMLElement | null): void {
   if (!bar) return;
-  bar.style.transform = '';
   const covered = Number.parseFloat(getComputedStyle(document.documentElement).scrollPaddingTop) || 0;
   const missing = covered + 4 - bar.getBoundingClientRect().top;
   if (missing > 0) bar.style.transform = `translateY(${missing}px)`;
@@ -118,8 +116,6 @@ export function HoverMenu(props: HoverMenuProps) {
   const [pressed, setPressed] = useState<string>();
   const release = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(release.current), []);
-  const bar = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => keepInSight(bar.current));
   if (isPopover) return null;
 
   const button = (item: HoverMenuItem, key: string) => {
@@ -167,7 +163,7 @@ export function HoverMenu(props: HoverMenuProps) {
 
   return (
     <div
-      ref={bar}
+      ref={keepInSight}
       className={`hoverMenu ${classes.hoverMenu} ${className}`}
       vq-hover-menu="true"
       contentEditable={false}

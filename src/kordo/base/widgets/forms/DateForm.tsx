@@ -1,16 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { editorConfig } from '../../config/editorConfig';
+import { clockTime } from '../../dates/clockTime';
 import { kordoL10n } from '../../l10n/localizer';
 import { Calendar, startOfDay } from './Calendar';
-
-const two = (value: number) => String(value).padStart(2, '0');
-
-/** By the wall clock. */
-const timeOf = (timestamp: number) => {
-  const date = new Date(timestamp);
-  return `${two(date.getHours())}:${two(date.getMinutes())}`;
-};
 
 const timePattern = '([01]?[0-9]|2[0-3]):?([0-5][0-9])';
 
@@ -38,7 +31,7 @@ const focusDay = (element: HTMLFormElement | null) =>
 /** A day, picked from its month, and a time of day. */
 export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, children }: DateFormProps) {
   const [day, setDay] = useState(() => startOfDay(start));
-  const [time, setTime] = useState(() => (begin === 'start' ? timeOf(start) : ''));
+  const [time, setTime] = useState(() => (begin === 'start' ? clockTime(new Date(start)) : ''));
   return (
     <form
       ref={takesFocus ? focusDay : undefined}
