@@ -67,6 +67,18 @@ test('a setup tells the host at once, and loads the wanted core', async () => {
   expect([page.mode, FakeCore.last.data.mode]).toEqual(['outline', 'outline']);
 });
 
+test('an export is told to be possible once the core has the addresses that it needs', async () => {
+  const children = [{ id: '2', name: '', relatedImage: { hash: 'h' } }];
+  const page = await open({ rte: { vqml: vqml({ children }), resources: [{ hash: 'h' }] } });
+  let given: unknown;
+  host.noteEditor.handlePageEvent = (name: string) => {
+    if (name === 'exportOrShareEnabled')
+      given ??= FakeCore.last.calls.some(([call]) => call === 'setResourceBaseUrlList');
+  };
+  page.execCommand('setResourcesBaseUrlList', [{ hash: 'h', baseUrl: 'b' }]);
+  await expect.poll(() => given).toBe(true);
+});
+
 test('a tree that cannot be read fails, and there is nothing to save over it', () => {
   const page = new MindMapPage({ mindmap: load });
   expect(page.setup({ rte: { vqml: '<center>{"id":</center>' } })).toBe(0);

@@ -190,13 +190,16 @@ export class MindMapPage implements VQInterface {
   /** Tells the host once every image of the tree has an address that an export can use. */
   checkShareEnabled(list?: BaseUrl[] | string): void {
     const life = noteLives.current;
+    // A check that began earlier goes by this list too, and may tell the host before this one does.
+    const asked = this.editorDelegator;
+    if (list) asked?.setResourceBaseUrlList?.(list);
     const stop = life.setInterval(() => {
       const core = this.editorDelegator;
       const tree = this.getTree();
       if (life.state === 'unreadable') stop();
       if (!core || !tree) return;
       stop();
-      if (list) core.setResourceBaseUrlList?.(list);
+      if (list && core !== asked) core.setResourceBaseUrlList?.(list);
       const known = new Set<string | undefined>(this.resourceBaseUrlList.map(({ hash }) => hash));
       if (getHashProperty(tree).every(hash => !hash || known.has(hash)))
         this.notifyDelegator.notify('exportOrShareEnabled', { enabled: true });
