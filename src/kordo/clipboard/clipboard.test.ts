@@ -144,6 +144,7 @@ test.each([
     'doc(p("a ", strikethrough("b"), " H", subscript("2"), "O x", superscript("2"), " ", highlight("c")))',
   ],
   ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
+  ['x^2+y^2=z^2', 'doc(p("x^2+y^2=z^2"))'],
   ['~/a and ~/b', 'doc(p("~/a and ~/b"))'],
   ['a $$x$$ b', 'doc(p("a "), mathblock, p(" b"))'],
   ['a ![b]() c', 'doc(p("a "), img, p(" c"))'],
@@ -159,6 +160,8 @@ test.each([
   ['> a\n>\n> b', 'doc(blockquote(p("a"), p, p("b")))'],
   ['``a`b`` `c', 'doc(p(code("a`b"), " `c"))'],
   ['list[] = 1', 'doc(p("list[] = 1"))'],
+  ['http://a.test/_b_/~c~#d.__init__', 'doc(p("http://a.test/_b_/~c~#d.__init__"))'],
+  ['**b http://a.test/_c_d** e', 'doc(p(bold("b http://a.test/_c_d"), " e"))'],
 ])('text with markdown: %j', (value, expected) => {
   expect(paste(editor(), { type: 'plain', value })).toBe(expected);
 });

@@ -2,6 +2,17 @@ import type { StateInline } from 'markdown-it';
 
 type InlineRule = (state: StateInline, silent: boolean) => boolean;
 
+/** In an address the signs of markdown are letters like any other; those at its end may close what stands around it. */
+export const address: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  if (!src.startsWith('://', pos) || !/[a-z][a-z\d+.-]*$/i.test(src.slice(Math.max(pos - 20, 0), pos)))
+    return false;
+  const text = /^[^\s<>[\]`"\\]*/.exec(src.slice(pos, posMax))![0].replace(/[*_~=^]+$/, '');
+  if (!silent) state.pending += text;
+  state.pos += text.length;
+  return true;
+};
+
 /** Text between two single characters: "^" raises it, "~" lowers it. */
 export const script =
   (char: string, tag: 'sup' | 'sub'): InlineRule =>
@@ -17,12 +28,12 @@ export const script =
     const end = state.pos;
     state.pos = start;
     const text = src.slice(start + 1, end);
-    // In "x^2 + y^2" and "~/a ~/b" the second character opens something of its own.
+    // In "x^2+y^2" and "~/a ~/b" the second character opens something of its own.
     if (
       !found ||
       !text ||
       /^\s|\s$/.test(text) ||
-      (/\s/.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? ''))
+      (/[\s+\-*/=]/.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? ''))
     )
       return false;
     state.posMax = end;

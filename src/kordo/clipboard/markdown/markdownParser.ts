@@ -3,7 +3,7 @@ import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { blankLines, fence, hr, paragraph, terminate } from './blockRules';
-import { codeSpan, formula, script } from './inlineRules';
+import { address, codeSpan, formula, script } from './inlineRules';
 import { list } from './listRule';
 
 /** Writes a formula as the clipboard has it. */
@@ -23,6 +23,7 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   block.ruler.at('paragraph', paragraph);
   block.ruler.after('paragraph', 'terminate', terminate, { alt: ['paragraph', 'blockquote'] });
 
+  inline.ruler.after('text', 'address', address);
   inline.ruler.before('escape', 'math_inline', formula);
   inline.ruler.at('backticks', codeSpan);
   inline.ruler.after('emphasis', 'sup', script('^', 'sup'));
