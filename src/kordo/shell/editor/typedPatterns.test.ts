@@ -29,6 +29,7 @@ test.each([
   ['$$x$$ a', 'mathblock, p("a")'],
   ['**a** b', 'p(bold("a"), " b")'],
   ['`a` b', 'p(code("a"), " b")'],
+  ['**http://a.b** c', 'p(bold("http://a.b"), " c")'],
   ['5 * 3 * b', 'p("5 * 3 * b")'],
   ['[a](b.com) c', 'p(link("a"), " c")'],
   ['![a](http://b.test/c.png) ', 'img, p'],
@@ -42,6 +43,7 @@ test.each([
   ['a@b.co, ', 'a@b.co', 'mailto:a@b.co'],
   ['at http://a.com/x. ', 'http://a.com/x', 'http://a.com/x'],
   ['(at http://a.com/x_(y)). ', 'http://a.com/x_(y)', 'http://a.com/x_(y)'],
+  ['http://a.com/*x*/~y~ ', 'http://a.com/*x*/~y~', 'http://a.com/*x*/~y~'],
   ['http://a.com/x!{Enter}', 'http://a.com/x', 'http://a.com/x'],
 ])('the link in %j', async (keys, text, href) => {
   const line = (await type(keys)).child(0);

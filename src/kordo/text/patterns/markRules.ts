@@ -16,6 +16,9 @@ const code: TypebehindRule = {
   },
 };
 
+/** Signs at its end may close what stands around it. */
+const typedAddress = /(?:[a-z][a-z\d+.-]*:\/\/|www\.)\S*?(?=[*=~^]*(?:\s|$))/gi;
+
 /** The text of a line up to an offset, without what stands in code or in an address. */
 function withoutCode(line: Node, text: string, end: number): string {
   let result = text;
@@ -25,7 +28,7 @@ function withoutCode(line: Node, text: string, end: number): string {
     const to = Math.min(text.length, offset + node.nodeSize - (end - text.length));
     if (from < to) result = result.slice(0, from) + 'x'.repeat(to - from) + result.slice(to);
   });
-  return result;
+  return result.replace(typedAddress, address => 'x'.repeat(address.length));
 }
 
 /** What has blanks inside is arithmetic: "5 * 3 * 2". */
