@@ -2,7 +2,6 @@ import { SingleCommand } from '../base/plugins/SingleCommand';
 import { createList } from './createList';
 import type { TaskInput } from './createTask';
 import { sequenceFromNote } from './sequenceFromNote';
-import { sync } from './sync';
 import { updateData } from './updateData';
 
 interface TaskRequest {
@@ -34,7 +33,6 @@ export class Task extends SingleCommand {
     if (action === 'update') {
       if (!Array.isArray(data)) return false;
       updateData(editor.context.tasks, data.filter(Boolean));
-      sync(editor);
       return true;
     }
     const range = editor.getRange();

@@ -39,7 +39,11 @@ export class TaskListener extends BasePlugin {
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
     const editor = this.editor!;
-    if (editor.config.tasks && ['content', 'undo', 'redo', 'active', 'printpreview'].includes(command))
+    // What the host deletes leaves the note once its command is over: it is no step of the history.
+    if (
+      editor.config.tasks &&
+      ['task', 'content', 'undo', 'redo', 'active', 'printpreview'].includes(command)
+    )
       sync(editor, { isReload: command === 'content' });
     // Of rows that are selected by themselves the command knows nothing; cutting runs it too.
     if (command === 'delete' && !editor.getRange()?.intersectsNode(editor.field))

@@ -378,6 +378,19 @@ test('a new task is stored and can be undone; one that the host deleted stays aw
   expect([told(), storedIds()]).toEqual([[`remove ${id}`], ['a']]);
 });
 
+test('a list that the host deleted is no step back', async () => {
+  await startWithTasks('a,b');
+  editor.execCommand('inserthtml', 'typed ');
+  const removed = ['a', 'b'].map(id => ({ id, removed: true }));
+  editor.execCommand('task', { action: 'update', data: removed });
+  expect([editor.queryCommandValue('changes'), storedIds()]).toEqual([true, []]);
+  const left = savedContent(editor);
+  editor.execCommand('undo');
+  expect([editor.field.textContent, storedIds()]).toEqual(['beforeafter', []]);
+  editor.execCommand('redo');
+  expect(savedContent(editor)).toBe(left);
+});
+
 test('the rows of a closed note are gone, and tell the host nothing', async () => {
   await startWithTasks('a,b');
   const { dispatch } = editor.context.tasks;
