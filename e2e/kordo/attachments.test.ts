@@ -78,7 +78,7 @@ test.each([
 );
 
 test('a rename is told once, and is one step', async () => {
-  const page = await open('win', media('pdf') + media('audio') + media('video'));
+  const page = await open('win', media('pdf') + media('away') + media('audio') + media('video'));
   for (const [old, entry] of [
     ['a.pdf', 'b'],
     ['talk.wav', ' c '],
@@ -98,6 +98,17 @@ test('a rename is told once, and is one step', async () => {
   ]);
   await editor.call('execCommand', 'undo');
   await page.locator('vq-video').getByText('film.mp4').waitFor();
+
+  // What is being written for a file that goes is no name for the next one.
+  await page.getByText('b.pdf').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Rename' }).click();
+  await page.getByRole('textbox', { name: 'Rename' }).fill('e');
+  await editor.call('execCommand', 'resources', [
+    { action: 'delete', hash: resources.pdf.hash },
+    { action: 'update', hash: resources.away.hash, filesize: 1 },
+  ]);
+  await page.getByRole('textbox', { name: 'Rename' }).waitFor({ state: 'detached' });
+  expect(await editor.notifications('rename')).toHaveLength(3);
 });
 
 test.each([true, false])(

@@ -12,6 +12,7 @@ import { typesetFormula } from '../../common/formula/typesetFormula';
 import { editorConfig } from '../base/config/editorConfig';
 import type { InitConfig } from '../base/config/initConfig';
 import { platform } from '../base/config/platform';
+import { followChange } from '../base/document/keptRanges';
 import { type EditorInstance, setEditorInstance } from '../base/editor/editorInstance';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { HostNotifier } from '../base/host/hostNotifier';
@@ -47,6 +48,10 @@ function open(...content: Node[]) {
       plugins: features.flatMap(feature => feature.plugins?.() ?? []),
     }),
     nodeViews: { ...cardsFeature.nodeViews, ...cryptFeature.nodeViews },
+    dispatchTransaction(tr) {
+      this.updateState(this.state.apply(tr));
+      followChange(this, tr);
+    },
   });
   root = createRoot(document.body.appendChild(document.createElement('div')));
   root.render(<Blocks />);
@@ -134,6 +139,21 @@ describe('formulas', () => {
     select(0);
     run('mathblock', { type: 'edit' });
     expect(sent('mathblock')).toEqual([{ type: 'update', latex: 'a+b' }]);
+  });
+
+  it.each([
+    ['stays selected', () => {}, ['z', 'b']],
+    ['is left', () => caret(3), ['z', 'b']],
+    ['is deleted', () => view.dispatch(view.state.tr.delete(0, 1)), ['b', 'z']],
+  ])('get what the host answers, and no other does: the formula %s', (_, meanwhile, expected) => {
+    platform.init('ios');
+    open(formula('a'), formula('b'), text('one'));
+    select(0);
+    run('mathblock', { type: 'edit' });
+    meanwhile();
+    run('mathblock', { type: 'update', latex: 'z' });
+    const formulas = view.state.doc.content.content.filter(({ type }) => type === mathblock);
+    expect(formulas.map(({ attrs }) => attrs.latex)).toEqual(expected.map(encodeLatex));
   });
 
   it('have samples that are right', () => {

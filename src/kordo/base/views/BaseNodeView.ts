@@ -48,6 +48,10 @@ export interface BaseNodeViewConfig {
 
 let count = 0;
 
+/** A view that went over to another file would give that one the name that is being written here. */
+const showsSameBlock = ({ attrs: before }: Node, { attrs: now }: Node): boolean =>
+  before.reference === now.reference || before.hash === now.hash;
+
 function withAttributes(tag: string, attributes: Record<string, string>): HTMLElement {
   const element = document.createElement(tag);
   for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
@@ -98,7 +102,7 @@ class ComponentNodeView implements NodeView {
   }
 
   update(node: Node, decorations: readonly Decoration[]): boolean {
-    if (this.destroyed || node.type !== this.node.type) return false;
+    if (this.destroyed || node.type !== this.node.type || !showsSameBlock(this.node, node)) return false;
     this.options.containerUpdateHooks?.(this.dom, node);
     this.node = node;
     this.decorations = decorations;

@@ -1,10 +1,13 @@
 import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
+import { type KeptRange, keepNode } from '../../base/document/keptRanges';
 import { selectionOutsideContainers } from '../../base/document/placementChecks';
 import { changedRanges } from '../../base/document/selectionRanges';
+import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
 import { mathBlockKey } from './mathBlockKey';
@@ -22,18 +25,38 @@ function selectedBlock({ selection: { $from } }: EditorState) {
   return $block?.nodeAfter ? { pos: $block.pos, node: $block.nodeAfter } : null;
 }
 
-/** Has the formula edited: by the host on phones, else in the page's own dialog. */
-function edit(state: EditorState, dispatch: Dispatch): void {
-  const block = selectedBlock(state);
-  if (!block) return;
-  const request = { type: 'update', latex: decodeLatex(block.node.attrs.latex) };
-  if (platform.getIsMobile()) HostNotifier.send('mathblock', request);
-  else dispatch(state.tr.setMeta(mathBlockKey, request));
+/** The formula that the host edits. Until its answer comes the note may change, and the caret be elsewhere. */
+let edited: { place: KeptRange; note: object } | undefined;
+
+export function editByHost(view: EditorView, pos: number): void {
+  edited?.place.drop();
+  edited = { place: keepNode(view, pos), note: noteLives.current };
+  const latex = decodeLatex(view.state.doc.nodeAt(pos)?.attrs.latex);
+  HostNotifier.send('mathblock', { type: 'update', latex });
 }
 
-function insert(state: EditorState, { type: _, latex, ...fields }: MathValue): Transaction {
+function takeEdited(): KeptRange | undefined {
+  const { place, note } = edited ?? {};
+  place?.drop();
+  edited = undefined;
+  return note === noteLives.current ? place : undefined;
+}
+
+/** Has the formula edited: by the host on phones, else in the page's own dialog. */
+function edit(state: EditorState, dispatch: Dispatch, view: EditorView): void {
+  const block = selectedBlock(state);
+  if (!block) return;
+  if (platform.getIsMobile()) editByHost(view, block.pos);
+  else
+    dispatch(state.tr.setMeta(mathBlockKey, { type: 'update', latex: decodeLatex(block.node.attrs.latex) }));
+}
+
+const create = ({ schema }: EditorState, { type: _, latex, ...fields }: MathValue) =>
+  schema.nodes.mathblock.create({ ...fields, latex: encodeLatex(latex) });
+
+function insert(state: EditorState, value: MathValue): Transaction {
   const { tr, schema } = state;
-  const block = schema.nodes.mathblock.create({ ...fields, latex: encodeLatex(latex) });
+  const block = create(state, value);
   tr.replaceSelectionWith(block, false);
   for (const { from, to } of changedRanges(tr)) {
     tr.doc.nodesBetween(from, to, (node, pos) => {
@@ -47,8 +70,16 @@ function insert(state: EditorState, { type: _, latex, ...fields }: MathValue): T
   return tr.scrollIntoView();
 }
 
-function update(state: EditorState, { type: _, latex, ...fields }: MathValue): Transaction | null {
-  const block = selectedBlock(state);
+function update(state: EditorState, value: MathValue): Transaction | null {
+  const place = takeEdited();
+  if (place?.isGone) {
+    // Somebody has deleted it meanwhile. What was written comes below the selection, in nobody's place.
+    const { $to } = state.selection;
+    return state.tr.insert($to.depth ? $to.after(1) : $to.pos, create(state, value));
+  }
+  const node = place && state.doc.nodeAt(place.from);
+  const block = node ? { pos: place.from, node } : selectedBlock(state);
+  const { type: _, latex, ...fields } = value;
   const encoded = encodeLatex(latex);
   if (!block || block.node.attrs.latex === encoded) return null;
   const { tr } = state;
@@ -61,7 +92,7 @@ function execCommand({ value, state, dispatch, view }: CommandCall<MathValue | n
   if (!dispatch) return true;
   if (!value?.type) {
     if (platform.getIsDesktop()) dispatch(state.tr.setMeta(mathBlockKey, { type: 'insert', latex: '' }));
-  } else if (value.type === 'edit') edit(state, dispatch);
+  } else if (value.type === 'edit') edit(state, dispatch, view);
   else {
     const tr = value.type === 'insert' ? insert(state, value) : update(state, value);
     if (tr && value.type === 'insert' && platform.getIsIos()) view.focus();

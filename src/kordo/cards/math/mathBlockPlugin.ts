@@ -3,11 +3,10 @@ import type { EditorView } from 'prosemirror-view';
 import type { Gesture } from '../../../common/dom/touchGestures';
 import { hasLeft } from '../../base/document/selectionRanges';
 import { showsShared } from '../../base/editor/sharedMetas';
-import { HostNotifier } from '../../base/host/hostNotifier';
 import { findAncestorElement } from '../../base/page/domNodes';
 import { hideMathDialog, showMathDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { decodeLatex } from '../../base/text/latexCodec';
+import { editByHost } from './mathBlockCommand';
 import { mathBlockKey } from './mathBlockKey';
 
 interface Request {
@@ -31,7 +30,7 @@ function doubleTap(view: EditorView, { target }: Gesture): boolean {
   const node = pos >= 0 ? view.state.doc.nodeAt(pos) : null;
   if (node?.type.name !== 'mathblock') return true;
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
-  if (view.editable) HostNotifier.send('mathblock', { type: 'update', latex: decodeLatex(node.attrs.latex) });
+  if (view.editable) editByHost(view, pos);
   return true;
 }
 
