@@ -190,6 +190,16 @@ test('on a phone a type that would clear cells asks first, and can be undone', a
   expect(await texts()).toBe('a b / c d');
 });
 
+test('on a phone a picker that is confirmed without a choice leaves the cell as it is', async () => {
+  await open(smart([type('member'), type('singleSelect', { options: [] })], ['Ann red']), 'android');
+  for (const index of [0, 1]) {
+    await cell(index).click();
+    await button('OK').click();
+    await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  }
+  expect(await texts()).toBe('Ann red');
+});
+
 test('on a phone heads and buttons open their sheets, and a finger makes a column wider', async () => {
   await open(smart([text, text], ['a b']), 'android');
   await head(1).evaluate((element: HTMLElement) => {

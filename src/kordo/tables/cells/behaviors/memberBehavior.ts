@@ -1,4 +1,5 @@
 import { Fragment, type Node } from 'prosemirror-model';
+import { deepEqual } from '../../../../common/data/deepEqual';
 import { debounce } from '../../../../common/timing/debounce';
 import { platform } from '../../../base/config/platform';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
@@ -51,7 +52,12 @@ export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
     if (!view.editable || pos === undefined) return;
     const selectedOptions = membersIn(node);
     const onChange = ({ selectedOptions: members, creatingOption }: MemberReport) => {
-      const { schema } = view.state;
+      const { schema, doc } = view.state;
+      const at = getPos();
+      const cell = at === undefined ? null : doc.nodeAt(at);
+      const ids = (some: Member[]) => some.map(({ uuid }) => uuid);
+      // Who confirms without a choice leaves the cell as it is, also with a name that was only typed.
+      if (!cell || (!creatingOption && deepEqual(ids(members), ids(membersIn(cell))))) return;
       const picked = members.map(({ name, avatar, uuid }) =>
         schema.nodes.membercapsule.create({ name, avatar, uuid }),
       );

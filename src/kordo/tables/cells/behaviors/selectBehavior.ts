@@ -1,6 +1,7 @@
 import { Fragment } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { deepEqual } from '../../../../common/data/deepEqual';
 import { debounce } from '../../../../common/timing/debounce';
 import { asUndoStep } from '../../../base/commands/undoSteps';
 import { platform } from '../../../base/config/platform';
@@ -74,6 +75,10 @@ export class SelectTypeBehaviorManager extends FocusTypeBehaviorManager {
     const table = pos !== undefined && findSmartTable(doc.resolve(pos));
     if (!table || !view.editable) return;
     const cell = doc.nodeAt(pos)!;
+    // Who confirms without a choice leaves the cell as it is, also with text that is no option.
+    const titles = (options: CellOption[]) => options.map(({ title }) => title);
+    if (!isAddOption && !creatingOption && deepEqual(titles(selectedOptions), titles(optionsIn(cell))))
+      return;
     if (isAddOption) {
       const { type, data } = typeInfoOf(cell);
       const known = optionsOfColumn(view, pos);

@@ -20,6 +20,8 @@ interface MobileSliderProps {
 /** A number between two bounds, pulled or typed. */
 export function MobileSlider({ defaultValue, onChange, min = 0, max = 100 }: MobileSliderProps) {
   const [value, setValue] = useState(defaultValue);
+  /** While it is being written it may be empty, or out of bounds. */
+  const [written, setWritten] = useState<string>();
   const change = (changed: number) => {
     setValue(changed);
     onChange(changed);
@@ -40,10 +42,16 @@ export function MobileSlider({ defaultValue, onChange, min = 0, max = 100 }: Mob
         className={form.input}
         min={min}
         max={max}
-        value={shown}
+        value={written ?? shown}
         aria-label={`${min} – ${max}`}
-        onChange={({ target }) => change(Number.isNaN(target.valueAsNumber) ? value : target.valueAsNumber)}
-        onBlur={() => change(Math.min(max, Math.max(min, shown)))}
+        onChange={({ target }) => {
+          setWritten(target.value);
+          if (!Number.isNaN(target.valueAsNumber)) change(target.valueAsNumber);
+        }}
+        onBlur={() => {
+          setWritten(undefined);
+          change(Math.min(max, Math.max(min, shown)));
+        }}
       />
     </div>
   );

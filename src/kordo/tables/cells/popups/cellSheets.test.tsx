@@ -20,10 +20,13 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a number beyond the bounds of a slider is pulled back when its field is left', async () => {
+test('the number of a slider can be deleted and written anew, and is pulled back within the bounds', async () => {
   const onChange = vi.fn();
   show(<MobileSlider defaultValue={20} onChange={onChange} />);
   const field = page.getByRole('spinbutton');
+  await field.clear();
+  await userEvent.keyboard('42');
+  expect(onChange).toHaveBeenLastCalledWith(42);
   await field.fill('150');
   expect(onChange).toHaveBeenLastCalledWith(150);
   await userEvent.tab();
