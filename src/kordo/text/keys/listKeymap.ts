@@ -169,9 +169,17 @@ function splitItem(
   return true;
 }
 
-/** A further line in the same item. */
-const shiftEnter: Command = (state, dispatch, view) =>
-  itemOf(state.selection.$from) !== null && splitBlockKeepMarks(state, dispatch, view);
+/** A further line in the same item, also when all text of the list was selected. */
+const shiftEnter: Command = (state, dispatch, view) => {
+  const { $from, $to, from, to } = state.selection;
+  if (!itemOf($from)) return false;
+  if ($from.sameParent($to)) return splitBlockKeepMarks(state, dispatch, view);
+  const tr = state.tr.delete(from, to);
+  const { pos } = tr.selection.$from;
+  if (!canSplit(tr.doc, pos)) return false;
+  dispatch?.(tr.split(pos).setStoredMarks(marksToCarry(state, tr)).scrollIntoView());
+  return true;
+};
 
 const tab: Command = (state, dispatch) => {
   const range = state.selection.ranges[0];
