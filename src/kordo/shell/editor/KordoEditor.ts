@@ -34,6 +34,7 @@ import { initView } from './initView';
 import { NoteLoader } from './noteLoader';
 import { followColumnWidth, layOutNote, observeNoteSize } from './noteSize';
 import { followParagraphSpacing } from './paragraphSpacingSheet';
+import { rehearse } from './rehearsal';
 import { type SetupOption, toSetupNote } from './setupOption';
 import { watchStoreFor } from './storeWatchers';
 import { StyleStateReporter } from './styleState';
@@ -117,6 +118,7 @@ export class KordoEditor implements EditorInstance {
     if (platform.getIsDesktop()) observeNoteSize(this);
     else followColumnWidth(this);
     document.body.classList.add(platform.getClient());
+    rehearse(view);
   }
 
   get field(): HTMLElement | undefined {
