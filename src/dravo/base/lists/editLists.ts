@@ -3,7 +3,7 @@ import { isEmpty, isSeeminglyEmpty } from '../dom/emptiness';
 import { getTagName, isLi, isList } from '../dom/nodeKinds';
 import type { Editor } from '../editor/Editor';
 import { indentParagraph, outdentParagraph } from '../paragraphs/indentParagraph';
-import { giveCellsLines } from '../paragraphs/paragraph';
+import { giveBlocksLines } from '../paragraphs/paragraph';
 import { splitParagraph } from '../paragraphs/splitParagraph';
 import { truncateTrailingOpenTag } from '../range/normalize';
 import { keepingSelection } from '../range/saveCursor';
@@ -48,7 +48,7 @@ function moveSelection(
   moveParagraph: (paragraph: HTMLElement) => void,
   isLastFirst = false,
 ): boolean {
-  giveCellsLines(editor.getRange());
+  giveBlocksLines(editor.getRange());
   const range = editor.getRange();
   if (!range) return false;
   const paragraphs = selectedParagraphs(truncateTrailingOpenTag(range));
@@ -97,7 +97,7 @@ function outOfList(item: Element): void {
 
 /** Makes the selected paragraphs items of a list, or items paragraphs, or a list one of the other kind. */
 export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: ListKind): true {
-  giveCellsLines(editor.getRange());
+  giveBlocksLines(editor.getRange());
   const paragraphs = selectedParagraphs(editor.getRange());
   // What becomes of each is settled before anything changes: a list that has changed its kind is no reason to leave it.
   const isIn = ({ parentElement: item }: Element) => isLi(item) && getTagName(item.parentNode) === kind;

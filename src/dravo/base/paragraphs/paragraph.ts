@@ -1,6 +1,6 @@
 import { unflattenElement } from '../dom/changeNodes';
 import { contentSelector, zeroWidthSpace } from '../dom/emptiness';
-import { isBlockNode, isInlineNode, isTable, isTd, isTextNode, isVqnote, matches } from '../dom/nodeKinds';
+import { isBlockNode, isInlineNode, isTable, isTextNode, isVqnote, matches } from '../dom/nodeKinds';
 import { closest, contiguousInlineSiblings, getAncestor } from '../dom/walkNodes';
 import { nodesIn } from '../range/nodesIn';
 import { truncateTrailingOpenTag } from '../range/normalize';
@@ -103,13 +103,18 @@ export function allInSelection(selected: Range | null | undefined): HTMLElement[
   return nodesIn(range).filter(isParagraph);
 }
 
-function normalizeTd(cell: HTMLElement): void {
-  unflattenElement(cell);
-  if (!cell.firstElementChild) cell.replaceChildren(createParagraph());
+const textHolders = 'td, th, blockquote:not(.vq-crypt)';
+
+function giveLinesTo(block: HTMLElement): void {
+  unflattenElement(block);
+  if (!block.firstElementChild) block.replaceChildren(createParagraph());
 }
 
-/** A cell that holds its text directly would itself be taken for the line, and be parted or moved out of its row. */
-export function giveCellsLines(range: Range | null): void {
-  const cells = allInSelection(range).filter(isTd);
-  if (cells.length) keepingSelection(range, () => cells.forEach(normalizeTd));
+/**
+ * A cell or quote that holds its text directly would itself be taken for the line: the cell would be moved out of
+ * its row, the quote be parted, or be lost in a list.
+ */
+export function giveBlocksLines(range: Range | null): void {
+  const blocks = allInSelection(range).filter(block => block.matches(textHolders));
+  if (blocks.length) keepingSelection(range, () => blocks.forEach(giveLinesTo));
 }

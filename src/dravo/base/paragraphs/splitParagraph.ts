@@ -7,7 +7,7 @@ import { isHeader } from '../dom/nodeKinds';
 import { endContent, startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
 import { formattingAt } from '../styles/CaretFormat';
-import { emptyParagraph, giveCellsLines } from './paragraph';
+import { emptyParagraph, giveBlocksLines } from './paragraph';
 
 /**
  * Moves what follows the caret out of the paragraph, with a copy of each element around it. The copy
@@ -38,7 +38,7 @@ interface Halves {
 export function splitParagraph(editor: Editor): Halves | false {
   if (!editor.getSelection()) return false;
   if (!editor.getSelection()!.collapsed) editor.execCommand('delete');
-  giveCellsLines(editor.getRange());
+  giveBlocksLines(editor.getRange());
   return editor.caretFormat.keep(() => {
     const { start, range } = editor.getSelection()!;
     const oldParagraph = start.paragraph;

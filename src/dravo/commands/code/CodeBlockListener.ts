@@ -14,10 +14,12 @@ export class CodeBlockListener extends BasePlugin {
   }
 
   override handleInput(): void {
-    if (!this.editor!.context.isComposing) this.giveLine();
+    this.giveLine();
   }
 
   private giveLine(): void {
+    // The browser loses a text that is moved while a word is composed in it.
+    if (this.editor!.context.isComposing) return;
     const range = this.editor!.getRange();
     const block = closest(range?.startContainer, '.vq-code, blockquote:not(.vq-crypt)');
     const first = block?.firstChild;

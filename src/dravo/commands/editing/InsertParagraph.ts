@@ -1,7 +1,7 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isInlineObject, isInlineWrapper, isTextNode } from '../../base/dom/nodeKinds';
 import { closest, endContent, startContent } from '../../base/dom/walkNodes';
-import { giveCellsLines, hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
+import { giveBlocksLines, hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
 import { splitTree } from '../../base/paragraphs/splitParagraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { replaceSelection } from '../../base/range/selected';
@@ -31,7 +31,7 @@ export class InsertParagraph extends SingleCommand {
     const editor = this.editor!;
     if (!editor.getRange()) return false;
     replaceSelection(editor);
-    giveCellsLines(editor.getRange());
+    giveBlocksLines(editor.getRange());
     return editor.caretFormat.keep(() => {
       const caret = editor.getRange()!;
       const paragraph = paragraphFor(caret.startContainer);

@@ -1,7 +1,7 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { closest, endContent, getNodeLength, startContent } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
-import { giveCellsLines, paragraphFor } from '../../base/paragraphs/paragraph';
+import { giveBlocksLines, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 
@@ -52,7 +52,7 @@ export class LinkListener extends BasePlugin {
     const editor = this.editor!;
     event.preventDefault();
     editor.dispatchBeforeChange();
-    giveCellsLines(editor.getRange());
+    giveBlocksLines(editor.getRange());
     const block = paragraphFor(link)!;
     const text = this.styledLike(link);
     text.append(document.createElement('br'));

@@ -32,12 +32,8 @@ export class SelectionListener extends BasePlugin {
   /** A caret directly in an item or a cell goes into the text there. */
   private adjustInCell(range: Range | null): Range | null {
     if (!range || !(isLi(range.startContainer) || isTd(range.startContainer))) return range;
-    const { startContainer } = normalize(range);
-    if (startContainer === range.startContainer) return range;
-    const end = document.createRange();
-    end.selectNodeContents(startContainer);
-    end.collapse(false);
-    return selectRange(end);
+    const inText = normalize(range);
+    return inText.startContainer === range.startContainer ? range : selectRange(inText);
   }
 
   /** The arrow keys step over a character that nobody sees. */

@@ -112,3 +112,24 @@ test('bold goes on in the next item', async () => {
   const text = document.getSelection()!.anchorNode!.parentElement!;
   expect(getComputedStyle(text).fontWeight).toBe('700');
 });
+
+const lineless = '<blockquote>ab<i>cd</i></blockquote>';
+const cells = '<table><tr><td>ab</td><td>cd</td></tr></table>';
+
+test.each([
+  [lineless, 'a', 'indent', 'aXbcd'],
+  [lineless, 'a', 'insertunorderedlist', 'aXbcd'],
+  [cells, 'a', 'indent', 'aXbcd'],
+  [cells, 'a', 'inserttodo', 'aXbcd'],
+])(
+  'in %s, which has no lines, what is written after %s and %s stands there',
+  async (note, caret, name, text) => {
+    await start(note, caret);
+    editor.execCommand(name, undefined, undefined, true);
+    await userEvent.keyboard('X');
+    editor.execCommand('content', { type: 'vqml', content: savedContent(editor) });
+    expect(editor.field.textContent).toBe(text);
+    const holder = note.includes('quote') ? 'blockquote' : 'td';
+    expect(editor.field.querySelector(holder)?.textContent).toMatch(/^aXb/);
+  },
+);
