@@ -37,6 +37,20 @@ test.each(['blockquote', 'callout', 'h1'])('a comment stays with its text in %s'
   expect(shape(view)).toContain('comment(text)');
 });
 
+test('the boxes of a quote’s lines become the signs of the items', () => {
+  const line = p([make('todo', [], { checked: true }), 'done']);
+  const convert = (blockType: string) => {
+    const view = openEditor(make('blockquote', [line, p('more')]));
+    run(view, convertBlockCommand, 'convertblock', { pos: 0, blockType });
+    return {
+      text: shape(view),
+      ticked: view.state.doc.firstChild?.children.map(({ attrs }) => attrs.checked),
+    };
+  };
+  expect(convert('ul')).toEqual({ text: 'ul(li(p(done)) li(p(more)))', ticked: [null, null] });
+  expect(convert('todolist')).toEqual({ text: 'todolist(li(p(done)) li(p(more)))', ticked: [true, false] });
+});
+
 test('deleting a list leaves the next one', () => {
   const view = openEditor(list('ul', 'a'), list('ol', 'b'));
   run(view, deleteBlockCommand, 'deleteblock', { pos: 0 });

@@ -32,6 +32,14 @@ function linesIn(doc: Node, from: number, to: number): Fragment[] {
   return lines.length ? lines : [Fragment.empty];
 }
 
+/** The item's own sign takes the place of the box that its line began with. */
+function itemOf(line: Fragment, target: string, schema: Schema): Node {
+  const first = line.firstChild;
+  const box = target !== 'ol' && first?.type.name === 'todo' ? first : null;
+  const checked = target === 'todolist' ? !!box?.attrs.checked : null;
+  return schema.nodes.li.create({ checked }, schema.nodes.p.create(null, line.cut(box?.nodeSize ?? 0)));
+}
+
 function blocksOf(lines: readonly Fragment[], target: string, schema: Schema): Node[] {
   if (target === 'codeblock') {
     const code = codeOf(lines, schema, ({ type }) => type.name !== 'comment' && type.name !== 'abbr');
@@ -40,12 +48,11 @@ function blocksOf(lines: readonly Fragment[], target: string, schema: Schema): N
   if (isHeading(target)) {
     return lines.map(line => schema.nodes.h.create({ level: Number(target[1]) }, withoutLineHeight(line)));
   }
-  const paragraphs = lines.map(line => schema.nodes.p.create(null, line));
   if (isListKind(target)) {
-    const checked = target === 'todolist' ? false : null;
-    const items = paragraphs.map(paragraph => schema.nodes.li.create({ checked }, paragraph));
+    const items = lines.map(line => itemOf(line, target, schema));
     return [schema.nodes[target].create(null, items)];
   }
+  const paragraphs = lines.map(line => schema.nodes.p.create(null, line));
   return target === 'p' ? paragraphs : [schema.nodes[target].create(null, paragraphs)];
 }
 
