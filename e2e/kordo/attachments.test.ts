@@ -180,6 +180,15 @@ test('a memo is written by finger', async () => {
   await page.getByRole('textbox', { name: 'Mark' }).fill('other');
   await editor.call('execCommand', 'confirmaudiomark');
   await expect.poll(storedMarks).toEqual([{ time: 10, text: 'other' }]);
+
+  // Somebody else writes above while the host shows the menu of the recording.
+  await button('More').tap();
+  await expect.poll(() => editor.notifications('attachementMenu')).toHaveLength(1);
+  const [{ pos }] = await editor.notifications('attachementMenu');
+  await page.evaluate(`VQ.getEditor().view.dispatch(VQ.getEditor().view.state.tr.insertText('Well ', 1))`);
+  for (const isThere of ['true', 'false'])
+    expect(await editor.call('execCommand', 'deleteblock', { pos })).toBe(isThere);
+  expect((await editor.content()).replace(/<[^>]*>/g, ' ').trim()).toMatch(/^Well Before +After$/);
 });
 
 test('a recording of which the web view loads nothing can be played after ten seconds', async () => {

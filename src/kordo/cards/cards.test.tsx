@@ -48,7 +48,7 @@ function open(...content: Node[]) {
       plugins: features.flatMap(feature => feature.plugins?.() ?? []),
     }),
     nodeViews: { ...cardsFeature.nodeViews, ...cryptFeature.nodeViews },
-    dispatchTransaction(tr) {
+    dispatchTransaction(this: EditorView, tr) {
       this.updateState(this.state.apply(tr));
       followChange(this, tr);
     },

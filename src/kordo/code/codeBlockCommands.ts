@@ -3,20 +3,20 @@ import { getLogger } from '../../common/log/loggers';
 import type { CodeBlockMeta } from '../base/blocks/codeBlockMeta';
 import { changeCodeBlock, rememberCodeBlockSettings } from '../base/blocks/codeBlocks';
 import type { CommandModule } from '../base/commands/commandModule';
-import { nodeAt } from '../base/document/findNodes';
+import { toldBlock } from '../base/document/toldBlocks';
 import { copyByPlatform } from '../base/page/browsers';
 
 const log = getLogger('codeblock');
 
 export const codeBlockSettingCommand: CommandModule<{ pos: number } & Partial<CodeBlockMeta>> = {
   execCommand({ value, state: { doc, tr }, dispatch }) {
-    const node = nodeAt(doc, value?.pos);
-    if (!dispatch) return !!node;
-    if (!value || !node?.attrs.meta) {
+    const block = toldBlock(doc, value?.pos);
+    if (!dispatch) return !!block;
+    if (!value || !block?.node.attrs.meta) {
       log.error('execCommand("codeblockSetting") 失败', 'no code block there');
       return false;
     }
-    dispatch(changeCodeBlock(tr, value.pos, node, value));
+    dispatch(changeCodeBlock(tr, block.pos, block.node, value));
     rememberCodeBlockSettings(value);
     return true;
   },
@@ -25,10 +25,10 @@ export const codeBlockSettingCommand: CommandModule<{ pos: number } & Partial<Co
 export const languageSelectCommand: CommandModule<{ pos: number; language?: string }> = {
   execCommand({ value, state: { doc, tr }, dispatch }) {
     if (!dispatch) return true;
-    const node = nodeAt(doc, value?.pos);
-    if (!node?.attrs.meta || !value?.language) return false;
+    const block = toldBlock(doc, value?.pos);
+    if (!block?.node.attrs.meta || !value?.language) return false;
     const change = { lang: value.language };
-    dispatch(changeCodeBlock(tr, value.pos, node, change));
+    dispatch(changeCodeBlock(tr, block.pos, block.node, change));
     rememberCodeBlockSettings(change);
     return true;
   },
@@ -38,10 +38,10 @@ export const codeBlockContentCommand: CommandModule<{ pos: number }> = {
   queryCommandValue({ value, state: { doc } }) {
     try {
       if (!value) throw new TypeError('no position');
-      const node = nodeAt(doc, value.pos);
-      if (!node) return null;
+      const block = toldBlock(doc, value.pos);
+      if (!block) return null;
       const span = document.createElement('span');
-      span.textContent = node.textContent;
+      span.textContent = block.node.textContent;
       return span.outerHTML;
     } catch (error) {
       log.error('queryCommandValue("codeBlockContent") 失败', error);
@@ -52,10 +52,11 @@ export const codeBlockContentCommand: CommandModule<{ pos: number }> = {
 
 export const copyCodeBlockCommand: CommandModule<{ pos: number }> = {
   execCommand({ value, state: { doc, tr }, dispatch }) {
-    if (!value || !nodeAt(doc, value.pos)) return false;
+    const block = toldBlock(doc, value?.pos);
+    if (!block) return false;
     if (!dispatch) return true;
     try {
-      dispatch(tr.setSelection(NodeSelection.create(doc, value.pos)));
+      dispatch(tr.setSelection(NodeSelection.create(doc, block.pos)));
       copyByPlatform();
       return true;
     } catch (error) {

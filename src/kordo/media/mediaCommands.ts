@@ -1,4 +1,5 @@
 import type { CommandModule } from '../base/commands/commandModule';
+import { toldBlock } from '../base/document/toldBlocks';
 import { asUpkeep } from '../base/editor/sharedMetas';
 import {
   deleteResourceUploadProgress,
@@ -15,9 +16,9 @@ const attributeCommand = (
 ): CommandModule<{ pos: number; [attribute: string]: unknown }> => ({
   execCommand({ value, state: { tr, doc }, dispatch }) {
     if (!dispatch) return true;
-    const node = value && doc.nodeAt(value.pos);
-    if (!node) return false;
-    tr.step(new SetAttrsStep(value.pos, { ...node.attrs, [attribute]: value[attribute] }));
+    const block = toldBlock(doc, value?.pos);
+    if (!value || !block) return false;
+    tr.step(new SetAttrsStep(block.pos, { ...block.node.attrs, [attribute]: value[attribute] }));
     // No markup holds it: nothing to save, nothing to undo.
     dispatch(asUpkeep(tr));
     return true;

@@ -1,14 +1,14 @@
 import type { CommandModule } from '../base/commands/commandModule';
-import { nodeAt } from '../base/document/findNodes';
+import { toldBlock } from '../base/document/toldBlocks';
 import { blockActions } from './convertMenu/blockActions';
 import { blockTypeOf } from './convertMenu/blockTypeOf';
 import { canPlaceInsertBlock, placeInsertBlock } from './insertMenu/placeInsertBlock';
 
 export const deleteBlockCommand: CommandModule<{ pos: number }> = {
   execCommand({ value, state: { doc }, dispatch, view }) {
-    const node = nodeAt(doc, value?.pos);
-    if (!value || !node) return false;
-    if (dispatch) blockActions(view, node, node.type.name, value.pos).del();
+    const block = toldBlock(doc, value?.pos);
+    if (!block) return false;
+    if (dispatch) blockActions(view, block.node, block.node.type.name, block.pos).del();
     return true;
   },
 };
@@ -16,10 +16,10 @@ export const deleteBlockCommand: CommandModule<{ pos: number }> = {
 export const convertBlockCommand: CommandModule<{ pos: number; blockType: string }> = {
   execCommand({ value, state: { doc }, dispatch, view }) {
     if (!dispatch) return true;
-    const node = nodeAt(doc, value?.pos);
-    if (!value || !node) return false;
-    const type = blockTypeOf(node);
-    blockActions(view, node, type, value.pos).convert(value.blockType);
+    const block = toldBlock(doc, value?.pos);
+    if (!value || !block) return false;
+    const type = blockTypeOf(block.node);
+    blockActions(view, block.node, type, block.pos).convert(value.blockType);
     return view.state.doc !== doc;
   },
 };

@@ -6,6 +6,7 @@ import { mayFetch } from '../../../common/trust/addresses';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { wholeRect } from '../../base/geometry/wholeRect';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -30,7 +31,7 @@ function showOptions(view: EditorView, card: DocNode, element: Element, pos: num
   HostNotifier.send('bookmark', {
     type: 'showOptions',
     url: card.attrs.href,
-    pos,
+    pos: tellBlock(view, pos),
     rect: wholeRect(element),
     ...commentsForMenu(view),
   });

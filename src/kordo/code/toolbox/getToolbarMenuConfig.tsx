@@ -8,6 +8,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { textKinds } from '../../base/blocks/textKinds';
 import { platform } from '../../base/config/platform';
+import { tellBlock } from '../../base/document/toldBlocks';
 import { commentHooks } from '../../base/editor/commentHooks';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -29,14 +30,14 @@ export const report = (label: string) => analyticsHelper(label, EventAction.Bloc
 const metaOf = (node: Node): Partial<CodeBlockMeta> => node.attrs.meta ?? {};
 
 /** A phone's app shows a menu of its own, and comes back with commands. */
-function askHost(node: Node, pos: number): void {
+function askHost(view: EditorView, node: Node, pos: number): void {
   const { title, lang, lineWrap, showLine, theme } = metaOf(node);
   const labelled = ({ name, label }: { name: string; label: string }) => ({
     name,
     label: kordoL10n.t(label),
   });
   HostNotifier.send('showCodeblockMenu', {
-    pos,
+    pos: tellBlock(view, pos),
     hotLanguages: hotCodeLanguages,
     languages: codeLanguages,
     themes: codeThemes.map(labelled),
@@ -181,7 +182,7 @@ export function getToolbarMenuConfig(
       className: `${classes.btn} ${classes.more}`,
       action() {
         requestAnimationFrame(() => pageCommands()?.execCommand('virtualselection', false));
-        if (isMobile) askHost(node, getPos() ?? pos);
+        if (isMobile) askHost(view, node, getPos() ?? pos);
         else report('click_menu');
       },
       submenu: isMobile ? undefined : blockMenu(view, node, getPos),

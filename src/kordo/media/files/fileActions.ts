@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import { tellBlock } from '../../base/document/toldBlocks';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { type BlockPlace, setBlockAttrs } from '../../base/views/blockActions';
@@ -15,14 +16,18 @@ const fileInfo = ({ attrs: { filename, hash, mime, url, reference } }: Node) => 
 });
 
 /** The host decides, and answers with the command `attachmentstatuschanged`. */
-export function requestAttachmentDisplay({ node, getPos }: ResourceBlock, viewAsAttachment: boolean): void {
-  HostNotifier.send('attachmentStatusChanged', { viewAsAttachment, pos: getPos(), ...fileInfo(node) });
+export function requestAttachmentDisplay(
+  { view, node, getPos }: ResourceBlock,
+  viewAsAttachment: boolean,
+): void {
+  const pos = tellBlock(view, getPos());
+  HostNotifier.send('attachmentStatusChanged', { viewAsAttachment, pos, ...fileInfo(node) });
 }
 
 export const reportFolding = () => analyticsHelper('fold_unfold_block_toggle', 'rightclick');
 
-export const requestAudioPlay = ({ node, getPos }: ResourceBlock) =>
-  HostNotifier.send('playAudio', { ...fileInfo(node), pos: getPos() });
+export const requestAudioPlay = ({ view, node, getPos }: ResourceBlock) =>
+  HostNotifier.send('playAudio', { ...fileInfo(node), pos: tellBlock(view, getPos()) });
 
 export function requestResourcePreview(node: Node): void {
   HostNotifier.send('previewResource', fileInfo(node));

@@ -6,6 +6,7 @@ import { debounce } from '../../../common/timing/debounce';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { isInGroup, nonBlankChildren } from '../../base/document/findNodes';
+import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import type { DragImage } from '../../base/editor/viewHooks';
 import { wholeRect } from '../../base/geometry/wholeRect';
@@ -42,7 +43,7 @@ function showMenu(view: EditorView, button: Element): boolean {
   HostNotifier.send('attachementMenu', {
     ...node.attrs,
     ...commentsForMenu(view),
-    pos,
+    pos: tellBlock(view, pos),
     rect: wholeRect(button),
   });
   return true;

@@ -5,6 +5,7 @@ import type { Gesture } from '../../../common/dom/touchGestures';
 import { platform } from '../../base/config/platform';
 import { isInGroup, nonBlankChildren } from '../../base/document/findNodes';
 import { keepNode } from '../../base/document/keptRanges';
+import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';
@@ -70,7 +71,7 @@ function handleTap(view: EditorView, { target }: Gesture): boolean {
         hash,
         vqml: marks,
         outlineModeEnabled: tree.mode === 'outline',
-        pos,
+        pos: tellBlock(view, pos),
         rect,
         ...commentsForMenu(view),
       });
@@ -89,7 +90,12 @@ function handleLongTap(view: EditorView, gesture: Gesture): boolean {
   if (platform.getIsAndroid() && node.attrs.url !== EMPTY_IMAGE_URL)
     HostNotifier.send('openLink', { ...opening(node, 'press'), ...about });
   if (platform.getIsIos()) {
-    HostNotifier.send('attachementMenu', { ...node.attrs, pos, ...about, rect: wholeRect(element) });
+    HostNotifier.send('attachementMenu', {
+      ...node.attrs,
+      pos: tellBlock(view, pos),
+      ...about,
+      rect: wholeRect(element),
+    });
     // The system's own menu takes the selection away.
     noteLives.current.setTimeout(() => {
       if (pos < view.state.doc.content.size && view.state.doc.nodeAt(pos)?.eq(node)) select(view, pos);

@@ -5,6 +5,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { textKinds } from '../../base/blocks/textKinds';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
+import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -66,7 +67,7 @@ function askHost(view: EditorView, blockType: string, { pos, rect }: Press): voi
   const atMost = (size: number) => (size === 0 || size > 20 ? 20 : size);
   HostNotifier.send('showBlockMenu', {
     blockType,
-    pos,
+    pos: tellBlock(view, pos),
     rect: { left: Math.trunc(left), top: Math.trunc(top), width: atMost(width), height: atMost(height) },
     ...commentsForMenu(view),
   });
