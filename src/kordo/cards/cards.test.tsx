@@ -22,6 +22,7 @@ import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { useStoreValue } from '../base/store/useStoreValue';
 import { encodeLatex } from '../base/text/latexCodec';
 import { cryptFeature } from '../crypt/cryptFeature';
+import { expectCard } from './bookmark/bookmarkCommand';
 import { cardsFeature } from './cardsFeature';
 import { sampleFormulas, symbolTabs } from './math/formulaSnippets';
 
@@ -202,6 +203,17 @@ describe('link cards', () => {
     expect(isShown()).toBe(true);
     caret(2);
     expect(isShown()).toBe(false);
+  });
+
+  it('are not for the next note', () => {
+    open(text('one'));
+    const answer = { type: 'insert', url: 'https://example.com/' };
+    expectCard(view, answer.url, false);
+    standingNote();
+    expect(run('bookmark', answer)).toBe(false);
+    expect(shape()).toBe('one');
+    expect(run('bookmark', answer)).toBe(true);
+    expect(shape()).toContain('bookmark');
   });
 });
 

@@ -7,6 +7,7 @@ import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { linkAroundSelection } from '../../base/document/linkMarks';
+import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { dismissBookmarkPopover, showBookmarkLoadingStatus } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -22,13 +23,20 @@ interface Card {
 }
 
 /** The card that the host was asked for. Until its answer comes the writer may have gone elsewhere. */
-let asked: { url: string; place: KeptRange } | undefined;
+let asked: { url: string; place: KeptRange; note: object } | undefined;
 
 /** Keeps the place of a card that the host will bring: that of the link it is made from, or the selection. */
 export function expectCard(view: EditorView, url: string, isLink: boolean): void {
   const { from, to } = (isLink && linkAroundSelection(view.state)) || view.state.selection;
   asked?.place.drop();
-  asked = { url, place: keepRange(view, from, to) };
+  asked = { url, place: keepRange(view, from, to), note: noteLives.current };
+}
+
+/** A card that was asked for in another note isn't for this one. */
+function isForEarlierNote({ href }: Card): boolean {
+  if (!asked || asked.url !== href || asked.note === noteLives.current) return false;
+  asked = undefined;
+  return true;
 }
 
 function placeOf({ href }: Card): KeptRange | undefined {
@@ -86,7 +94,10 @@ export const bookmarkCommand: CommandModule<
     const card: Card = url === undefined ? fields : { ...fields, href: url };
     if (error) {
       if (['network', 'invalid', 'other'].includes(error.type)) tell({ error: error.type });
+      asked?.place.drop();
+      asked = undefined;
     } else if (type === 'insert' || type === 'transform') {
+      if (isForEarlierNote(card)) return false;
       (type === 'insert' ? insert : transform)(state, dispatch, card);
       if (editorStore.getState().bookmarkPopover.show) dispatchToStore(dismissBookmarkPopover());
     } else if (type === 'update') update(state, dispatch, card);
