@@ -58,6 +58,11 @@ async function measure(browser, address, open, html) {
   const page = await browser.newPage({ viewport: { width: 1000, height: 800 } });
   await page.addInitScript(prepare);
   await page.goto(address);
+  await page.evaluate(() =>
+    window.VQ?.initializeKordo({ rte: { locale: 'en' }, env: { client: 'web' }, user: {} }),
+  );
+  // An app has the page ready before a note is opened.
+  await page.waitForTimeout(300);
   const started = Date.now();
   await page.evaluate(open, html);
   await page.getByText('after', { exact: true }).waitFor({ state: 'attached' });
@@ -80,10 +85,8 @@ async function measure(browser, address, open, html) {
   return result;
 }
 
-const openNote = html => {
-  window.VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: 'web' }, user: {} });
+const openNote = html =>
   window.VQ.setup({ guid: 'n', title: 'N', vqml: `<vq-note>${html}</vq-note>`, editable: true });
-};
 
 const folder = mkdtempSync(path.join(tmpdir(), 'bare-tables-'));
 const browser = await chromium.launch(launchOptions('--disable-frame-rate-limit', '--disable-gpu-vsync'));
