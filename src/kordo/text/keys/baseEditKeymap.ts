@@ -6,7 +6,7 @@ import {
   newlineInCode,
   splitBlock,
 } from 'prosemirror-commands';
-import { type Command, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import { type Command, EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { getLogger } from '../../../common/log/loggers';
 import { caretIn, isAtEnd, isInOneTextblock, startsWithLine } from '../../base/document/places';
 import { pullNextTextblockIntoCaret } from '../../base/lists/lists';
@@ -33,10 +33,31 @@ const lineAfterBlock: Command = (state, dispatch) => {
   }
 };
 
+/**
+ * Selected text goes as it does for a letter that is typed over it, and the line that is left is split. The
+ * framework would leave the start of a selected line in the list where the selection ends.
+ */
+const splitAcrossBlocks: Command = ({ selection, tr }, dispatch) => {
+  const { $from, $to, from, to } = selection;
+  const isText = [$from, $to].every(({ parent }) => parent.isTextblock && !parent.type.spec.isolating);
+  if (!(selection instanceof TextSelection) || !isText || $from.sameParent($to)) return false;
+  tr.delete(from, to);
+  const left = EditorState.create({ doc: tr.doc, selection: tr.selection });
+  return splitBlock(
+    left,
+    dispatch &&
+      (({ steps }) => {
+        for (const step of steps) tr.step(step);
+        dispatch(tr.scrollIntoView());
+      }),
+  );
+};
+
 const newBlock = chainCommands(
   newlineInCodeBlock,
   lineAfterBlock,
   liftEmptyBlock,
+  splitAcrossBlocks,
   splitBlock,
   deleteSelection,
 );
