@@ -175,6 +175,11 @@ test('the title takes drops and pastes, whole characters only, and says when it 
   await expect.poll(() => lastTitle(editor)).toBe('Secret one two');
   await editor.call('execCommand', 'paste', { values: [{ type: 'text/plain', value: 'a\nb ' }] });
   await expect.poll(() => title.inputValue()).toBe('Secret a b one two');
+  await title.press('Control+a');
+  await editor.call('execCommand', 'cut');
+  await expect.poll(() => title.inputValue()).toBe('');
+  await title.press('Control+z');
+  await expect.poll(() => title.inputValue()).toBe('Secret a b one two');
   expect(await editor.content()).toContain('>Body<');
 
   await title.fill(`${'a'.repeat(254)}😀`);

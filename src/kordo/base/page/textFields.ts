@@ -38,15 +38,25 @@ export function copyFromTextInput(field: TextField | null): {
   return { resources: [], html: '', plain };
 }
 
-/** Replaces the selected text as typing would, so that the component around the field notices. */
+/** Sets the value past the watch that components keep on the element's own property. */
+function setValue(field: TextField, value: string): void {
+  const fieldClass = field.tagName === 'TEXTAREA' ? HTMLTextAreaElement : HTMLInputElement;
+  Object.getOwnPropertyDescriptor(fieldClass.prototype, 'value')?.set?.call(field, value);
+}
+
+/** Replaces the selected text as typing would: the component around the field notices, and undo takes it back. */
 export function insertIntoTextInput(field: TextField | null, text: unknown): true | null {
   if (!field || typeof text !== 'string') return null;
   const [start, end] = selectionOf(field, field.value.length);
-  const value = field.value.slice(0, start) + text + field.value.slice(end);
-  // Components watch the element's own `value` property; the class's setter goes past the watch.
-  const fieldClass = field.tagName === 'TEXTAREA' ? HTMLTextAreaElement : HTMLInputElement;
-  Object.getOwnPropertyDescriptor(fieldClass.prototype, 'value')?.set?.call(field, value);
-  field.setSelectionRange(start + text.length, start + text.length);
+  const { value, ownerDocument: page } = field;
+  if (page.activeElement === field && (text || start < end)) {
+    field.setSelectionRange(start, end);
+    page.execCommand(text ? 'insertText' : 'delete', false, text);
+  }
+  if (field.value === value) {
+    setValue(field, value.slice(0, start) + text + value.slice(end));
+    field.setSelectionRange(start + text.length, start + text.length);
+  }
   field.dispatchEvent(new Event('change', { bubbles: true }));
   return true;
 }
