@@ -254,10 +254,11 @@ test('the older editor shares a note with a second window, comments and all', as
 test('a new note takes typing at once; pictures, underlining and search work', async () => {
   const tab = await openTab();
   await tab.getByRole('button', { name: 'New note' }).click();
+  await tab.keyboard.type('before the page stands ');
   await tab.frameLocator('iframe').locator('vq-note:focus:not(:has-text("first"))').waitFor();
   await tab.keyboard.press('Control+u');
   await tab.keyboard.type('tea and tea');
-  await expect.poll(allText).toContain('<u>tea and tea</u>');
+  await expect.poll(allText).toContain('before the page stands <u>tea and tea</u>');
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await noteIn(tab).evaluate(async () => {
     const picture = await new Promise<Blob | null>(resolve =>

@@ -5,6 +5,7 @@ import { Icon } from '../../src/common/ui/icons/Icon';
 import { askText } from '../programs/dialogs';
 import { type HostProgram, type HostSettings, isMobile, type Note } from '../programs/program';
 import { programs } from '../programs/programs';
+import { endTypingAhead, typeAhead } from '../programs/typedAhead';
 import { BridgePanel } from './BridgePanel';
 import { useDialog } from './HostDialog';
 import { NoteSaver, reasonOf, retryDelay, type SaveEvents } from './NoteSaver';
@@ -191,7 +192,13 @@ export function App() {
     if (isCreating.current) return;
     isCreating.current = true;
     const { newNote = {} } = programs.find(candidate => candidate.id === id) ?? {};
-    await show(async () => (await notesClient.create(newNote)).guid);
+    if (!id) typeAhead();
+    let guid: string | undefined;
+    await show(async () => {
+      ({ guid } = await notesClient.create(newNote));
+      return guid;
+    });
+    if (!guid) endTypingAhead();
     isCreating.current = false;
   };
   /** The open page goes on as it is when another note changes. */

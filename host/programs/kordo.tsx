@@ -10,6 +10,7 @@ import { editLink, insertFiles, loaded, pickFile } from './insertions';
 import { exportPictures, exportWord, onSnapshotData, onSnapshotReady } from './kordoExports';
 import { dialogOf, hear, type Listeners, readAnswer } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile } from './program';
+import { endTypingAhead } from './typedAhead';
 
 /** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
 const clipboards = new WeakMap<Window, { values: { type: string; value: string }[]; files: File[] }>();
@@ -133,8 +134,10 @@ function openLink(address: unknown): void {
 /** Who makes a note wants to write in it. */
 function focusEmptyNote(host: EditorHost): void {
   if (!host.page || host.note?.vqml !== '<vq-note></vq-note>') return;
+  const value = endTypingAhead();
   host.page.focus();
   host.VQ.execCommand('focus');
+  if (value) host.VQ.execCommand('paste', { values: [{ type: 'text/plain', value }] });
 }
 
 /** Only the latest version may move to the collaboration service: a window that has an older one reads anew. */
