@@ -124,6 +124,16 @@ test('the text box stays open for a new line, for a resized window, and for save
   expect(await editor.shape()).toBe('Root(a b)');
 });
 
+test("the text box stays open for the host's picture of the map, and for an image that comes late", async () => {
+  const editor = await open('mindmap');
+  await write(editor, 'mindmap', '1');
+  expect(await editor.query('mindmapmodule')).toContain('a1');
+  await editor.press('"2"');
+  await editor.exec('resources', [{ hash: 'h', url: 'data:,', width: 60, height: 40 }]);
+  await editor.press('"3"');
+  expect((await editor.saved()).children![0]).toMatchObject({ name: 'a123', relatedImage: { hash: 'h' } });
+});
+
 test('after a right click by Control on the Mac no node sticks to the pointer', async () => {
   const editor = await open('mindmap', 'mac');
   const { x, y } = (await editor.page.locator('.node--a .node__content-text').boundingBox())!;

@@ -154,9 +154,9 @@ export class NodeChanges {
     this.handleNodeLinkChange(id, undefined);
   }
 
+  /** The host's image may come late: a text that is being written meanwhile stays open. */
   handleNodeImageChange(id: string, image: RelatedImage | undefined): void {
-    if (this.endWriting())
-      this.recordNode(TYPE.CHANGE_NODE_IMAGE, id, () => this.layout.handler.handleNodeImageChange(id, image));
+    this.recordNode(TYPE.CHANGE_NODE_IMAGE, id, () => this.layout.handler.handleNodeImageChange(id, image));
   }
 
   handleNodeImageDelete(id: string): void {

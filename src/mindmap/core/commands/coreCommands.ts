@@ -128,14 +128,10 @@ interface MindmapModuleValue {
   base64: string;
 }
 
+/** A text that is being written is in it and stays open, or the next letters would replace it. */
 const mindmapModule: CoreCommand = core => {
-  const { editingNode, handler } = layoutOf(core);
-  if (editingNode) handler.handleNodeEditEnd();
-  core.getContentDataUrl();
-  return JSON.stringify({
-    vqml: generateBlockVqml(core.getData() as MindMapRoot),
-    base64: core.exportImage(),
-  } satisfies MindmapModuleValue);
+  const vqml = generateBlockVqml(core.getData() as MindMapRoot);
+  return JSON.stringify({ vqml, base64: core.getContentDataUrl() } satisfies MindmapModuleValue);
 };
 
 export const queryValue: { readonly [name: string]: CoreCommand } = {
