@@ -8,7 +8,7 @@ const browser = await launch();
 afterAll(() => browser.close());
 
 const table = '<table><tr><td><div>cell</div></td></tr></table>';
-const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">day</span>';
+const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
 const picture = media('picture');
 
 const open = (editor: EditorPage, blocks: string, guid: string) =>

@@ -34,7 +34,7 @@ test.each(['win', 'android'])('the left arrow leaves the start of every kind of 
 });
 
 const box = '<vq-todo checked="false"/>';
-const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">day</span>';
+const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
 const code = codeBlock('code');
 const table = '<table><tr><td><div>cell</div></td></tr></table>';
 

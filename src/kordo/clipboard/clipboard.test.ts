@@ -412,10 +412,10 @@ describe('copying', () => {
   });
 
   test.each([
-    '--vq-name:Ann; --vq-uuid:u1; --vq-memberCapsule:true;',
-    '--vq-title:Done; --vq-color:#D9001B; --vq-capsuletext:true;',
-  ])('a chip is one to the other editor too: %s', style => {
-    const { html } = copy(editor(`<p>a<span style="${style}">Ann</span>b</p>`), 1, 4);
+    ['Ann', '--vq-name:Ann; --vq-uuid:u1; --vq-memberCapsule:true;'],
+    ['Done', '--vq-title:Done; --vq-color:#D9001B; --vq-capsuletext:true;'],
+  ])('a chip is one to the other editor too: %s', (text, style) => {
+    const { html } = copy(editor(`<p>a<span style="${style}">${text}</span>b</p>`), 1, 4);
     expect(parseInert(html).querySelector('span')?.getAttribute('style')).toBe(style);
   });
 

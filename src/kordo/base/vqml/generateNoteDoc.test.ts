@@ -62,6 +62,21 @@ test.each([
     '<div><span style="--vq-name: Ann; --vq-memberCapsule: true; color: red;">ask Ann</span></div>',
     'doc(p(forecolor("ask "), forecolor(membercapsule)))',
   ],
+  ...[
+    ['words', 'p("words")'],
+    ['2023-11-words', 'p("2023-11-words")'],
+    ['2023-11-30', 'p("2023-11-30")'],
+    ['2023-11-', 'p(date)'],
+    ['2023-11-15 00:10', 'p(date)'],
+    ['14 novembre 2023', 'p(date)'],
+  ].map(([text, doc]) => [
+    `<div><span style="--vq-timestamp: 1700000016148; --vq-type: date;">${text}</span></div>`,
+    `doc(${doc})`,
+  ]),
+  [
+    '<div><span style="--vq-name: Ann Lee; --vq-memberCapsule: true; color: red;">Ann Lwords</span></div>',
+    'doc(p(forecolor("Ann Lwords")))',
+  ],
   [
     '<div><span style="--vq-timestamp: 1700000016148; --vq-type: date;"><a href="u">2023/11/14</a></span></div>',
     'doc(p(link(date)))',

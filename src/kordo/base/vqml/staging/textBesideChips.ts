@@ -1,3 +1,4 @@
+import { formatDateMarkupText } from '../../dates/formatDateMarkupText';
 import { attrsFromMarkup } from '../attrCodec';
 import { styleDeclarations } from '../styles';
 
@@ -6,6 +7,32 @@ const chips = ['timestamp', 'memberCapsule', 'capsuletext'].map(name => `span[st
 const formats = 'a, abbr, b, code, em, font, i, s, span, strike, strong, sub, sup, u';
 
 const date = /\d{4}([-/.])\d{1,2}\1\d{1,2}(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?/;
+
+const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+const dayOf = (text: string) => new Date(text.replace(/[/.]/g, '-').slice(0, 10)).getTime();
+
+/** Whether the text is another date than the chip's, or none. In another time zone the day is one off. */
+function isOtherDate(text: string, timestamp: number): boolean {
+  const own = formatDateMarkupText(timestamp, 'datetime');
+  // Who has only shortened it gets the whole date again.
+  if (!own || own.startsWith(text) || own.slice(0, 10).endsWith(text)) return false;
+  const written = date.exec(text)?.[0];
+  if (written) return Math.abs(dayOf(written) - dayOf(own)) > 86_400_000;
+  const numbers = (text.match(/\d+/g) ?? []).map(Number);
+  const [year, , day] = own.split(/\D/).map(Number);
+  // Other apps have forms of their own, like "5 March 2026".
+  return /^\d{4}-/.test(text) || !(numbers.includes(year) && numbers.includes(day));
+}
+
+/** Whether somebody has written over what the chip says. */
+function isWrittenOver(chip: Element): boolean {
+  const text = inOneLine(chip.textContent);
+  const table = { name: {}, title: {}, timestamp: { type: 'number' } } as const;
+  const { name, title, timestamp } = attrsFromMarkup(chip, table, false);
+  const own = inOneLine(String(name ?? title ?? ''));
+  if (!text) return false;
+  return own ? !text.includes(own) : timestamp !== undefined && isOtherDate(text, Number(timestamp));
+}
 
 /** What the chip itself says in its text, if one can tell. */
 function ownText(chip: Element): { start: number; end: number } | undefined {
@@ -28,6 +55,14 @@ function pointIn(chip: Element, offset: number): [Node, number] {
   return [chip, chip.childNodes.length];
 }
 
+/** An element that looks like the chip, and is none. */
+function plainTwin(chip: Element): Element {
+  const twin = chip.cloneNode(false) as Element;
+  const looks = styleDeclarations(chip.getAttribute('style')!).filter(({ name }) => !/^--?vq-/.test(name));
+  twin.setAttribute('style', looks.map(({ name, value }) => `${name}: ${value};`).join(' '));
+  return twin;
+}
+
 /** The formats within the chip, as around it. */
 function wearInnerFormats(chip: Element): void {
   let inner = chip.firstChild;
@@ -41,22 +76,24 @@ function wearInnerFormats(chip: Element): void {
 
 /**
  * The older editor writes into the element of a date, a member or an option what is typed beside it. Here such a
- * chip is one letter without text of its own: the words go where they were seen. It also puts links and formats
- * of a chip within.
+ * chip is one letter without text of its own: the words go where they were seen, and a chip that was written over
+ * is only words. It also puts links and formats of a chip within.
  */
 export function freeTextBesideChips(container: Element): void {
   for (const chip of container.querySelectorAll(chips)) {
+    if (isWrittenOver(chip)) {
+      const words = plainTwin(chip);
+      words.append(...chip.childNodes);
+      chip.replaceWith(words);
+      continue;
+    }
     const own = ownText(chip) ?? { start: 0, end: chip.textContent.length };
     const free = (from: number, to: number, put: (beside: Element) => void) => {
       if (from === to) return;
       const range = chip.ownerDocument.createRange();
       range.setStart(...pointIn(chip, from));
       range.setEnd(...pointIn(chip, to));
-      const beside = chip.cloneNode(false) as Element;
-      const looks = styleDeclarations(chip.getAttribute('style')!).filter(
-        ({ name }) => !/^--?vq-/.test(name),
-      );
-      beside.setAttribute('style', looks.map(({ name, value }) => `${name}: ${value};`).join(' '));
+      const beside = plainTwin(chip);
       beside.append(range.extractContents());
       put(beside);
     };
