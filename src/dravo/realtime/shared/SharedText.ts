@@ -1,4 +1,5 @@
-import { compareIDs, type Doc, getState, type Item, type Array as SharedArray, Map as SharedMap } from 'yjs';
+import { type Doc, getState, type Item, type Array as SharedArray, Map as SharedMap } from 'yjs';
+import { areAtOnePlace } from '../../../common/collab/areAtOnePlace';
 import { type Block, lineBounds, noPath, plain, type Unit } from '../units';
 import { FormatLog } from './FormatLog';
 import { readMarkup, taskKeysOf, writeTasks } from './taskLists';
@@ -37,8 +38,7 @@ const isSecondBox = (item: Item, unit: SharedUnit, before: Item | null, last: Sh
   last?.value.startsWith('<vq-todo') &&
   unit.value.startsWith('<vq-todo') &&
   before !== null &&
-  compareIDs(item.origin, before.origin) &&
-  compareIDs(item.rightOrigin, before.rightOrigin);
+  areAtOnePlace(item, before);
 
 export const isSameUnit = (a: SharedUnit, b: SharedUnit | undefined): boolean =>
   a.id === b?.id &&

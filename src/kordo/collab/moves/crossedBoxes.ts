@@ -1,11 +1,8 @@
-import { compareIDs, type Item, type Transaction, XmlElement } from 'yjs';
+import { type Item, type Transaction, XmlElement } from 'yjs';
+import { areAtOnePlace } from '../../../common/collab/areAtOnePlace';
 import { indexOf, isLive, itemsOf, type Lines, typeIn } from './letters';
 
 const isBox = (item: Item) => (typeIn(item) as XmlElement | undefined)?.nodeName === 'todo';
-
-/** Neither writer knew of the other's, or it would stand beside that. */
-const areAtOnePlace = (a: Item, b: Item) =>
-  compareIDs(a.origin, b.origin) && compareIDs(a.rightOrigin, b.rightOrigin);
 
 /** Two people who make a task of one line at once have put a box each before it. Answers what takes the others away. */
 export const crossedBoxes = ({ changed }: Transaction, lines: Lines): (() => void)[] =>
