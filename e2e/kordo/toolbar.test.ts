@@ -105,7 +105,7 @@ test('with the whole note selected the first block is converted, and a typed lin
 
   for (const [line, spacing] of [
     ['Two', '3.3'],
-    ['Three', '4.4'],
+    ['Three', '4.'],
   ]) {
     await page.getByText(line).click();
     await toolbar.locator('[data-submenu="lineheight"]').click();
@@ -115,7 +115,7 @@ test('with the whole note selected the first block is converted, and a typed lin
     else await page.keyboard.press('Enter');
   }
   await page.keyboard.type('!');
-  expect(await editor.content()).toMatch(/3\.3;[^<]*>Two<.*4\.4;[^<]*>Three!</);
+  expect(await editor.content()).toMatch(/3\.3;[^<]*>Two<.*: ?4;[^<]*>Three!</);
 });
 
 test('the caret never goes under the toolbar', async () => {

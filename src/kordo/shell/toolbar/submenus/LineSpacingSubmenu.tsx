@@ -18,7 +18,8 @@ const isTypeable = (text: string) => /^(?:|\d+(?:\.\d?)?)$/.test(text) && !text.
 
 function apply(value: string): void {
   analyticsHelper(EventLabel.ClickLineSpace, EventAction.ToolbarTop);
-  runToolbarCommand('lineheight', value);
+  // Half typed, it may end in a point.
+  runToolbarCommand('lineheight', String(Number(value)));
 }
 
 export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
