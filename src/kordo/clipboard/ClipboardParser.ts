@@ -4,6 +4,7 @@ import { getColumnWidths } from '../base/tables/columnWidths';
 import { findAnyTable } from '../base/tables/tableFinders';
 import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingParser';
 import type { MarkupParseOptions } from '../base/vqml/parser/ParseContext';
+import { freeTextBesideChips } from '../base/vqml/staging/textBesideChips';
 import { checkboxSpansToTodoLists } from './checkLists';
 import { cleanClipboard, removeClipboardMarkers } from './cleanClipboard';
 import { normalizeForeignMarkup, normalizeNoteMarkup, spaceEmbedBlocks } from './foreignHtml';
@@ -100,6 +101,7 @@ export class ClipboardParser extends ListRepairingParser {
     spaceEmbedBlocks(dom);
     removeClipboardMarkers(dom);
     let root: Element | DocumentFragment = dom;
+    if (isNote && !isOwn) freeTextBesideChips(dom);
     if (!isOwn) root = (isNote ? normalizeNoteMarkup : normalizeForeignMarkup)(dom, options.context);
     checkboxSpansToTodoLists(root);
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);

@@ -509,6 +509,8 @@ describe('copying', () => {
 });
 
 const copiedCrypt = '<img class="vq-crypt" src="data:image/gif;base64,AA==" data-ciphertext="U2VjcmV0">';
+const copiedDate = (text: string) =>
+  `<span style="--vq-timestamp:1700000016148;--vq-type:date;">${text}</span>`;
 const copiedBox = '<span style="-vq-todo: true;">[x]</span>';
 
 test.each([
@@ -524,6 +526,11 @@ test.each([
     'p("b"), p(link(highlight(strikethrough("c"))))',
   ],
   ['a blank at the end of a line', '<div>b </div>', 'p("b ")'],
+  [
+    'words beside a date, and over one',
+    `<div>${copiedDate('2023-11-14 b')}</div><div>${copiedDate('c')}</div>`,
+    'p(date, " b"), p("c")',
+  ],
 ])('what the other editor has copied comes whole: %s', (_, html, expected) => {
   expect(paste(editor(), `<div style="-vq-clipboard: true;">a</div>${html}`)).toBe(
     `doc(p("a"), ${expected})`,
