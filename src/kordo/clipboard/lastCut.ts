@@ -1,5 +1,6 @@
-import { Fragment, type Node } from 'prosemirror-model';
+import type { Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { replaceBlocks } from '../base/document/replaceBlocks';
 
 interface Cut {
   html: string;
@@ -34,16 +35,6 @@ export function caretBeside(tr: Transaction): Transaction {
 export function putCutBack({ doc, selection, tr }: EditorState, html: string): Transaction | null {
   const cut = cuts.get(doc);
   if (!cut || !selection.eq(cut.caret) || !html.includes(cut.html)) return null;
-  const [left, whole] = [[...doc.children], [...cut.whole.children]];
-  let from = 0;
-  while (left.length && left[0] === whole[0]) {
-    from += left.shift()!.nodeSize;
-    whole.shift();
-  }
-  while (left.length && left.at(-1) === whole.at(-1)) {
-    left.pop();
-    whole.pop();
-  }
-  tr.replaceWith(from, from + Fragment.from(left).size, whole);
+  replaceBlocks(tr, cut.whole.children);
   return tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1)).scrollIntoView();
 }

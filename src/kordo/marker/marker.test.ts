@@ -1,6 +1,7 @@
 import { baseKeymap } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
 import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
@@ -48,6 +49,15 @@ function lines({ state }: EditorView): string {
 }
 
 const open = (...blocks: Node[]) => openNote([markerFeature, textFeature], blocks, [keymap(baseKeymap)]);
+
+test('a cut keeps the parts of passages', () => {
+  const view = open(p('plain'), book('1', 'one'), thought('1', 'two'), p('end'));
+  const { state } = view;
+  view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, 9, 14)));
+  const { clipboardData } = new ClipboardEvent('cut', { clipboardData: new DataTransfer() });
+  view.dom.dispatchEvent(new ClipboardEvent('cut', { clipboardData, bubbles: true, cancelable: true }));
+  expect(lines(view)).toBe('p(plain) b1(o|) t1(wo) p(end)');
+});
 
 describe('keys keep passages whole', () => {
   test.each<[string, string, Node[], string]>([

@@ -7,6 +7,8 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { replaceBlocks } from '../base/document/replaceBlocks';
+import { isCut } from '../base/editor/sharedMetas';
 import {
   isEmptySubgroup,
   markerGroupFinder,
@@ -96,6 +98,22 @@ export const deleteAcrossMarkerGroups: Command = ({ selection, doc, schema, tr }
 /** What is typed over such a selection goes where it began. */
 export function typeAcrossMarkerGroups(view: EditorView, text: string): boolean {
   return deleteAcrossMarkerGroups(view.state, tr => view.dispatch(text ? tr.insertText(text) : tr));
+}
+
+/** The same for a selection that is cut: the clipboard has taken it out as plain text. */
+export function keepPartsOfCut(
+  transactions: readonly Transaction[],
+  before: EditorState,
+  { tr }: EditorState,
+): Transaction | null {
+  if (!transactions.some(isCut)) return null;
+  let kept: Transaction | undefined;
+  deleteAcrossMarkerGroups(before, deletion => {
+    kept = deletion;
+  });
+  if (!kept) return null;
+  replaceBlocks(tr, kept.doc.children);
+  return tr.setSelection(Selection.near(tr.doc.resolve(kept.selection.from)));
 }
 
 function backspaceInGroup($caret: ResolvedPos, tr: Transaction): Transaction | null {

@@ -5,6 +5,7 @@ import { keepCaretAtComposition } from '../base/page/keepCaretAtComposition';
 import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { clearGroupHover, trackGroupHover } from './markerHover';
 import {
+  keepPartsOfCut,
   markerArrowLeft,
   markerArrowRight,
   markerBackspace,
@@ -18,6 +19,7 @@ import { transformMarkerPaste } from './markerPaste';
 export const markerPlugin = () =>
   new Plugin({
     key: new PluginKey('Tovrasil'),
+    appendTransaction: keepPartsOfCut,
     props: {
       handleKeyDown: keydownHandler({
         ArrowLeft: markerArrowLeft,
