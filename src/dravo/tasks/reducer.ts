@@ -65,8 +65,8 @@ export const reducer: Reducer = {
   mutate(changes, tasks, editor) {
     if (!tasks.data[changes.id]) return;
     const record = { ...tasks.data[changes.id], ...changes };
-    tasks.data = { ...tasks.data, [changes.id]: record };
     if (changes.title !== undefined) rememberTitle(tasks, record);
+    tasks.data = { ...tasks.data, [changes.id]: record };
     const list = listWith(tasks, changes.id);
     if (list) {
       replaceList(tasks, { ...list });

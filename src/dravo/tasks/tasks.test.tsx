@@ -215,6 +215,7 @@ test('what is written in a title outlives the host’s echo of the letters befor
   await userEvent.keyboard('{End}bc');
   const [echo] = heard().filter(({ action }) => action === 'update');
   editor.execCommand('task', { action: 'update', data: echo.data });
+  editor.execCommand('task', { action: 'update', data: [record('a')] });
   await userEvent.keyboard('d');
   expect(titles()[0].value).toBe('abcd');
   editor.execCommand('task', { action: 'update', data: [record('a', { title: 'new' })] });
