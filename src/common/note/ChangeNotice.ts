@@ -8,7 +8,7 @@ export interface ChangeTiming extends DebounceOptions {
 
 /**
  * What the host hasn't been told of the note's changes. A burst is told once, with all its different details;
- * what waits when a note ends is told before, while the host can still read that note.
+ * what waits when a note ends, or the page is put away, is told before, while the host can still read that note.
  */
 export class ChangeNotice<Detail = undefined> {
   private waiting = new Set<Detail>();
@@ -20,7 +20,13 @@ export class ChangeNotice<Detail = undefined> {
     private readonly timing: ChangeTiming,
   ) {
     this.tellLater = this.startBurst();
-    lives.each(life => life.beforeEnd(() => this.flush()));
+    lives.each(life => {
+      // In the background timers rest, and an app may be ended there without a word.
+      life.listen(document, 'visibilitychange', () => {
+        if (document.hidden) this.flush();
+      });
+      return life.beforeEnd(() => this.flush());
+    });
   }
 
   note(detail: Detail): void {

@@ -76,6 +76,17 @@ test('a burst is told once, and not at all when the host has read the note meanw
   expect(saves).toHaveLength(1);
 });
 
+test('a page that is put away tells at once what waits', () => {
+  const { notice, saves } = page();
+  notice.note('a');
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect(saves).toEqual([]);
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.restoreAllMocks();
+  expect(saves).toHaveLength(1);
+});
+
 test('whoever asks hears each time the answer is another one, for each note', () => {
   const { lives, begin } = page();
   const heard: boolean[] = [];
