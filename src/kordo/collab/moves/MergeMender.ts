@@ -13,7 +13,7 @@ import {
 import { attributesLeftBehind } from './attributeChanges';
 import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
-import { crossedRows } from './crossedRows';
+import { awaitedCells, crossedRows } from './crossedRows';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
 import {
   addedIn,
@@ -36,6 +36,7 @@ import {
 } from './letters';
 import type { Move, MoveLedger, Span } from './MoveLedger';
 import { Mover } from './Mover';
+import { recordWrite } from './recordWrite';
 import { follow, rehome } from './rehome';
 import type { TypedWords } from './TypedWords';
 
@@ -82,6 +83,9 @@ export class MergeMender {
 
   private readonly losses: Loss[] = [];
 
+  /** What has put the letters of the last change right. */
+  private mending: Transaction | undefined;
+
   constructor(
     private readonly ledger: MoveLedger,
     private readonly lines: Lines,
@@ -100,16 +104,69 @@ export class MergeMender {
 
   /** Runs after a change that came from elsewhere. Answers whether it has changed the document. */
   mend(merge: Transaction, isEditable: boolean): boolean {
+    const { ledger, lines, isOwn } = this;
+    this.mending = undefined;
     const hasChanged = this.mendLetters(merge, isEditable);
-    const writes = isEditable
-      ? [crossedFields, crossedRows, crossedBoxes].flatMap(find => find(merge, this.lines, this.isOwn))
-      : [];
-    if (!writes.length) return hasChanged;
-    merge.doc.transact(() => {
+    if (!isEditable) return hasChanged;
+    const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
+    const wasDeleted: Counts = item => deletions.some(counts => counts(item));
+    const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted };
+    const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere);
+    const awaited = awaitedCells(change, lines, isOwn);
+    const writes = [...crossedFields(merge, change, lines, isOwn), ...crossedBoxes(merge, lines)];
+    if (!writes.length && !rows.length && !awaited.length) return hasChanged;
+    merge.doc.transact(transaction => {
       for (const write of writes) write();
+      if (!rows.length && !awaited.length) return;
+      const mover = new Mover(transaction, ledger, lines);
+      mover.move.isMending = true;
+      for (const { from, to } of awaited) this.bringWords(mover, from, to);
+      for (const write of rows) write();
+      recordWrite(
+        mover,
+        () => false,
+        () => undefined,
+      );
+      mover.finish();
     }, mendingOrigin);
     return true;
   }
+
+  /** What this page has put beside its neighbours, while the words' own cell was missing, goes into that. */
+  private bringWords(mover: Mover, from: SharedType, to: SharedType): void {
+    const { ledger, lines } = this;
+    const [place] = lines.within(to, isLive);
+    const letters = lines
+      .within(from, () => true)
+      .flatMap(line => lines.letters(line, () => true))
+      .flatMap(letter => {
+        const [copy] = ledger.copiesOf(letter.id);
+        const isWaiting = copy?.span.move.isMending && this.isOwn(copy.id) && isAlive(ledger.doc, copy.id);
+        return isWaiting ? [{ ...letter, id: copy.id, move: copy.span.move }] : [];
+      });
+    if (!place || !letters.length) return;
+    const left = new Map(letters.map(({ id, move }) => [lines.around(itemOf(ledger.doc, id)!)!, move]));
+    mover.put(letters, { id: idOf(place), side: 'after' });
+    for (const [line, move] of left) mover.prune(line, type => move.hasMade(type));
+  }
+
+  /** All that a cell holds was deleted by somebody where this user had taken it from. */
+  private readonly isDeletedElsewhere = (cell: SharedType): boolean => {
+    const { ledger, lines } = this;
+    const cellAround = (id: LetterId) => {
+      let type: SharedType | undefined = itemOf(ledger.doc, id)?.parent as SharedType | undefined;
+      while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
+      return type;
+    };
+    const isDeleted = (id: LetterId) => {
+      const source = cellAround(id);
+      return !!source && ledger.deletersOf(idOf(source)).some(move => !move.isMending && move.hasSeen(id));
+    };
+    return lines
+      .within(cell, isLive)
+      .flatMap(line => lines.letters(line, isLive))
+      .every(({ id }) => ledger.lineageOf(id).some(member => member !== id && isDeleted(member)));
+  };
 
   private mendLetters(merge: Transaction, isEditable: boolean): boolean {
     const { ledger, lines } = this;
@@ -148,6 +205,7 @@ export class MergeMender {
     for (const type of merge.changed.keys()) type._searchMarker?.splice(0);
     let hasChanged = false;
     doc.transact(transaction => {
+      this.mending = transaction;
       const mover = new Mover(transaction, ledger, lines);
       mover.move.isMending = true;
       const emptied = this.eraseCopies(mover, losers);

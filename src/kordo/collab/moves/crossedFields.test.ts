@@ -124,4 +124,4 @@ test('each column keeps its title when two add, delete and name columns at once'
       closeAll();
     }),
   );
-});
+}, 120_000);

@@ -4,8 +4,8 @@ import { isRecord } from '../../../common/data/isRecord';
 import { joinChanges } from '../../../common/data/joinChanges';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
 import { bestInOrder } from '../binding/alignChildren';
-import { cellsAcross, firstRowOf } from './crossedRows';
-import { addedIn, isGone, type LetterId, type Lines, letterId, sharedId } from './letters';
+import { cellsAcross, firstRowOf, type Merge, type ShownCell } from './crossedRows';
+import { isGone, type LetterId, type Lines, letterId, sharedId } from './letters';
 
 type Values = Map<LetterId, unknown>;
 
@@ -22,19 +22,12 @@ function knownWith(doc: Doc, last: ID): Values {
   return values;
 }
 
-interface Column {
-  cell: Item;
-  /** Its number before the change; -1 when it has come with it. */
-  before: number;
-}
-
 /** A table has an entry for each column in some of its lists. Says which columns it has now. */
-function columnsOf(table: XmlElement, merge: Transaction, count: number): Column[] | undefined {
+function columnsOf(table: XmlElement, merge: Merge, count: number): ShownCell[] | undefined {
   const row = firstRowOf(table);
-  let columns = 0;
-  const all =
-    row && cellsAcross(row, merge).map(({ cell, isNew }) => ({ cell, before: isNew ? -1 : columns++ }));
-  if (columns === count) return all?.filter(({ cell }) => !cell.deleted);
+  const all = row && cellsAcross(row, merge);
+  if (all?.filter(({ cell }) => !merge.isNew(cell)).length === count)
+    return all.filter(({ cell }) => !cell.deleted);
 }
 
 /** An entry is the same one as long as it stays as it is; where none has come or gone, also when it is changed. */
@@ -47,8 +40,18 @@ function entriesSince([first, ...later]: unknown[][]): number[] {
   let entries = [...first.keys()];
   for (const now of later) {
     const pairs = bestInOrder([...before.keys()], [...now.keys()], likeness(before, now));
-    const found = new Map(pairs.map(([i, j]) => [j, entries[i]]));
-    entries = now.map((_, j) => found.get(j) ?? -1);
+    const found = new Map(pairs.map(([i, j]) => [j, i]));
+    const left = new Set(before.keys());
+    for (const i of found.values()) left.delete(i);
+    // One that has passed others is the same, too.
+    for (const [j, entry] of now.entries()) {
+      const moved = found.has(j) ? undefined : [...left].find(i => deepEqual(before[i], entry));
+      if (moved === undefined) continue;
+      found.set(j, moved);
+      left.delete(moved);
+    }
+    const known = entries;
+    entries = now.map((_, j) => (found.has(j) ? known[found.get(j)!] : -1));
     before = now;
   }
   return entries;
@@ -58,21 +61,32 @@ function entriesSince([first, ...later]: unknown[][]): number[] {
 function joinedLists(
   mine: unknown[][],
   theirs: unknown[][],
-  columns: readonly Column[],
+  columns: readonly ShownCell[],
   isOnlyHere: (cell: Item) => boolean,
 ): unknown[] {
   const [start, own, other] = [mine[0], mine.at(-1)!, theirs.at(-1)!];
   const [ownEntries, otherEntries] = [mine, theirs].map(entriesSince);
-  const known = columns.filter(({ cell, before }) => before < 0 || !isOnlyHere(cell));
-  const isSame = ({ before }: Column, j: number) =>
-    before < 0 ? otherEntries[j] < 0 : otherEntries[j] >= 0 && otherEntries[j] === ownEntries[before];
-  const pairs = bestInOrder([...known.keys()], [...other.keys()], (i, j) => (isSame(known[i], j) ? 3 : 1));
-  const places = new Map(pairs.map(([i, j]) => [known[i], j]));
+  const isNewHere = ({ before, known }: ShownCell) => before >= 0 && known.every(isOnlyHere);
+  const places = new Map<ShownCell, number>();
+  for (const column of columns) {
+    const entry = column.before < 0 || isNewHere(column) ? -1 : ownEntries[column.before];
+    const place = entry < 0 ? -1 : otherEntries.indexOf(entry);
+    if (place >= 0) places.set(column, place);
+  }
+  const taken = new Set(places.values());
+  const waiting = columns.filter(column => !places.has(column) && !isNewHere(column));
+  const free = [...other.keys()].filter(j => !taken.has(j));
+  const likeness = (i: number, j: number) => (waiting[i].before < 0 && otherEntries[free[j]] < 0 ? 3 : 1);
+  for (const [i, j] of bestInOrder([...waiting.keys()], [...free.keys()], likeness))
+    places.set(waiting[i], free[j]);
   return columns.map(column => {
     const { before } = column;
     const j = places.get(column) ?? -1;
     if (before < 0) return other[j];
-    return isSame(column, j) ? joinChanges(start[ownEntries[before]], own[before], other[j]) : own[before];
+    const entry = ownEntries[before];
+    return entry >= 0 && otherEntries[j] === entry
+      ? joinChanges(start[entry], own[before], other[j])
+      : own[before];
   });
 }
 
@@ -97,11 +111,12 @@ function unknownTo(winner: Item, theirs: Values): (item: Item) => boolean {
  * puts its fields into the other. Runs after a change from elsewhere; answers what is to be written.
  */
 export function crossedFields(
-  merge: Transaction,
+  { doc }: Transaction,
+  merge: Merge,
   lines: Lines,
   isOwn: (id: LetterId) => boolean,
 ): (() => void)[] {
-  const isNew = addedIn(merge);
+  const { isNew } = merge;
 
   /** What has replaced this user's value without knowing it, with all that only this user has changed. */
   function joined(table: XmlElement, mine: Values, theirs: Values, winner: Item): unknown {
@@ -132,9 +147,9 @@ export function crossedFields(
       let mine = winner.left;
       while (mine && isNew(mine)) mine = mine.left;
       if (!mine || !isOwn(letterId(mine.lastId))) return [];
-      const theirs = knownWith(merge.doc, winner.lastId);
+      const theirs = knownWith(doc, winner.lastId);
       if (theirs.has(letterId(mine.lastId))) return [];
-      const value = joined(type, knownWith(merge.doc, mine.lastId), theirs, winner);
+      const value = joined(type, knownWith(doc, mine.lastId), theirs, winner);
       const isSame = deepEqual(value, theirs.get(letterId(winner.lastId)));
       return isSame ? [] : () => type.setAttribute(name, value as never);
     });

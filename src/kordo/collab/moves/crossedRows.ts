@@ -1,9 +1,12 @@
-import { type Item, type Transaction, XmlElement } from 'yjs';
+import { ContentType, type Item, type Transaction, XmlElement } from 'yjs';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
+import { newBlockId } from '../../base/views/blockId';
 import {
-  addedIn,
   attributesOf,
-  deletedIn,
+  type Counts,
+  deepCopy,
+  indexOf,
+  isGone,
   isLive,
   itemsOf,
   type LetterId,
@@ -14,9 +17,20 @@ import {
   typeIn,
 } from './letters';
 
-interface ShownCell {
+/** Of a row that a change from elsewhere has touched. */
+export interface ShownCell {
   cell: Item;
-  isNew: boolean;
+  /** The number that it had before the change, wherever it has been moved since; -1 when it has come with it. */
+  before: number;
+  /** All that have stood for its column in this row. */
+  known: readonly Item[];
+}
+
+/** What a change from elsewhere has done, together with what has put its letters right since. */
+export interface Merge {
+  changed: Transaction['changed'];
+  isNew: Counts;
+  wasDeleted: Counts;
 }
 
 const spansOne = (cell: Item) => {
@@ -24,12 +38,25 @@ const spansOne = (cell: Item) => {
   return Number(colspan) === 1 && Number(rowspan) === 1;
 };
 
+/** A cell keeps its name when its row or its column is moved. */
+function nameOf(cell: Item): unknown {
+  const type = typeIn(cell);
+  return type && attributesOf(type, () => true).blockId;
+}
+
 /** A row's cells as they were, along with those that have come. */
-export function cellsAcross(row: SharedType, merge: Transaction): ShownCell[] {
-  const [isNew, wasDeleted] = [addedIn(merge), deletedIn(merge)];
-  return [...itemsOf(row)]
-    .filter(cell => !cell.deleted || (!isNew(cell) && wasDeleted(cell)))
-    .map(cell => ({ cell, isNew: isNew(cell) }));
+export function cellsAcross(row: SharedType, { isNew, wasDeleted }: Merge): ShownCell[] {
+  const names = new Map([...itemsOf(row)].map(cell => [cell, nameOf(cell)]));
+  const cells = [...names.keys()].filter(cell => !cell.deleted || (!isNew(cell) && wasDeleted(cell)));
+  const known = cells.filter(cell => !isNew(cell));
+  return cells.map(cell => {
+    const name = names.get(cell);
+    const namesakes = name ? [...names.keys()].filter(other => names.get(other) === name) : [cell];
+    const before = known.findIndex(
+      other => other === cell || (isNew(cell) && other.deleted && namesakes.includes(other)),
+    );
+    return { cell, before, known: namesakes };
+  });
 }
 
 /**
@@ -49,24 +76,78 @@ export function firstRowOf(table: SharedType): SharedType | undefined {
       return typeIn(row);
 }
 
-function emptyCell(like: SharedType): XmlElement {
-  const { typeInfo } = attributesOf(like, isLive);
+/**
+ * What the change has put into the row that these cells were moved from, for each cell that it has put into another. It may
+ * hold words by now.
+ */
+function cellsAtSource(row: SharedType, cells: readonly Item[], { isNew }: Merge): Map<Item, Item> {
+  const names = new Set(cells.map(nameOf));
+  names.delete(undefined);
+  const here = [...itemsOf(row)].filter(isNew);
+  for (const { deleted, content } of itemsOf(parentOf(row)!)) {
+    const others = deleted && content instanceof ContentType ? [...itemsOf(content.type)] : [];
+    const there = others.filter(isNew);
+    if (there.length === here.length && others.some(cell => !isNew(cell) && names.has(nameOf(cell))))
+      return new Map(here.map((cell, i) => [cell, there[i]]));
+  }
+  return new Map();
+}
+
+/** With the name and the value of the cell that it stands for, whose words its writer sends after it. */
+function emptyCell(like: SharedType, source?: SharedType): XmlElement {
+  const attributes = source
+    ? attributesOf(source, () => true)
+    : { typeInfo: attributesOf(like, isLive).typeInfo, blockId: newBlockId() };
   const cell = new XmlElement('td');
-  if (typeInfo) cell.setAttribute('typeInfo', typeInfo as string);
+  for (const [name, value] of Object.entries(attributes)) if (value) cell.setAttribute(name, value as string);
   cell.insert(0, [new XmlElement('p')]);
   return cell;
 }
 
 /**
- * Who adds or deletes a column knows nothing of a row that another adds at the same time: its cells would stand under
- * the wrong columns. Whose row it is gives it the same columns. Answers what is to be written.
+ * A row that another has moved lacks the column that this user has added meanwhile, until the other gives it that. Answers
+ * the empty cells that have come so, each with the one that this user had written in.
  */
-export function crossedRows(
-  merge: Transaction,
+export function awaitedCells(
+  { changed, isNew }: Merge,
   lines: Lines,
   isOwn: (id: LetterId) => boolean,
+): { from: SharedType; to: SharedType }[] {
+  const roleOf = (type: SharedType) => (lines.nodeTypeOf(type)?.spec as KordoNodeSpec | undefined)?.tableRole;
+  const rows = [...(changed.keys() as Iterable<SharedType>)].flatMap(type => {
+    if (isGone(type) || roleOf(type) !== 'table') return roleOf(type) === 'row' ? [type] : [];
+    return [...itemsOf(type)].filter(row => isLive(row) && isNew(row)).flatMap(row => typeIn(row) ?? []);
+  });
+  return rows.flatMap(row => {
+    const table = parentOf(row);
+    const came = [...itemsOf(row)].filter(
+      cell => isLive(cell) && isNew(cell) && !isOwn(letterId(cell.id)) && lines.isBlank(typeIn(cell)!),
+    );
+    if (!came.length || !table) return [];
+    const written = new Map<unknown, SharedType>();
+    for (const { deleted, content } of itemsOf(table))
+      if (deleted && content instanceof ContentType)
+        for (const cell of itemsOf(content.type))
+          if (isOwn(letterId(cell.id)) && nameOf(cell)) written.set(nameOf(cell), typeIn(cell)!);
+    return came.flatMap(cell => {
+      const from = written.get(nameOf(cell));
+      return from ? [{ from, to: typeIn(cell)! }] : [];
+    });
+  });
+}
+
+/**
+ * Who adds, moves or deletes a column knows nothing of a row that another adds or moves at the same time: its cells
+ * would stand under the wrong columns. Whose row it is gives it the same columns. Answers what is to be written.
+ */
+export function crossedRows(
+  merge: Merge,
+  lines: Lines,
+  isOwn: (id: LetterId) => boolean,
+  /** Whether the writer of the change deleted all that a cell holds, not knowing where it has been moved. */
+  isDeletedElsewhere: (cell: SharedType) => boolean,
 ): (() => void)[] {
-  const isNew = addedIn(merge);
+  const { isNew } = merge;
   const isRow = (type: SharedType | undefined) =>
     (lines.nodeTypeOf(type)?.spec as KordoNodeSpec | undefined)?.tableRole === 'row';
   const touched = new Set<SharedType>([...merge.changed.keys()] as SharedType[]);
@@ -75,24 +156,46 @@ export function crossedRows(
     const table = isRow(row) ? parentOf(row) : undefined;
     if (!table || isNew(row._item!) || firstRowOf(table) !== row) continue;
     const cells = cellsAcross(row, merge);
-    const isChanged = cells.some(({ cell, isNew }) => isNew || cell.deleted);
+    const isChanged = cells.some(({ cell }) => isNew(cell) || cell.deleted);
     if (isChanged && cells.every(({ cell }) => cell.deleted || spansOne(cell))) changes.set(table, cells);
   }
   return [...changes].flatMap(([table, columns]) => {
-    const count = columns.filter(({ isNew }) => !isNew).length;
+    const count = columns.filter(({ cell }) => !isNew(cell)).length;
+    const kept = new Set(columns.filter(({ cell }) => !cell.deleted).map(({ before }) => before));
     return [...itemsOf(table)].flatMap(item => {
       const row = typeIn(item);
       if (!(row instanceof XmlElement) || item.deleted || isNew(item) || touched.has(row)) return [];
       const cells = [...itemsOf(row)].filter(isLive);
-      const known = columns.filter(({ isNew }) => !isNew);
-      const isLossy = cells.some((cell, i) => known[i]?.cell.deleted && !lines.isBlank(typeIn(cell)!));
-      if (!isOwn(letterId(item.id)) || cells.length !== count || isLossy || !cells.every(spansOne)) return [];
+      if (!isOwn(letterId(item.id)) || cells.length !== count || !cells.every(spansOne)) return [];
       return () => {
-        let at = 0;
-        for (const { cell, isNew } of columns)
-          if (isNew) row.insert(at++, [emptyCell(typeIn(cell)!)]);
-          else if (cell.deleted) row.delete(at, 1);
-          else at++;
+        const take = ({ before }: ShownCell): XmlElement | undefined => {
+          // Two others may have moved one column, each to a place of its own.
+          if (cells[before].deleted) return;
+          const copy = deepCopy(typeIn(cells[before]) as XmlElement, isLive);
+          row.delete(indexOf(cells[before]), 1);
+          return copy;
+        };
+        const moved = new Map(
+          columns
+            .filter(({ cell, before }) => isNew(cell) && !cell.deleted && before >= 0)
+            .map(column => [column, take(column)]),
+        );
+        for (const column of columns) {
+          const { cell, before } = column;
+          if (!cell.deleted || kept.has(before)) continue;
+          const type = typeIn(cells[before])!;
+          const isLost = lines.isBlank(type) || isDeletedElsewhere(type);
+          const copy = take(column);
+          // What only this row holds goes behind all columns.
+          if (copy && !isLost) row.push([copy]);
+        }
+        const sources = cellsAtSource(columns[0].cell.parent as SharedType, cells, merge);
+        for (const [i, column] of columns.filter(({ cell }) => !cell.deleted).entries()) {
+          const { cell } = column;
+          const source = sources.get(cell);
+          if (isNew(cell))
+            row.insert(i, [moved.get(column) ?? emptyCell(typeIn(cell)!, source && typeIn(source))]);
+        }
       };
     });
   });

@@ -1,9 +1,11 @@
+import { CellSelection, TableMap } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { platform } from '../../base/config/platform';
 import { pluginsOf } from '../../base/editor/EditorFeature';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
+import { headInfosOf, newHeadInfo } from '../../base/tables/headInfos';
 import { block, p, schema } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { type Client, closeAll, openShared, started, synchronize } from '../../collab/testing/testClients';
@@ -18,6 +20,7 @@ import {
   setColumnTypeInfo,
 } from '../shared/tableStructure';
 import { tablesFeature } from '../tablesFeature';
+import { smartTableDropHandler } from './smartTableDragDrop';
 
 beforeEach(() => {
   platform.init('web');
@@ -111,3 +114,107 @@ it('keeps the options that two add to a column at once, and their cells', async 
   expect(titles(a).sort()).toEqual(['A', 'B']);
   expect(optionsIn(a.view.state.doc).map(({ title }) => title)).toEqual(['A', 'B']);
 });
+
+/** The titles, and below them the texts of each row. */
+function textsOf({ view }: Client): string[][] {
+  const table = view.state.doc.firstChild!;
+  const rows = table.content.content.map(row => row.content.content.map(cell => cell.textContent));
+  return [headInfosOf(table).map(({ text }) => text), ...rows];
+}
+
+/** Writes into all cells, or those of one row or column, what their column is called and `name` makes of the row. */
+function fill({ view }: Client, name: (row: number) => string, only: { row?: number; column?: number } = {}) {
+  const { tr } = view.state;
+  const table = tr.doc.firstChild!;
+  const { map, width } = TableMap.get(table);
+  for (const [i, offset] of [...map.entries()].reverse()) {
+    const [row, column] = [Math.floor(i / width), i % width];
+    if ((only.row ?? row) === row && (only.column ?? column) === column)
+      tr.insertText(headInfosOf(table)[column].text + name(row), offset + 3);
+  }
+  view.dispatch(tr);
+}
+
+function drag({ view }: Client, tableDrag: 'row' | 'column', from: number, tableDropIndex: number): void {
+  const { doc, tr } = view.state;
+  const { map, width, height } = TableMap.get(doc.firstChild!);
+  const [first, last] =
+    tableDrag === 'row' ? [from * width, from * width + width - 1] : [from, (height - 1) * width + from];
+  const selection = CellSelection.create(doc, map[first] + 1, map[last] + 1);
+  view.dispatch(tr.setSelection(selection));
+  const tableHeadInfos = headInfosOf(doc.firstChild!).slice(from, from + 1);
+  const place = { tableDropPos: 0, tableDropIndex, ...(tableDrag === 'column' && { tableHeadInfos }) };
+  const slice = selection.content();
+  smartTableDropHandler(view, { left: 0, top: 0 }, slice, {
+    move: true,
+    tableType: 'smarttable',
+    tableDrag,
+    ...place,
+  });
+}
+
+it('all texts stay under their titles when two who are cut off move, add and delete rows and columns', async () => {
+  for (let seed = 1; seed <= 16; seed++) {
+    let state = seed * 2654435761;
+    const pick = (below: number) => {
+      state = (Math.imul(state ^ (state >>> 15), 2246822519) + 374761393) >>> 0;
+      return state % below;
+    };
+    const pages = await pair();
+    const { tr } = pages[0].view.state;
+    const heads = headInfosOf(tr.doc.firstChild!);
+    pages[0].view.dispatch(
+      tr.setNodeAttribute(
+        0,
+        'headInfos',
+        heads.map((head, i) => ({ ...head, text: 'ABC'[i] })),
+      ),
+    );
+    fill(pages[0], String);
+    await settle(...pages);
+    let [letters, rows] = [3, 3];
+    const gone = new Set<string>();
+    const written = new Set<string>();
+    const done: string[] = [];
+    for (let step = 0; step < 5; step++) {
+      const [page, what, x, y] = [pages[pick(2)], pick(5), pick(9), pick(9)];
+      const { view } = page;
+      const [titles, ...texts] = textsOf(page);
+      const [column, row] = [x % titles.length, y % texts.length];
+      done.push(`${pages.indexOf(page)}: ${what} ${column} ${row}`);
+      if (what === 0) drag(page, 'row', row, x % (texts.length + 1));
+      else if (what === 1) drag(page, 'column', column, y % (titles.length + 1));
+      else if (what === 2) {
+        const name = String(rows++);
+        view.dispatch(insertRow(view.state.tr, 0, row));
+        fill(page, () => name, { row });
+      } else if (what === 3) {
+        const head = { ...newHeadInfo(0), text: String.fromCharCode(65 + letters++) };
+        view.dispatch(insertColumn(view.state.tr, 0, column, { head }));
+        fill(page, i => texts[i][0].slice(1), { column });
+      } else if (titles[column] !== 'A') {
+        gone.add(titles[column]);
+        const { tr } = view.state;
+        deleteColumns(tr, 0, column, column + 1);
+        view.dispatch(tr);
+      }
+      for (const text of textsOf(page).slice(1).flat()) written.add(text);
+    }
+    await settle(...pages);
+    const [titles, ...texts] = textsOf(pages[0]);
+    const what = `seed ${seed}, ${done.join(', ')}: ${[titles, ...texts].map(row => row.join(' ')).join(' / ')}`;
+    expect(textsOf(pages[1]), what).toEqual([titles, ...texts]);
+    const kept = [...written].filter(text => text && !gone.has(text[0]));
+    expect(texts.flat(), what).toEqual(expect.arrayContaining(kept));
+    const all = Array.from({ length: letters }, (_, i) => String.fromCharCode(65 + i));
+    for (const title of all.filter(letter => !gone.has(letter))) {
+      const column = titles.indexOf(title);
+      expect(column, what).toBeGreaterThanOrEqual(0);
+      for (const row of texts)
+        if (row[column]) expect(row[column], what).toMatch(new RegExp(`^${title}\\d+$`));
+      const others = texts.flatMap(row => row.filter((text, i) => i !== column && text.includes(title)));
+      expect(others, what).toEqual([]);
+    }
+    closeAll();
+  }
+}, 120_000);
