@@ -124,13 +124,15 @@ test('the text box stays open for a new line, for a resized window, and for save
   expect(await editor.shape()).toBe('Root(a b)');
 });
 
-test("the text box stays open for the host's picture of the map, and for an image that comes late", async () => {
+test("what has been written outlasts the host's pictures of the map, and an image that comes late", async () => {
   const editor = await open('mindmap');
   await write(editor, 'mindmap', '1');
   expect(await editor.query('mindmapmodule')).toContain('a1');
   await editor.press('"2"');
   await editor.exec('resources', [{ hash: 'h', url: 'data:,', width: 60, height: 40 }]);
   await editor.press('"3"');
+  for (const command of ['snapshotStart', 'snapshotFinish']) await editor.exec(command);
+  await editor.press('"4"');
   expect((await editor.saved()).children![0]).toMatchObject({ name: 'a123', relatedImage: { hash: 'h' } });
 });
 

@@ -279,7 +279,7 @@ export class TreeLayout {
   }
 
   /** Ends editing, and tells the host that nothing is selected. */
-  private dropSelection(): void {
+  dropSelection(): void {
     const { selection } = this;
     if (!selection) return;
     this.handler.handleClearClickedNode();
