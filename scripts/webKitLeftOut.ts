@@ -4,7 +4,10 @@ import { beforeEach } from 'vitest';
 const leftOut: [name: RegExp, reason: string][] = [
   [/{Shift>}{Tab}|Shift and Tab/, 'its driver calls Tab "Unidentified" while Shift is held'],
   [/^{Delete}.*image/, 'a picture that is selected before it is first drawn loses the selection'],
-  [/^the host hears of a change, and/, 'not yet understood: no notice comes when the stopped clock goes on'],
+  [
+    /^the host hears of a change, and/,
+    'code that has run often goes on reading the real clock there, whatever stands in its place',
+  ],
 ];
 
 const runner = (globalThis as unknown as { __vitest_browser_runner__: { cdp: unknown } })
