@@ -164,6 +164,20 @@ test.each([
   expect(shape(view).replace('|', '')).toBe(expected);
 });
 
+test('words typed into several blocks of a growing answer stay, and lines made between them', async () => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));
+  view.dispatch(view.state.tr.insertText(' and 1', 4));
+  view.dispatch(view.state.tr.insert(11, p('mine')));
+  view.dispatch(view.state.tr.insertText(' and 2', view.state.doc.content.size - 1));
+  await gateway.send('CONTENT', { text: ' more\n\nthree' });
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view).replace('|', '')).toBe('p(one and 1) p(mine) p(two more and 2) p(three)');
+});
+
 test('a refused answer leaves one red notice where it stood', async () => {
   open(p('a'), p('|'));
   writer.request({ writeToView: true });

@@ -17,22 +17,34 @@ function keepAttributes(known: Fragment, fresh: Fragment, names?: readonly strin
   );
 }
 
-/** Takes along what somebody has typed into the blocks since they were written: in its place, or at the end. */
-function keepTyping(doc: Node, written: Fragment, known: Fragment, fresh: Fragment): Fragment {
-  const start = written.findDiffStart(known);
+/** Takes along what somebody has typed since the blocks were written: in its place, or at the block's end. */
+function keepTyping(written: Node, known: Node, fresh: Node): Node {
+  const start = written.content.findDiffStart(known.content);
   if (start === null) return fresh;
-  const end = written.findDiffEnd(known)!;
+  const isSameKind = (child: Node, i: number) =>
+    child.type === written.child(i).type && child.type === fresh.maybeChild(i)?.type;
+  if (!known.inlineContent && known.childCount === written.childCount && known.children.every(isSameKind)) {
+    // The caret goes along with the answer: one word may stand in several blocks.
+    const merged = fresh.children.map((child, i) =>
+      i < known.childCount ? keepTyping(written.child(i), known.child(i), child) : child,
+    );
+    return fresh.copy(Fragment.fromArray(merged));
+  }
+  const end = written.content.findDiffEnd(known.content)!;
   const overlap = Math.max(0, start - Math.min(end.a, end.b));
-  const present = doc.type.create(null, known);
-  const $start = present.resolve(start);
-  const $end = present.resolve(end.b + overlap);
+  const $start = known.resolve(start);
+  const $end = known.resolve(end.b + overlap);
   if (start === $end.pos || !$start.parent.isTextblock || !$start.sameParent($end)) return fresh;
-  const typed = present.slice(start, $end.pos);
-  const grown = new Transform(doc.type.create(null, fresh));
-  const isBeforeNews = end.a + overlap < (written.findDiffStart(fresh) ?? written.size);
+  const typed = known.slice(start, $end.pos);
+  const grown = new Transform(fresh);
+  const isBeforeNews =
+    end.a + overlap < (written.content.findDiffStart(fresh.content) ?? written.content.size);
   const at = Selection.atEnd(grown.doc).to;
-  return grown.replace(isBeforeNews ? start : at, isBeforeNews ? end.a + overlap : at, typed).doc.content;
+  return grown.replace(isBeforeNews ? start : at, isBeforeNews ? end.a + overlap : at, typed).doc;
 }
+
+/** A line that the writer has made between the blocks; kinds that can't carry the id are the answer's. */
+const isWriters = ({ attrs }: Node) => attrs.aiBlockId === '';
 
 /**
  * Puts blocks in place of others and changes only where they differ, so that views, carets and peers see no
@@ -46,9 +58,16 @@ export function replaceDifference(
   written?: readonly Node[],
 ): number {
   const known = tr.doc.slice(from, to).content;
-  let fresh = keepAttributes(known, Fragment.fromArray([...nodes]), localAttributes);
-  if (written)
-    fresh = keepTyping(tr.doc, keepAttributes(known, Fragment.fromArray([...written])), known, fresh);
+  const own = written ? known.content.filter(isWriters) : [];
+  const answer = Fragment.fromArray(known.content.filter(node => !own.includes(node)));
+  let fresh = keepAttributes(answer, Fragment.fromArray([...nodes]), localAttributes);
+  if (written) {
+    const note = (content: Fragment) => tr.doc.type.create(null, content);
+    const before = keepAttributes(answer, Fragment.fromArray([...written]));
+    const merged = [...keepTyping(note(before), note(answer), note(fresh)).children];
+    for (const node of own) merged.splice(known.content.indexOf(node), 0, node);
+    fresh = Fragment.fromArray(merged);
+  }
   let start = known.findDiffStart(fresh);
   const end = from + fresh.size;
   if (start === null) return end;
