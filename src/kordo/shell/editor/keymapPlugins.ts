@@ -19,6 +19,7 @@ import { lineEdgeKeymap } from '../../text/keys/lineEdgeKeymap';
 import { listKeymap } from '../../text/keys/listKeymap';
 import { nodeSelectionKeymap } from '../../text/keys/nodeSelectionKeymap';
 import { paragraphKeymap } from '../../text/keys/paragraphKeymap';
+import { resumedWordPlugin } from '../../text/keys/resumedWordPlugin';
 import { rowColumnPlugin } from '../../text/keys/rowColumnPlugin';
 import { softKeyboardPlugin } from '../../text/keys/softKeyboardPlugin';
 import { typeOverBlocksPlugin } from '../../text/keys/typeOverBlocksPlugin';
@@ -45,6 +46,7 @@ export const keymapPlugins = (): Plugin[] => [
   softKeyboardPlugin(),
   rowColumnPlugin(),
   typeOverBlocksPlugin(),
+  resumedWordPlugin(),
   ...[
     escapeKeymap(),
     nodeSelectionKeymap(),
