@@ -45,6 +45,11 @@ test.each([
     ['<div><span style="text-decoration: underline line-through;">x</span></div>'],
   ],
   [
+    'a line that a browser wrote by itself stays',
+    '<div><span style="text-decoration-line: line-through; color: red">x</span></div>',
+    ['<div><span style="color: red; text-decoration: line-through;">x</span></div>'],
+  ],
+  [
     'a formatted link keeps its kind',
     '<div><a href="https://a.b/" rev="r"><b>x</b></a></div>',
     ['<div><a rev="r" href="https://a.b/" style="font-weight: bold;">x</a></div>'],

@@ -50,7 +50,8 @@ function removeIdleDeclarations(element: Element): void {
   if (/^(?:start|left|initial|auto|-webkit-auto)$/.test(getStyleProperty(rest, 'text-align') ?? ''))
     rest = removeStyleProperty(rest, 'text-align');
   // Links are underlined by the editor itself.
-  if (element.closest('a[href]')) rest = removeStyleProperty(rest, 'text-decoration');
+  if (element.closest('a[href]'))
+    for (const name of ['text-decoration', 'text-decoration-line']) rest = removeStyleProperty(rest, name);
   if (rest !== style) element.setAttribute('style', rest);
 }
 

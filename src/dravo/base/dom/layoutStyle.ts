@@ -23,3 +23,9 @@ export function hasLayoutStyle(element: HTMLElement): boolean {
   }
   return false;
 }
+
+/** Where the browser itself joins lines, it writes only which lines a text has. Stored notes say it in full. */
+export function writeLinesInFull(style: CSSStyleDeclaration): void {
+  const { textDecorationLine } = style;
+  if (textDecorationLine && !style.textDecoration) style.textDecoration = textDecorationLine;
+}

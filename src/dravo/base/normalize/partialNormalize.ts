@@ -1,5 +1,5 @@
 import { changeTagName, flattenElement, wrap } from '../dom/changeNodes';
-import { hasLayoutStyle, inlineStyles } from '../dom/layoutStyle';
+import { hasLayoutStyle, inlineStyles, writeLinesInFull } from '../dom/layoutStyle';
 import {
   getTagName,
   isA,
@@ -173,6 +173,7 @@ function ownLooks(element: HTMLElement): string[] {
 function takeFormat(element: HTMLElement, inherited: Inherited, options: NormalizeOptions): Inherited {
   if (options.removeFormat || isOpaque(element)) return inherited;
   const { style } = element;
+  writeLinesInFull(style);
   const styles = new Map(inherited.styles);
   const decorate = (own: string) =>
     styles.set('text-decoration', addLines(styles.get('text-decoration') ?? '', own));

@@ -1,9 +1,10 @@
+import { writeLinesInFull } from '../../base/dom/layoutStyle';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { highlight } from '../../base/styles/highlight';
 import { getMetadata, setMetadata } from '../../base/styles/metadata';
 
-/** Keeps highlights recognisable, whatever colour they had. */
+/** Keeps highlights recognisable, whatever colour they had, and lines under and through text. */
 export class BasicTextFormatterFilter extends BasePlugin {
   constructor() {
     super('dravo.filters.BasicTextFormatterFilter');
@@ -26,6 +27,8 @@ export class BasicTextFormatterFilter extends BasePlugin {
 
   override cleanContentsDom(copy: HTMLElement): void {
     if (!this.isNote) return;
+    for (const { style } of copy.querySelectorAll<HTMLElement>('[style*="text-decoration-line"]'))
+      writeLinesInFull(style);
     for (const element of copy.querySelectorAll<HTMLElement>('[style*="background-color"]')) {
       const { backgroundColor } = element.style;
       if (highlight.regex.test(backgroundColor)) setMetadata(element, highlight.STYLE, true);

@@ -130,8 +130,9 @@ export class ListRepairingParser extends DOMParser {
           ? own.map(declaration => declaration.value.replace(/!important\s*$/i, '').trim())
           : [value];
         // Lines through and under a text are two formats.
-        const parts =
-          property.name === 'text-decoration' ? values.flatMap(each => each.split(/\s+/)) : values;
+        const parts = property.name.startsWith('text-decoration')
+          ? values.flatMap(each => each.split(/\s+/))
+          : values;
         return parts.map(part => ({ property, value: part }));
       });
       if (this.byStyle.size > 1000) this.byStyle.clear();

@@ -293,3 +293,10 @@ test('any markup keeps its text, and settles with the first save', () => {
     { numRuns: 500 },
   );
 });
+
+test('lines under and through a text are read however a browser wrote them', () => {
+  const line = (style: string) => open(`<vq-note><div><span style="${style}">x</span></div></vq-note>`);
+  const usual = line('text-decoration: underline line-through').toJSON();
+  expect(JSON.stringify(usual)).toMatch(/underline.*strikethrough|strikethrough.*underline/);
+  expect(line('text-decoration-line: underline line-through').toJSON()).toEqual(usual);
+});

@@ -324,7 +324,11 @@ const lined = (tags: string[], decoration: string): MarkupRule[] => [
     tag,
     getAttrs: ({ style }: HTMLElement) => !style.textDecoration.includes(decoration) && null,
   })),
-  { style: 'text-decoration', getAttrs: value => value.includes(decoration) && null },
+  // The older editor's browser wrote the lines by themselves where it joined two paragraphs.
+  ...['text-decoration', 'text-decoration-line'].map(style => ({
+    style,
+    getAttrs: (value: string) => value.includes(decoration) && null,
+  })),
 ];
 
 const strikethrough = uniform(lined(['s', 'del', 'strike'], 'line-through'), () => ['s', 0]);
