@@ -1,6 +1,7 @@
 import { removeWithWrappers, wrap } from '../dom/changeNodes';
 import { isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptiness';
 import { liftOutOf, twinOf } from '../dom/liftOutOf';
+import { linkFor } from '../dom/links';
 import { isBr, isInlineStyleNode, isTextNode } from '../dom/nodeKinds';
 import { blockAncestor, inlineAncestors } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
@@ -15,6 +16,16 @@ export const formattingAt = (node: Node): HTMLElement[] =>
 /** Puts the node into copies of these elements. The outermost one, or the node itself. */
 export function wrapInFormatting(node: Node, formatting: readonly HTMLElement[]): Node {
   return formatting.reduceRight<Node>((inner, element) => wrap(inner, twinOf(element)), node);
+}
+
+/** At a link's end the browser composes behind that link, and forgets the formatting within. */
+function leaveLinkAtItsEnd(text: Text): void {
+  const link = linkFor(text);
+  if (!link) return;
+  const rest = document.createRange();
+  rest.selectNodeContents(link);
+  rest.setStartAfter(text);
+  if (!String(rest)) link.after(text);
 }
 
 const textInputs = ['insertText', 'insertReplacementText', 'insertFromComposition'];
@@ -139,6 +150,7 @@ export class CaretFormat {
       const line = blockAncestor(caret.startContainer.firstChild ?? caret.startContainer);
       const holder = document.createTextNode(zeroWidthSpace);
       caret.insertNode(holder);
+      leaveLinkAtItsEnd(holder);
       const next = holder.nextSibling;
       if (isBr(next) && line && isSeeminglyEmpty(line)) next.remove();
       this.write(holder);

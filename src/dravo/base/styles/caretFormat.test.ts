@@ -103,6 +103,11 @@ test.each([
   // As phones write.
   ['ab |', ['!bold', '~cd', ' ', '~ef'], 'ab cd ef{bold}'],
   ['|', ['!bold', '~cd', '~ef'], 'cdef{bold}'],
+  [
+    '<a href="https://a.example/">ab|</a> cd',
+    ['!bold', '~ef', 'X'],
+    'ab{rgb(51, 119, 221),underline}efX{bold} cd',
+  ],
   ['<b>ab |cd</b>', ['!bold', '~ef'], 'ab {bold}efcd{bold}'],
   ['ab&#160;|', ['~cd…', '!bold', '~cdef'], 'ab cdef{bold}'],
   ['ab&#160;|', ['~cd…', '!bold', '~cd', ' ', '~ef'], 'ab cd ef{bold}'],
