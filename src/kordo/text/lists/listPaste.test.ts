@@ -23,6 +23,12 @@ test.each<[string, Node[], number, string]>([
     1,
     'ul(li(p(xa)) li(p(c) p(d)) li(p(e|)) li(p(y)))',
   ],
+  [
+    'a list that a quote parts goes on as it was',
+    [p('a'), p('b'), block('blockquote', p('q')), p('c'), p('d')],
+    1,
+    'ul(li(p(xa)) li(p(b))) blockquote(p(q)) ul(li(p(c)) li(p(d|)) li(p(y)))',
+  ],
 ])('%s', (_, blocks, openStart, expected) => {
   const view = openNote([textFeature], [block('ul', item('x|'), item('y'))]);
   const slice = fitSliceIntoItem(new Slice(Fragment.from(blocks), openStart, 1), view);

@@ -1,9 +1,9 @@
-import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { Fragment, type Node, type NodeType, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { asParagraphs } from '../../base/clipboard/sliceTransforms';
 import { itemEdge } from '../../base/lists/itemEdge';
 import { liFor } from '../../base/lists/listItems';
-import { isList } from '../../base/lists/lists';
+import { innermostList, isList } from '../../base/lists/lists';
 
 const depthAt = (fragment: Fragment, side: 'firstChild' | 'lastChild') => {
   let depth = 0;
@@ -24,14 +24,27 @@ function joinFirstLine({ content, openStart, openEnd }: Slice): Slice | null {
   return new Slice(Fragment.from([joined, ...rest]), openStart + 2, openEnd);
 }
 
-/** After the first, each further line becomes an item; not where that is a heading, which ends the list. */
-function linesToItems({ content, openStart, openEnd }: Slice): Slice | null {
+/**
+ * After the first, each further line becomes an item; not where that is a heading, which ends the list. Behind a
+ * block that parts the list it goes on with one of its kind, for its own items as well.
+ */
+function linesToItems({ content, openStart, openEnd }: Slice, kind: NodeType): Slice | null {
   const [first, second, ...rest] = content.content;
   if (openStart === 0 && first?.type.name === 'h') return null;
   if (!first?.isTextblock || !second?.isTextblock) return null;
-  const items = [second, ...rest].map(node => (node.isTextblock ? asItem(node) : node));
+  const fitted = [first];
+  let isParted = false;
+  for (const node of [second, ...rest]) {
+    const last = fitted.at(-1)!;
+    if (!node.isTextblock) fitted.push(node);
+    else if (!isParted) fitted.push(asItem(node));
+    else if (last.type === kind) fitted.splice(-1, 1, last.copy(last.content.addToEnd(asItem(node))));
+    else fitted.push(kind.create(null, asItem(node)));
+    isParted ||= !node.isTextblock && !isList(node);
+  }
   const endsInItem = (rest.at(-1) ?? second).isTextblock;
-  return new Slice(Fragment.from([first, ...items]), openStart, openEnd + (endsInItem ? 1 : 0));
+  const depth = endsInItem ? (isParted ? 2 : 1) : 0;
+  return new Slice(Fragment.from(fitted), openStart, openEnd + depth);
 }
 
 /** A closed list opens, so that its items join those around the caret; beside an item they stay whole. */
@@ -45,9 +58,11 @@ function openList({ content, openStart, openEnd }: Slice): Slice | null {
 
 /** Gives content that is pasted into a list item the shape of items. */
 export function fitSliceIntoItem(slice: Slice, { state }: EditorView): Slice {
-  if (!liFor(state.selection.$from)) return slice;
+  const { $from } = state.selection;
+  const list = innermostList($from);
+  if (!liFor($from) || !list) return slice;
   let fitted = slice;
   const steps = [joinFirstLine, linesToItems, ...(itemEdge(state.selection) === null ? [openList] : [])];
-  for (const step of steps) fitted = step(fitted) ?? fitted;
+  for (const step of steps) fitted = step(fitted, list.type) ?? fitted;
   return fitted;
 }
