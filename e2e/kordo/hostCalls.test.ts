@@ -182,6 +182,41 @@ test('redo with the caret in code drops nothing that was undone beside it', asyn
   expect(await text()).toBe('topXcodeX');
 });
 
+test('code that was undone before what was written later outside comes back as it was', async () => {
+  await open('win', '<div>top</div><div style="--vq-codeblock:true">code</div>');
+  const { page } = editor;
+  const text = async () => (await editor.content()).replace(/<[^>]*>/g, '');
+  const line = page.locator('.cm-line').first();
+  await line.click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('new');
+  await page.getByText('top', { exact: true }).click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('X');
+  await line.click();
+  for (const expected of ['topXcode', 'topcode']) {
+    await exec('undo');
+    expect(await text()).toBe(expected);
+  }
+  for (const expected of ['topnew', 'topXnew']) {
+    await exec('redo');
+    expect(await text()).toBe(expected);
+  }
+});
+
+test('undo in the title leaves the code that was written before', async () => {
+  await open('win', '<div style="--vq-codeblock:true">code</div>');
+  const { page } = editor;
+  await page.locator('.cm-line').first().click();
+  await page.keyboard.type('X');
+  await exec('callout');
+  const before = await editor.content();
+  await page.locator('textarea[class*=titleInput]').click();
+  await page.keyboard.press('Control+z');
+  await exec('undo');
+  expect(await editor.content()).toBe(before);
+});
+
 test.each([
   ['the format painter', () => exec('formatpainter', 'countinuousformat')],
   ['the insert menu', () => editor.page.keyboard.type('/')],

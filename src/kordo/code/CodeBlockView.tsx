@@ -118,8 +118,10 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
       this.waitingField?.select(anchor, head);
       return;
     }
-    const { main } = code.editor.state.selection;
-    if (main.anchor !== anchor || main.head !== head)
+    const { selection, doc } = code.editor.state;
+    const isNew = selection.main.anchor !== anchor || selection.main.head !== head;
+    // While the note steps through its history the code can be shorter than the block.
+    if (isNew && Math.max(anchor, head) <= doc.length)
       code.editor.dispatch({ selection: { anchor, head }, scrollIntoView: true });
     if (code.editor.hasFocus) return;
     const focus = () => {

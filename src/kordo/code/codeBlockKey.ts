@@ -8,8 +8,8 @@ export interface CodeBlockState {
   scrolls: number;
   /** The last change came from somebody else. */
   isRemote: boolean;
-  /** The last change was a step of the note's history. */
-  isHistoryStep: boolean;
+  /** Only the note can undo the last change: it was a step of the note's history, or changed more than one code. */
+  isNotes: boolean;
 }
 
 export const codeBlockKey = new PluginKey<CodeBlockState>('codeblock');

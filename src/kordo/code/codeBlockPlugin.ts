@@ -8,6 +8,7 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
+import { ReplaceStep } from 'prosemirror-transform';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
 import { getLogger } from '../../common/log/loggers';
@@ -46,6 +47,16 @@ function leftBlock({ $from, $to }: Selection): DecorationSet | null {
   const mark = Decoration.node($from.before(), $from.after(), { class: 'selection-start' });
   return DecorationSet.create($from.doc, [mark]);
 }
+
+/** The change, if there is one, is of one code block's text alone. */
+const isWithinCode = ({ steps, docs }: Transaction): boolean =>
+  steps.every((step, index) => {
+    if (!(step instanceof ReplaceStep)) return false;
+    const $from = docs[index].resolve(step.from);
+    return (
+      isCodeblock($from.parent) && step.to <= $from.end() && !step.slice.openStart && !step.slice.openEnd
+    );
+  });
 
 /** What happens to the whole note, told to the code blocks that it concerns. */
 class CodeBlocksOfNote {
@@ -147,18 +158,18 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
   return new Plugin<CodeBlockState>({
     key: codeBlockKey,
     state: {
-      init: () => ({ activeDeco: DecorationSet.empty, scrolls: 0, isRemote: false, isHistoryStep: false }),
+      init: () => ({ activeDeco: DecorationSet.empty, scrolls: 0, isRemote: false, isNotes: false }),
       apply(tr, state, before, { selection }) {
         // What a plugin adds to a change came about as that did.
         const cause: Transaction = tr.getMeta('appendedTransaction') ?? tr;
         const shared = cause.getMeta(pluginKeys.ySync);
         const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
         const isMoved = tr.docChanged || !selection.eq(before.selection);
-        const isHistoryStep = isHistoryTransaction(cause);
+        const isNotes = isHistoryTransaction(cause) || !isWithinCode(tr) || (cause !== tr && state.isNotes);
         const scrolls = state.scrolls + Number(tr.scrolledIntoView);
-        const isSame = isRemote === state.isRemote && isHistoryStep === state.isHistoryStep;
+        const isSame = isRemote === state.isRemote && isNotes === state.isNotes;
         if (!isMoved && isSame && scrolls === state.scrolls) return state;
-        return { activeDeco: activeBlock(selection), scrolls, isRemote, isHistoryStep };
+        return { activeDeco: activeBlock(selection), scrolls, isRemote, isNotes };
       },
     },
     view: view => new CodeBlocksOfNote(view),

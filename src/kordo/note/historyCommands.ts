@@ -37,12 +37,14 @@ function historyCommand({ event, depth, run, shared, sharedHas }: Direction): Co
       const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
       if (!dispatch) return isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
       if (!featureSwitch.enabled || showsVersion(state)) return false;
+      const focused = focusChildNode(document.getSelection());
+      // The field that stands in for a code editor is the code's own.
+      if (isInsideTextInput(focused) && !(focused as Element).matches('.code-waiting')) return false;
       const codeBlock = codeBlockAround(state.selection.$anchor);
       if (codeBlock !== undefined) {
         eventBus.trigger(event, codeBlock);
         return true;
       }
-      if (isInsideTextInput(focusChildNode(document.getSelection()))) return false;
       if (!isShared) return takeStep(view, run);
       const acted = !!sharedHistory?.undoManager?.[shared]();
       if (acted) editor?.maybeStyleChangedNotification();

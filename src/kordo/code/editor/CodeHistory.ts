@@ -1,7 +1,7 @@
 import { redoDepth, undoDepth } from '@codemirror/commands';
 import type { Transaction } from '@codemirror/state';
 import type { EditorView as CodeView, ViewUpdate } from '@codemirror/view';
-import { closeHistory } from 'prosemirror-history';
+import { closeHistory, undoDepth as noteDepth } from 'prosemirror-history';
 import type { Transaction as NoteTransaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { codeText } from '../../base/blocks/codeBlocks';
@@ -21,11 +21,10 @@ let historyPart = -1;
 
 /** Makes one history of a code editor's and the note's. */
 export class CodeHistory {
-  /** Both histories are taking the same step: neither text needs to hear of the other's change. */
+  /** When these steps are done both texts are the same: neither needs to hear of the other's changes. */
   isInStep = false;
-  /** The last edit was an undo that the note took for writing: its history can't lead on from here. */
-  private isAstray = false;
-  private isInNoteHistory = false;
+  /** How deep in the note's history stands what was undone here alone, and the note took for writing. */
+  private readonly astray = new Set<number>();
 
   constructor(
     private readonly view: EditorView,
@@ -34,12 +33,12 @@ export class CodeHistory {
 
   /** What changes now is in the note's history, and needn't be in the code's. */
   get isKeptByNote(): boolean {
-    return this.isInNoteHistory || !!pluginKeys.yUndo.get(this.view.state);
+    return !!pluginKeys.yUndo.get(this.view.state);
   }
 
-  /** The note steps back or on: the code's history must not undo that. */
-  get isNoteStepping(): boolean {
-    return !!codeBlockKey.getState(this.view.state)?.isHistoryStep;
+  /** Undone by the code's history alone, the change would leave the note with text that is missing or there twice. */
+  get isUndoneByNote(): boolean {
+    return !!codeBlockKey.getState(this.view.state)?.isNotes;
   }
 
   /** What one key undoes here, one key undoes there: for the note, each such part is one composition. */
@@ -50,7 +49,9 @@ export class CodeHistory {
       closeHistory(tr);
     }
     tr.setMeta('composition', historyPart);
-    this.isAstray = isUndone;
+    const depth = noteDepth(this.view.state) + 1;
+    if (isUndone) this.astray.add(depth);
+    else this.astray.delete(depth);
   }
 
   /** The step of the code's own history that gives this text. */
@@ -81,19 +82,18 @@ export class CodeHistory {
     const note = noteStep(view.state, direction);
     const isCode = !!note?.docChanged && staysInCode(note, pos);
     const parts = own ? noteStepsTo(view.state, direction, pos, own.newDoc.toString()) : 0;
-    // What was undone last outside comes back first: done again here alone, the code would end all redo there.
-    const isNextOutside = direction === 'redo' && !!note?.docChanged && !isCode;
-    if (parts) {
-      this.isInStep = true;
-      try {
+    const isAstray = direction === 'undo' && this.astray.has(noteDepth(view.state));
+    // The note's step is the code's last, which its own history has lost, or was undone later: done here alone, the
+    // code's would end all redo there.
+    const isNotes = !isAstray && !!note?.docChanged && (isCode || direction === 'redo');
+    if (parts)
+      this.inStep(() => {
         for (let part = 0; part < parts; part++) view.dispatch(noteStep(view.state, direction)!);
         historyCommands[direction](editor);
-      } finally {
-        this.isInStep = false;
-      }
-    } else if (own && !isNextOutside) editor.dispatch(own);
-    else if (note && isCode && this.isAstray)
-      this.goOn(() => this.passOver(codeText(view.state.doc.nodeAt(pos)!), direction));
+      });
+    else if (own && !isNotes) editor.dispatch(own);
+    else if (note && isAstray)
+      this.goOn(() => this.inStep(() => this.passOver(codeText(view.state.doc.nodeAt(pos)!))));
     else if (note) this.goOn(() => view.dispatch(note));
   }
 
@@ -101,7 +101,7 @@ export class CodeHistory {
    * What was undone here alone stands in the note's history as written. It is stepped over, together with what
    * the writer did elsewhere before, so that the code reads as it does now.
    */
-  private passOver(text: string, direction: HistoryDirection): void {
+  private passOver(text: string): void {
     const { view } = this;
     const { doc } = view.state;
     const isPassed = () => {
@@ -110,24 +110,27 @@ export class CodeHistory {
       return !!block && codeText(block) === text && !view.state.doc.eq(doc);
     };
     let steps = 0;
-    for (let note = noteStep(view.state, direction); note; note = noteStep(view.state, direction)) {
+    for (let note = noteStep(view.state, 'undo'); note; note = noteStep(view.state, 'undo')) {
       view.dispatch(note);
       steps++;
       if (isPassed()) return;
     }
     // There is nothing else to undo.
-    const back = direction === 'undo' ? 'redo' : 'undo';
-    for (; steps > 0; steps--) view.dispatch(noteStep(view.state, back)!);
+    for (; steps > 0; steps--) view.dispatch(noteStep(view.state, 'redo')!);
+  }
+
+  private inStep(run: () => void): void {
+    this.isInStep = true;
+    try {
+      run();
+    } finally {
+      this.isInStep = false;
+    }
   }
 
   /** Steps through the note's own history, which may lead out of the block. */
   private goOn(step: () => void): void {
-    this.isInNoteHistory = true;
-    try {
-      step();
-    } finally {
-      this.isInNoteHistory = false;
-    }
+    step();
     const { $from } = this.view.state.selection;
     if ($from.depth === 0 || $from.before() !== this.getPos()) this.view.focus();
   }

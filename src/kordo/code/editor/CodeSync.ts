@@ -80,7 +80,7 @@ export class CodeSync {
       changes,
       selection: main.empty ? { anchor: changes.mapPos(main.head, 1) } : undefined,
       annotations: [
-        Transaction.addToHistory.of(!isForeign && !this.history.isNoteStepping),
+        Transaction.addToHistory.of(!isForeign && !this.history.isUndoneByNote),
         // Undone together with what was typed just before, it would come back beside what the note brings back.
         isolateHistory.of('full'),
       ],

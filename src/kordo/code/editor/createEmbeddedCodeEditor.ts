@@ -66,6 +66,21 @@ export interface EmbeddedCodeEditor {
 const wrapping = (on: boolean): Extension => (on ? CodeView.lineWrapping : []);
 const numbering = (on: boolean): Extension => (on ? lineNumbers() : []);
 
+/**
+ * Undo from a menu or a keyboard of the web view. While the writer is in a field elsewhere it also comes here, when
+ * the code was changed last: that isn't meant.
+ */
+const nativeHistory = (step: (direction: HistoryDirection) => void): Extension =>
+  CodeView.domEventHandlers({
+    beforeinput(event, { hasFocus }) {
+      const { inputType } = event as InputEvent;
+      if (inputType !== 'historyUndo' && inputType !== 'historyRedo') return false;
+      event.preventDefault();
+      if (hasFocus) step(inputType === 'historyUndo' ? 'undo' : 'redo');
+      return true;
+    },
+  });
+
 export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
   return (block: Node, view: EditorView, getPos: () => number | undefined): EmbeddedCodeEditor => {
     const { dom, toolbar, themes, languageLoaders } = settings;
@@ -113,6 +128,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           indentOnInput(),
           bracketMatching(),
           closeBrackets(),
+          nativeHistory(step),
           history(),
           drawSelection({ cursorBlinkRate: 1000 }),
           EditorState.allowMultipleSelections.of(true),
