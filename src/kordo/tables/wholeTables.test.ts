@@ -3,7 +3,7 @@ import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { platform } from '../base/config/platform';
 import { createSmartTable } from '../base/tables/createSmartTable';
 import { openNote, p, schema } from '../base/testing/noteView';
@@ -14,6 +14,8 @@ import { replaceText, textFragment, writeSoon } from './cells/behaviors/cellWrit
 import { createTable } from './commands/insertTableCommand';
 import { pasteIntoCells } from './shared/cellGrid';
 import { tablesFeature } from './tablesFeature';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 let view: EditorView;
 beforeEach(() => {

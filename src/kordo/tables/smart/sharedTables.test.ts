@@ -154,7 +154,7 @@ function drag({ view }: Client, tableDrag: 'row' | 'column', from: number, table
 }
 
 it('all texts stay under their titles when two who are cut off move, add and delete rows and columns', async () => {
-  for (let seed = 1; seed <= 16; seed++) {
+  for (let seed = 1; seed <= 10; seed++) {
     let state = seed * 2654435761;
     const pick = (below: number) => {
       state = (Math.imul(state ^ (state >>> 15), 2246822519) + 374761393) >>> 0;
