@@ -135,3 +135,20 @@ test('whatever windows and server do, each text is in some note in the end', asy
     { seed: Number(process.env.VITE_SEED ?? 1), numRuns: 80 },
   );
 }, 120_000);
+
+test('a change made in the very turn in which a write ends is saved too', async () => {
+  fault = 'none';
+  const { guid } = await notes.create({ vqml: '' });
+  for (let turns = 0; turns < 8; turns++) {
+    let isWritten = false;
+    const writeAgain = async () => {
+      if (isWritten) return;
+      isWritten = true;
+      for (let turn = 0; turn < turns; turn++) await null;
+      saver.save({ vqml: `after ${turns}` });
+    };
+    const saver = new NoteSaver(await notes.read(guid), { ...events, recovered: writeAgain });
+    await saver.save({ vqml: `before ${turns}` });
+    await expect.poll(async () => (await notes.read(guid)).vqml).toBe(`after ${turns}`);
+  }
+});
