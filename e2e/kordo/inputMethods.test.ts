@@ -146,6 +146,41 @@ test.each(['win', 'android'])('a word goes on in the line that a command draws a
   }
 });
 
+test.each(['130', '120'])(
+  'what replaces a selection in code on Android stays whole: Chrome %s',
+  async version => {
+    const userAgent = androidPhone.replace('130', version);
+    const editor = await EditorPage.open(browser, 'android', { userAgent });
+    await editor.initialize();
+    const { page } = editor;
+    const keyboard = await page.context().newCDPSession(page);
+    const byKeys = () => page.keyboard.type('new');
+    const byPieces = async () => {
+      for (const text of ['ne', 'w']) await keyboard.send('Input.insertText', { text });
+    };
+    const composed = async () => {
+      for (const text of ['n', 'ne', 'new']) await write(keyboard, text);
+      await keyboard.send('Input.insertText', { text: 'new' });
+    };
+    for (const [ways, write] of Object.entries({ byKeys, byPieces, composed })) {
+      await open(editor, `<div>top</div>${codeBlock('one', 'two')}<div>end</div>`, ways);
+      await page.locator('.cm-line').nth(1).waitFor();
+      // As fingers select: the page tells the editor.
+      await page.evaluate(() => {
+        const code = document.querySelector<HTMLElement>('.cm-content')!;
+        code.focus();
+        const [first, second] = [...code.querySelectorAll('.cm-line')].map(line => line.firstChild!);
+        getSelection()!.setBaseAndExtent(first, 0, second, 0);
+      });
+      await expect
+        .poll(() => page.evaluate(() => (window as any).VQ.getEditor().view.state.selection.toJSON()))
+        .toEqual(text(6, 10));
+      await write();
+      await expect.poll(() => textOf(editor), { message: ways }).toBe('topnewtwoend');
+    }
+  },
+);
+
 test('Android’s Enter and Backspace act on selected blocks and lines', async () => {
   const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
   await editor.initialize();

@@ -33,6 +33,7 @@ import { CodeSync } from './CodeSync';
 import { codeKeys } from './codeKeys';
 import { highlightLayers } from './highlightLayers';
 import type { HistoryDirection } from './historySteps';
+import { endSelectingBeforeText } from './touchSelection';
 
 const log = getLogger('codeblock');
 
@@ -128,6 +129,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           indentOnInput(),
           bracketMatching(),
           closeBrackets(),
+          endSelectingBeforeText,
           nativeHistory(step),
           history(),
           drawSelection({ cursorBlinkRate: 1000 }),
