@@ -124,10 +124,11 @@ test('the text box stays open for a new line, for a resized window, and for save
   expect(await editor.shape()).toBe('Root(a b)');
 });
 
-test("what has been written outlasts the host's pictures of the map, and an image that comes late", async () => {
+test("what has been written outlasts the host's commands, its pictures of the map, and a late image", async () => {
   const editor = await open('mindmap');
   await write(editor, 'mindmap', '1');
   expect(await editor.query('mindmapmodule')).toContain('a1');
+  for (const command of ['editnode', 'redo']) await editor.exec(command);
   await editor.press('"2"');
   await editor.exec('resources', [{ hash: 'h', url: 'data:,', width: 60, height: 40 }]);
   await editor.press('"3"');

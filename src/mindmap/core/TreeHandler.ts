@@ -234,6 +234,11 @@ export class TreeHandler {
     event?.stopPropagation();
     if (!node || !layout.canWrite || layout.template.remarkEditorModal) return;
     const { id } = node.data;
+    // Opened anew, all that was written would be selected, and the next letter would replace it.
+    if (layout.editingNode?.data.id === id) {
+      layout.template.textBox.focus();
+      return;
+    }
     this.handleNodeEditEnd();
     layout.renderer.flush();
     const drawn = layout.getNode(id);
@@ -391,6 +396,9 @@ export class TreeHandler {
       store.getState().richTextEditor?.[way]();
       return;
     }
+    // What has been written may leave nothing to redo: the text stays open.
+    layout.note.edits.write();
+    if (way === 'redo' && !history.canForward()) return;
     layout.changes.apply(() => {
       // What has been written is a step of its own, and so the first to be undone.
       this.handleNodeEditEnd();
