@@ -253,12 +253,27 @@ test('the older editor shares a note with a second window, comments and all', as
 
 test('a new note takes typing at once; pictures, underlining and search work', async () => {
   const tab = await openTab();
-  await tab.getByRole('button', { name: 'New note' }).click();
+  const create = tab.getByRole('button', { name: 'New note' });
+  let isFirst = true;
+  await tab.route('**/api/notes', async route => {
+    if (!isFirst || route.request().method() !== 'POST') return route.fallback();
+    isFirst = false;
+    await tab.keyboard.type('refused once, ');
+    await route.abort();
+  });
+  await create.click();
+  await tab.getByRole('alert').waitFor();
+  await create.click();
   await tab.keyboard.type('before the page stands ');
-  await tab.frameLocator('iframe').locator('vq-note:focus:not(:has-text("first"))').waitFor();
+  const inputMethod = await context.newCDPSession(tab);
+  await inputMethod.send('Input.imeSetComposition', { text: 'cha', selectionStart: 3, selectionEnd: 3 });
+  const note = 'vq-note:not(:has-text("first"))';
+  await tab.frameLocator('iframe').locator(note).waitFor();
+  await inputMethod.send('Input.insertText', { text: '茶 ' });
+  await tab.frameLocator('iframe').locator(`${note}:focus`).waitFor();
   await tab.keyboard.press('Control+u');
   await tab.keyboard.type('tea and tea');
-  await expect.poll(allText).toContain('before the page stands <u>tea and tea</u>');
+  await expect.poll(allText).toContain('refused once, before the page stands 茶 <u>tea and tea</u>');
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await noteIn(tab).evaluate(async () => {
     const picture = await new Promise<Blob | null>(resolve =>

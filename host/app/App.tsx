@@ -5,7 +5,7 @@ import { Icon } from '../../src/common/ui/icons/Icon';
 import { askText } from '../programs/dialogs';
 import { type HostProgram, type HostSettings, isMobile, type Note } from '../programs/program';
 import { programs } from '../programs/programs';
-import { endTypingAhead, typeAhead } from '../programs/typedAhead';
+import { keepTypedAhead, typeAhead } from '../programs/typedAhead';
 import { BridgePanel } from './BridgePanel';
 import { useDialog } from './HostDialog';
 import { NoteSaver, reasonOf, retryDelay, type SaveEvents } from './NoteSaver';
@@ -198,7 +198,7 @@ export function App() {
       ({ guid } = await notesClient.create(newNote));
       return guid;
     });
-    if (!guid) endTypingAhead();
+    if (!guid) keepTypedAhead();
     isCreating.current = false;
   };
   /** The open page goes on as it is when another note changes. */

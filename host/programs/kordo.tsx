@@ -134,10 +134,11 @@ function openLink(address: unknown): void {
 /** Who makes a note wants to write in it. */
 function focusEmptyNote(host: EditorHost): void {
   if (!host.page || host.note?.vqml !== '<vq-note></vq-note>') return;
-  const value = endTypingAhead();
-  host.page.focus();
-  host.VQ.execCommand('focus');
-  if (value) host.VQ.execCommand('paste', { values: [{ type: 'text/plain', value }] });
+  endTypingAhead(value => {
+    host.page?.focus();
+    host.VQ.execCommand('focus');
+    if (value) host.VQ.execCommand('paste', { values: [{ type: 'text/plain', value }] });
+  });
 }
 
 /** Only the latest version may move to the collaboration service: a window that has an older one reads anew. */
