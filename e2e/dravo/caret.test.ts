@@ -61,13 +61,15 @@ test('a letter that comes before the page hears of an arrow lands behind the rul
   expect(await host.saved()).toContain('Xyz');
 });
 
-/** A word as Android's keyboards write it: letter by letter, and then at once with what ends it. */
+/** A word as Android's keyboards write it: letter by letter ("+": on from where it is), then at once with what ends it. */
 test.each([
   [['foo…', '!bold', 'foo ', 'bar '], 'foo{ bar }'],
   [['foo ', '!bold', 'bar ', 'baz '], 'foo {bar baz }'],
   [['foo ', '!bold', 'bar ', '!bold', 'baz '], 'foo {bar }baz '],
   [['!bold', 'fo…', '!bold', 'foo ', 'bar '], '{fo}o bar '],
   [['fo…', '!bold', 'foo ', 'bar '], 'fo{o bar }'],
+  [['fo…', '!insertunorderedlist', '+foo ', 'bar '], 'foo bar '],
+  [['f…', '!insertunorderedlist', 'foo '], 'ffoo '],
 ])('on Android %j gives %s', async (steps, expected) => {
   host = await DravoShellPage.open(browser);
   await host.show(lines(''), { env: { client: 'android' }, implicitBackspace: true });
@@ -78,14 +80,14 @@ test.each([
       await host.exec(step.slice(1));
       continue;
     }
-    const word = step.replace(/[ …]$/, '');
-    for (let length = 1; length <= word.length; length++)
+    const word = step.replace(/^\+|[ …]$/g, '');
+    for (let length = step.startsWith('+') ? word.length : 1; length <= word.length; length++)
       await session.send('Input.imeSetComposition', {
         text: word.slice(0, length),
         selectionStart: length,
         selectionEnd: length,
       });
-    if (!step.endsWith('…')) await session.send('Input.insertText', { text: step });
+    if (!step.endsWith('…')) await session.send('Input.insertText', { text: step.replace('+', '') });
   }
   const saved = (await host.saved())!.replace(/<b>/g, '{').replace(/<\/b>/g, '}');
   expect(saved.replace(/<[^>]*>/g, '')).toBe(expected);

@@ -145,6 +145,7 @@ export class BasePlugin<ClientTable extends object = object> {
   handleInput?(event: InputEvent): unknown;
   handleBeforeInput?(event: InputEvent): unknown;
   handleCompositionStart?(event: CompositionEvent): unknown;
+  handleCompositionUpdate?(event: CompositionEvent): unknown;
   handleCompositionEnd?(event: CompositionEvent): unknown;
   handleCopy?(event: ClipboardEvent): unknown;
   handleCut?(event: ClipboardEvent): unknown;

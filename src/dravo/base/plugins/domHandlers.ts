@@ -31,6 +31,7 @@ export const domHandlers: readonly DomHandler[] = [
   { name: 'input', handler: 'handleInput' },
   { name: 'beforeinput', handler: 'handleBeforeInput' },
   { name: 'compositionstart', handler: 'handleCompositionStart' },
+  { name: 'compositionupdate', handler: 'handleCompositionUpdate' },
   { name: 'compositionend', handler: 'handleCompositionEnd' },
   { name: 'copy', handler: 'handleCopy' },
   { name: 'cut', handler: 'handleCut' },

@@ -18,6 +18,7 @@ import { EnterListener } from '../../commands/listeners/EnterListener';
 import { ForwardDeleteListener } from '../../commands/listeners/ForwardDeleteListener';
 import { ImplicitBackspace } from '../../commands/listeners/ImplicitBackspace';
 import { NoteListener } from '../../commands/listeners/NoteListener';
+import { ResumedWordListener } from '../../commands/listeners/ResumedWordListener';
 import { RuleListener } from '../../commands/listeners/RuleListener';
 import { SelectedLinesListener } from '../../commands/listeners/SelectedLinesListener';
 import { SelectionListener } from '../../commands/listeners/SelectionListener';
@@ -110,6 +111,7 @@ const listeners: (new () => BasePlugin)[] = [
   ImplicitBackspace,
   TextInputListener,
   SelectionListener,
+  ResumedWordListener,
   RuleListener,
   TypeBehindListener,
   SelectedLinesListener,

@@ -1,5 +1,6 @@
 import { Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { ResumedWord } from '../../../common/dom/ResumedWord';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
 
 /** Where the text begins that stands in the caret's line before the offset from the caret. */
@@ -11,14 +12,9 @@ function startBeforeCaret({ state }: EditorView, text: string, offset = 0): numb
   return $from.parent.textBetween(start, end, '', '\ufffc') === text ? from - offset - text.length : null;
 }
 
-/**
- * Where a command draws the line anew while a word is composed (a list, a heading), the web view lets go of the word,
- * but the input method may not: it goes on with the whole of it, beside the letters that are there.
- */
+/** A word that is composed on after a command has drawn its line anew stands there once. */
 export function resumedWordPlugin(): Plugin {
-  /** As far as the word that is being composed has come. */
-  let word = '';
-  /** What the web view has let go of. */
+  let word: ResumedWord;
   let letters = '';
 
   function removeLetters(view: EditorView, text: string, whole: string): void {
@@ -28,27 +24,27 @@ export function resumedWordPlugin(): Plugin {
   }
 
   return new Plugin({
+    view(view) {
+      word = new ResumedWord(text => startBeforeCaret(view, text) !== null);
+      return {};
+    },
     props: {
       handleDOMEvents: {
-        compositionstart(view) {
-          // Else the last one has had no end.
-          letters = word && startBeforeCaret(view, word) !== null ? word : '';
-          word = '';
+        compositionstart() {
+          letters = '';
+          word.start();
         },
         compositionupdate(_view, { data }) {
-          // A new word begins with a letter; who goes on sends all of the word.
-          const goesOn = data.length > letters.length && data.startsWith(letters);
-          if (!word && !goesOn) letters = '';
-          word = data;
+          letters ||= word.update(data);
         },
         compositionend(view, { data }) {
           const left = letters;
-          letters = word = '';
+          letters = '';
+          word.end();
           if (left) queueMicrotask(() => removeLetters(view, left, data));
         },
         beforeinput(_view, { inputType }) {
-          // Something else is written: the word is done.
-          if (!/Composition/.test(inputType)) word = '';
+          if (!/Composition/.test(inputType)) word.end();
         },
       },
     },

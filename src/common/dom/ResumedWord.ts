@@ -1,0 +1,32 @@
+/**
+ * Where a command draws the line anew while a word is composed (a list, a heading), the web view lets go of the word,
+ * but the input method may not: it goes on with the whole of it, beside the letters that are there.
+ */
+export class ResumedWord {
+  /** As far as the word that is being composed has come. */
+  private word = '';
+  /** What the web view has let go of. */
+  private letters = '';
+
+  constructor(private readonly isBeforeCaret: (text: string) => boolean) {}
+
+  start(): void {
+    // Else the last one has had no end.
+    this.letters = this.word && this.isBeforeCaret(this.word) ? this.word : '';
+    this.word = '';
+  }
+
+  /** The letters before the caret that the word brings along once more. */
+  update(data: string): string {
+    const { letters } = this;
+    this.word = data;
+    this.letters = '';
+    // A new word begins with a letter; who goes on sends all of the word.
+    return data.length > letters.length && data.startsWith(letters) ? letters : '';
+  }
+
+  /** The word is done, or something else is written. */
+  end(): void {
+    this.word = '';
+  }
+}
