@@ -20,7 +20,7 @@ const open = async (content: string) => {
 
 const note =
   '<div>one <b>two &amp; &lt;three&gt;</b> <a href="https://a.b/?c=1&amp;d=\'2">site</a></div>' +
-  '<ul><li><div>first</div></li><ul><li><div>second</div></li></ul></ul><ol><li><div>third</div></li></ol>' +
+  '<ul><li><div>first</div></li><ul><li><div>second</div></li></ul></ul><ol><li><div>third</div><div>more</div></li></ol>' +
   '<div><vq-todo checked="true" />done</div>' +
   '<div style="-vq-codeblock: true;"><div>let a;</div><div>let b;</div></div><hr /><hr />' +
   '<table><colgroup><col style="width: 600px;" /><col style="width: 100px;" /></colgroup><tbody>' +

@@ -41,13 +41,18 @@ const isInCode = ({ parent }: ExportNode): boolean =>
 
 const lineBreak = '<w:r><w:br/></w:r>';
 
-function paragraphProperties({ parent, attrs }: ExportNode): string {
+function paragraphProperties(node: ExportNode): string {
+  const { parent, attrs } = node;
   const { indent, firstIndent, textAlign } = attrs;
   const numbering = parent?.type === 'li' ? numberings[parent.parent?.type ?? ''] : undefined;
   const level = Math.min(Math.max((parent?.listLevel ?? 1) - 1, 0), 8);
+  // An item's further paragraphs have no number of their own.
+  const isFirst = parent?.content?.find(({ type }) => type === 'p') === node;
   return properties('pPr', [
     numbering !== undefined &&
-      property('numPr', {}, xml('w:ilvl', { 'w:val': level }) + xml('w:numId', { 'w:val': numbering })),
+      (isFirst
+        ? property('numPr', {}, xml('w:ilvl', { 'w:val': level }) + xml('w:numId', { 'w:val': numbering }))
+        : property('ind', { left: 420 * (level + 1) })),
     parent?.type === 'td' && property('pStyle', { val: 'tablepar' }),
     Boolean(indent) && property('ind', { leftChars: 100 * indent!, left: 210 * indent! }),
     Boolean(firstIndent) &&
