@@ -135,7 +135,13 @@ export function LinkPopover() {
     <FloatingPanel
       key={`${from}-${to}`}
       label={t('Link')}
-      anchor={() => rangeRect(view, from, to)}
+      anchor={() => {
+        // What has been written above since then has moved the selection, not these numbers.
+        const { selection } = view.state;
+        return displayMode === 'info'
+          ? rangeRect(view, from, to)
+          : rangeRect(view, selection.from, selection.to);
+      }}
       context={view.dom}
       onClose={close}
       note={{ lives: noteLives, close: () => dispatchToStore(dismissLinkPopover()) }}

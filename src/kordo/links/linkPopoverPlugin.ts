@@ -1,4 +1,4 @@
-import type { Node as DocNode } from 'prosemirror-model';
+import type { Node as DocNode, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Plugin, type Selection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { editorConfig } from '../base/config/editorConfig';
@@ -15,7 +15,7 @@ import {
   updateLinkDetailInfo,
 } from '../base/store/actions';
 import type { EditorAction } from '../base/store/editorSlice';
-import { dispatchToStore } from '../base/store/editorStore';
+import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { handleLinkClick, handleLinkTap, handleReadOnlyLinkClick } from './linkPointer';
 
 export const LINK_CREATE_TEXT_AND_HREF = 'LINK_CREATE_TEXT_AND_HREF';
@@ -66,7 +66,24 @@ function wantsInfo(tr: Transaction, before: Selection, { from, to }: MarkExtent)
   );
 }
 
+/** Others write, or the host does, while a form is being filled in: its place only moves along. */
+function isWrittenBesideForm(tr: Transaction, { selection: before }: EditorState): boolean {
+  const { displayMode } = editorStore.getState().linkPopover;
+  const { $from, $to } = tr.selection;
+  const isPlace = ($now: ResolvedPos, $then: ResolvedPos) =>
+    $now.parent === $then.parent && $now.parentOffset === $then.parentOffset;
+  return (
+    (displayMode === 'create' || displayMode === 'edit') &&
+    tr.docChanged &&
+    !tr.getMeta(pluginKeys.link) &&
+    isPlace($from, before.$from) &&
+    isPlace($to, before.$to)
+  );
+}
+
 function nextState(tr: Transaction, old: LinkPopoverState, before: EditorState): LinkPopoverState {
+  if (isWrittenBesideForm(tr, before))
+    return { ...old, decos: old.decos.map(tr.mapping, tr.doc), actions: [] };
   const { doc, selection } = tr;
   const { from, to } = selection;
   const meta: LinkMeta = tr.getMeta(pluginKeys.link) ?? {};

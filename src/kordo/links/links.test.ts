@@ -139,6 +139,18 @@ test('the popover opens inside a link and closes at its edges', () => {
   expect(popover()).toMatchObject({ displayMode: 'edit', modifyText: true, text: 'cdef' });
 });
 
+test('a form in which one writes an address stays while others write, and goes with its place', () => {
+  const view = openEditor(p('above'), p('a |b| c'));
+  view.updateState(view.state.reconfigure({ plugins: [linkPopoverPlugin()] }));
+  create(view);
+  const { timestamp } = popover();
+  view.dispatch(view.state.tr.insertText('x', 1));
+  expect(popover()).toMatchObject({ displayMode: 'create', timestamp });
+  expect(view.dom.querySelector('.selectionDecoration')?.textContent).toBe('b');
+  view.dispatch(view.state.tr.delete(8, view.state.doc.content.size));
+  expect(popover().displayMode).toBe('hidden');
+});
+
 test.each([
   [[p('a|b')], true],
   [[p('|ab|')], true],
