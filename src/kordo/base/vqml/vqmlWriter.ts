@@ -180,7 +180,8 @@ function blockMarkup(writer: Writer, block: Node): string {
 /** They are kept with the files, and not in the markup. */
 function fileNamesIn(block: Node): string {
   const names: unknown[] = [block.attrs.filename];
-  block.descendants(({ attrs }) => void names.push(attrs.filename));
+  // However many texts a block's formats make of its words.
+  block.descendants(({ isText, attrs }) => void (isText || names.push(attrs.filename)));
   return names.join();
 }
 

@@ -1,5 +1,5 @@
 import { redoDepth, undo } from 'prosemirror-history';
-import { EditorState, Selection } from 'prosemirror-state';
+import { EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { commandNames } from '../../base/commands/commandNames';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -99,6 +99,10 @@ test('what changes nothing is not told', () => {
   open();
   for (const [name, value] of [['justifyleft'], ['heading', 'p'], ['replace', { keyword: 'a', target: 'a' }]])
     vq().execCommand(name as string, value as never);
+  // Code is stored as its text alone.
+  const { $from } = places.code;
+  select(TextSelection.create($from.doc, $from.pos, $from.pos + 2));
+  vq().execCommand('bold');
   vq().cleanup();
   expect(told()).toBe(0);
   open();
