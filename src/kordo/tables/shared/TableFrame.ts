@@ -224,6 +224,7 @@ export abstract class TableFrame implements NodeView {
     this.container.style.contentVisibility = hasCaret ? 'visible' : '';
     table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
     this.container.style.setProperty('--table-line-width', table.style.borderWidth);
+    this.container.style.setProperty('--table-line-colour', node.attrs.borderColor || 'initial');
     table.style.backgroundColor = node.attrs.backgroundColor ?? '';
     table.style.width = `${options.totalWidth}px`;
     dom.style.maxWidth = options.availableWidth ? `${options.availableWidth}px` : '';

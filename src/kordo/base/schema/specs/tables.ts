@@ -19,7 +19,7 @@ const frame: Table = {
   ...each(markup, 'summary', 'width', 'cellspacing', 'cellpadding', 'align'),
   cols: { default: [], type: 'object' },
   backgroundColor: local,
-  borderWidth: local,
+  ...each(local, 'borderColor', 'borderWidth'),
   borderLeft: { default: line },
   borderTop: { default: line },
   borderCollapse: { default: 'collapse' },
