@@ -27,7 +27,7 @@ const article = () => `<!doctype html><title>How tides work - Harbour Paper</tit
   <h2>Three things</h2><ol><li>The moon <img src="sea.png" width="50" height="40"></li><li>The<b> sun</b></li></ol><p>${sentence.repeat(6)}</p>
   <table><tr><th>Day</th><th>High</th></tr><tr><td>Monday</td><td>06:12</td></tr></table>
   <pre><span style="display:block">if (ebb)</span>  wait()<br>sail()</pre><div style="white-space:pre">  moon:
-    full</div><ol start="4"><li>Neaps</li></ol><p>Surf <img src="sea.png" alt="🌊" width="16" height="16"><i style="position:absolute;left:-9999px">wave</i></p><h3>Boats<ul><li>Sloop</li></ul></h3><p><a href="magnet:?xt=tides">Tables</a> <a href="javascript:void 0">Print</a></p><p id="stolen">Nothing.</p></div>
+    full</div><ol start="4"><li>Neaps<ul><li>Low</li></ul>and high</li><li>Springs</li></ol><p>Surf <img src="sea.png" alt="🌊" width="16" height="16"><i style="position:absolute;left:-9999px">wave</i></p><h3>Boats<ul><li>Sloop</li></ul></h3><p><a href="magnet:?xt=tides">Tables</a> <a href="javascript:void 0">Print</a></p><p id="stolen">Nothing.</p></div>
   <script>
     function Map() {}
     try { stolen.textContent = 'Stolen: ' + parent.document.title } catch {}
@@ -87,7 +87,9 @@ test.each(['an address', 'a saved page'])(
     expect(note.vqml).toContain('<div><a href="magnet:?xt=tides">Tables</a> Print</div>');
     expect(note.vqml).toContain('--vq-codeblock:true;">if (ebb)\n  wait()\nsail()</div>');
     expect(note.vqml).toContain('<div>\u00a0\u00a0moon:<br/>\u00a0\u00a0\u00a0\u00a0full</div>');
-    expect(note.vqml).toContain('<ol start="4"><li><div>Neaps</div></li></ol>');
+    expect(note.vqml).toContain(
+      '<ol start="4"><li><div>Neaps</div></li><ul><li><div>Low</div></li></ul></ol><div>and high</div><ol start="5"><li><div>Springs</div>',
+    );
     expect(note.vqml).toContain('<div>Surf 🌊</div>');
     expect(note.vqml).toContain('<h3>Boats</h3><ul><li><div>Sloop</div></li></ul>');
     expect(note.vqml).toContain('Nothing.');

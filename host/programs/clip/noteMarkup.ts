@@ -284,18 +284,23 @@ export function noteMarkup(clip: HTMLElement, picture: PictureMarkup): string {
       const inner: string[] = [];
       if (item.nodeName === 'UL' || item.nodeName === 'OL') list(item as HTMLElement, inner);
       else inner.push(...partsOf(item.nodeName === 'LI' ? item.childNodes : [item]));
-      const nested = inner.filter(part => /^<[uo]l[ >]/.test(part));
-      const texts = inner.filter(part => part.startsWith('<div'));
-      const others = inner.filter(part => !nested.includes(part) && !texts.includes(part));
-      if (texts.length > 0) {
-        items.push(`<li>${texts.join('')}</li>`);
-        next++;
-      }
-      items.push(...nested);
-      // The note's lists hold no pictures: one that does goes on behind them.
-      if (others.length > 0) {
-        endList();
-        out.push(...others);
+      let isBegun = false;
+      for (const part of inner) {
+        const isText = part.startsWith('<div');
+        const last = items[items.length - 1] ?? '';
+        if (isText && !isBegun) {
+          items.push(`<li>${part}</li>`);
+          isBegun = true;
+          next++;
+        } else if (isText && last.startsWith('<li>')) {
+          items[items.length - 1] = last.replace('</li>', () => `${part}</li>`);
+        } else if (/^<[uo]l[ >]/.test(part)) {
+          items.push(part);
+        } else {
+          // The note's items hold no pictures, and no text behind a list of their own: the list goes on behind it.
+          endList();
+          out.push(part);
+        }
       }
     }
     endList();

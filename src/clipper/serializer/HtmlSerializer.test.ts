@@ -396,6 +396,7 @@ test('what fades in as the reader comes near is seen in the clip', async () => {
 test('what waits for the pointer has no words in the clip', async () => {
   const root = page(
     `<div><p title="hint">Words to be read</p><ul class="menu"><li>Menu</li><li class="seen">Seen</li></ul>
+     <dl><div class="menu"><dt>Hint</dt></div></dl>
      <p class="menu">${'About to be seen. '.repeat(9)}</p></div>`.replace(/\n\s*/g, ''),
     '.menu{visibility:hidden} .seen{visibility:visible} p::after{content:attr(title);opacity:0}',
   );

@@ -13,6 +13,7 @@ import {
   textContent,
 } from '../page/dom';
 import { pictureAddress, transformAttribute } from './attributeText';
+import type { StyleMap } from './cascade';
 import { escapeAttr, escapeHTML } from './escape';
 import { clippingProperties, formulaPart, isDrawnFormula, isHeardFormula, isNoFormulaPart } from './formula';
 import {
@@ -161,6 +162,11 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   const gaps = new WordGaps();
   const whole = lengthOf(root);
 
+  const hidesTextsOf = (element: Element, map: StyleMap | undefined): boolean => {
+    const isWithinHidden = stack[stack.length - 1]?.hidesTexts ?? false;
+    return map ? hidesTexts(element, map, isWithinHidden, whole) : isWithinHidden;
+  };
+
   /** Applies the rules of a first visit: the element is dropped, replaced, or opened for its children. */
   const open = (element: Element): void => {
     const formula = formulaPart(element);
@@ -179,7 +185,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
             i: 0,
             end: '',
             isWithinLine: false,
-            hidesTexts: stack[stack.length - 1].hidesTexts,
+            hidesTexts: hidesTextsOf(element, keepStyle ? resolveStyle(element, context).map : undefined),
           });
         return;
       }
@@ -237,10 +243,9 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     text += `>${style.before ?? ''}`;
     const isInLine = isWithinLine(name) && !formula;
     if (style.before || !isInLine) gaps.forget();
-    const isWithinHidden = stack[stack.length - 1]?.hidesTexts ?? false;
     stack.push({
       element,
-      hidesTexts: style.map ? hidesTexts(element, style.map, isWithinHidden, whole) : isWithinHidden,
+      hidesTexts: hidesTextsOf(element, style.map),
       children: holdsNoContent(element) ? [] : shownChildren(element),
       i: 0,
       end: `${style.after ?? ''}</${name}>${outerEnd}`,
