@@ -113,6 +113,15 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
       ['li:itemjoined more'],
     ],
     [lines('twice'), runs('twice', 'delete', 'undo'), runs('twice', 'delete', 'undo'), ['twice']],
+    [
+      lines('code') + table(['cell', 'next']),
+      async writer => {
+        await runs('code', 'codeblock')(writer);
+        await types('cell', ' AAA')(writer);
+      },
+      types('next', ' BBB'),
+      ['code', 'td:cell AAA', 'td:next BBB'],
+    ],
   ];
   const { writers } = await share(cases.map(([content]) => content + lines('-')).join(''));
   const result = await crossing(

@@ -39,7 +39,7 @@ export class TableFilter extends BasePlugin {
     for (const table of content.querySelectorAll('table')) {
       const framed = attachAdornments(table, { foreignSource });
       if (!isPasted) {
-        normalizeDOMPlacement(framed);
+        if (!this.editor!.context.realtime.isDrawing) normalizeDOMPlacement(framed);
         continue;
       }
       for (const cell of cellsForNode(framed)) if (isEmptyContent(cell)) cell.innerHTML = CELL_HTML;

@@ -90,6 +90,8 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
       delay: featureFlags.read('realtimedelay'),
       saved: true,
       hooks: {} as RealtimeHooks,
+      /** What comes in is the shared note's: no filter adds a line that the others don't have. */
+      isDrawing: false,
     },
     /** By hash. */
     resources: rte.resources || {},

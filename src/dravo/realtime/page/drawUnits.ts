@@ -160,19 +160,19 @@ function markupOf(units: readonly Unit[]): string {
   return root.innerHTML;
 }
 
-/** Keeps the filters from taking the content for a whole note, which needs lines around its tables. */
-const neighbour = '<div>x</div>';
-
 /** The units as they are edited. They come in as a stored note does: cleaned, and through every filter. */
 export function drawUnits(editor: Editor, units: readonly Unit[]): ChildNode[] {
   if (!units.length) return [];
   const root = [...editor.field.attributes].map(({ name, value }) => ` ${name}="${escapeMarkup(value)}"`);
-  const markup = `<vq-note${root.join('')}>${neighbour}${markupOf(units)}${neighbour}</vq-note>`;
+  const markup = `<vq-note${root.join('')}>${markupOf(units)}</vq-note>`;
   // Most of what the filters would announce is in the page already.
   const speak = editor.silence();
+  const { realtime } = editor.context;
+  realtime.isDrawing = true;
   try {
-    return [...editor.importContents(markup, format.VQML).childNodes].slice(1, -1);
+    return [...editor.importContents(markup, format.VQML).childNodes];
   } finally {
+    realtime.isDrawing = false;
     speak();
   }
 }
