@@ -316,6 +316,7 @@ const cells = (...texts: string[]) =>
 test.each([
   ['two cells keep their text', cells('a', 'b'), cells('1', '2'), '12|'],
   ['one cell goes in as its text', cells('a', 'b'), cells('1'), 'a1|b'],
+  ['code stays in the cell', cells('a', 'b'), '<p>1</p><div style="--vq-codeblock:true">2</div>', 'a12|b'],
   [
     'a line with code leaves the rest of the line outside',
     '<p>ab</p>',

@@ -72,6 +72,7 @@ describe('a code block', () => {
   test.each([
     ['typing', 'x{Enter}y', 1, 'p(above) codeblock(ax\ny|b\ncd) p(below)'],
     ['a blank indents by a tab', '{Tab}', 0, 'p(above) codeblock(\t|ab\ncd) p(below)'],
+    ['all lines are set in', '{Control>}a{/Control}{Tab}', 0, 'p(above) codeblock(\t|ab\n\tcd|) p(below)'],
     ['nothing before the code goes', '{Backspace}', 0, 'p(above) codeblock(|ab\ncd) p(below)'],
     ['up from the first line', '{ArrowUp}', 1, 'p(above|) codeblock(ab\ncd) p(below)'],
     ['up inside', '{ArrowUp}', 4, 'p(above) codeblock(a|b\ncd) p(below)'],

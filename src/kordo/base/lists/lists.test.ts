@@ -69,6 +69,12 @@ describe('list items', () => {
       'ul(a) ol(b)',
     ],
     [
+      'stay apart from those that count otherwise',
+      [ol('a'), nodes.ol.create({ style: 'list-style-type:lower-alpha;' }, li('b'))],
+      tr => void joinAdjacentLists(tr, tr.doc.resolve(5), 1),
+      'ol(a) ol(b)',
+    ],
+    [
       'take the next text along',
       [ul('a', 'b'), p('c')],
       tr => void pullNextTextblockIntoCaret(tr, tr.doc.resolve(find(tr, 'a', true).pos + 1), find(tr, 'b')),

@@ -52,10 +52,14 @@ test('nothing can be saved before the note stands in the editor', () => {
 
 test('a load that can be undone is one step', () => {
   const view = openEditor(p('old'));
+  view.dispatch(view.state.tr.insertText('er', 4));
   load(view, '<vq-note><div>a</div><div>b</div></vq-note>', { allowUndo: true });
   expect(shape(view)).toBe('p(a) p(b)');
-  undo(view.state, view.dispatch.bind(view));
-  expect(shape(view)).toBe('p(old)');
+  view.dispatch(view.state.tr.insertText('c', 2));
+  for (const text of ['p(a) p(b)', 'p(older)', 'p(old)']) {
+    undo(view.state, view.dispatch.bind(view));
+    expect(shape(view)).toBe(text);
+  }
 });
 
 test.each([undefined, null, 5, {}])('content %j leaves the note as it is', content => {

@@ -80,6 +80,27 @@ test.each(Object.entries(places))('what changes nothing leaves redo: %s', (_plac
   expect(lost).toEqual([]);
 });
 
+test.each(Object.entries(places))(
+  'undo takes back a command, and nothing written before: %s',
+  (place, selection) => {
+    open();
+    const lost: string[] = [];
+    // A deletion goes on with the writing, as its key does, and code has steps of its own.
+    const others = ['undo', 'delete', ...(place === 'code' ? ['paste'] : [])];
+    for (const name of names.filter(name => !others.includes(name))) {
+      const view = select(selection);
+      const { $to } = view.state.selection;
+      if ($to.parent.isTextblock) view.dispatch(view.state.tr.insertText('x', $to.pos));
+      const before = markup();
+      run(name);
+      if (markup() === before) continue;
+      undo(view.state, view.dispatch);
+      if (markup() !== before) lost.push(name);
+    }
+    expect(lost).toEqual([]);
+  },
+);
+
 test('a note that the host left in the middle of a screenshot leaves the next one as it was', () => {
   open();
   const looks = () => [document.body.className, vq().getStoreState().client.margin.note.top ?? 0];

@@ -198,6 +198,8 @@ describe('a column that gets another type', () => {
     ['currency', 'number', 'a sign', [p('$12')], false],
     ['number', 'degree', 'a level', [p('1')], false],
     ['number', 'degree', 'too much', [p('7.6')], true],
+    ['number', 'degree', 'a picture', [p('1'), picture], true],
+    ['number', 'progressBar', 'two lines', [p('1'), p('2')], true],
     ['number', 'date', 'a number', [p('1')], true],
     ['multipleSelect', 'singleSelect', 'two options', [both], true],
     ['multipleSelect', 'text', 'two options', [both], false],

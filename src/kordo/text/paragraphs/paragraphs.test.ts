@@ -141,11 +141,19 @@ test('a bullet takes the place of the check box that its line began with, which 
 });
 
 test('removing the format leaves the text, its links and its comments', () => {
-  const formatted = marked('b', 'bold', ['link', { href: 'http://a' }], ['forecolor', { color: 'red' }]);
+  const formatted = marked(
+    'b',
+    'bold',
+    ['link', { href: 'http://a' }],
+    ['comment', { id: 't' }],
+    ['forecolor', { color: 'red' }],
+  );
   const view = openEditor(
     p(['|a', formatted, 'c|d'], { textAlign: 'center', indent: 2 }),
     p('e', { textAlign: 'right' }),
   );
   run(view, removeFormatCommand, 'removeformat');
-  expect(shape(view, 'textAlign', 'indent')).toBe('p indent=0(a link(b) cd) p textAlign=right indent=0(e)');
+  expect(shape(view, 'textAlign', 'indent')).toBe(
+    'p indent=0(a link(comment(b)) cd) p textAlign=right indent=0(e)',
+  );
 });

@@ -1,0 +1,30 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { textEdits } from './textEdits';
+
+// Some share their first half, some their second.
+const text = fc
+  .array(fc.constantFrom('a', 'b', ' ', '字', '😀', '😁', '👀', '\u{1f200}'), { maxLength: 12 })
+  .map(characters => characters.join(''));
+/** Halves of characters. */
+const half = /\p{Surrogate}/u;
+
+test('the edits make one text of the other, and part no character', () => {
+  fc.assert(
+    fc.property(text, text, text, text, (start, before, after, end) => {
+      const [old, fresh] = [start + before + end, start + after + end];
+      for (const caret of [undefined, (start + after).length]) {
+        let result = '';
+        let at = 0;
+        for (const { from, to, newFrom, newTo } of textEdits(old, fresh, caret)) {
+          for (const piece of [old.slice(from, to), fresh.slice(newFrom, newTo)])
+            expect(piece).not.toMatch(half);
+          result += old.slice(at, from) + fresh.slice(newFrom, newTo);
+          at = to;
+        }
+        expect(result + old.slice(at)).toBe(fresh);
+      }
+    }),
+    { numRuns: 2000 },
+  );
+});
