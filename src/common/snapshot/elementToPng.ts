@@ -6,7 +6,7 @@ import { styledMarkup } from './styledMarkup';
 const mostPixels = 16_384;
 
 /** Elements have no look of their own in the picture: all that shows is written into their style. */
-const noLook = ':not(svg,svg *,style){all:unset}';
+const noLook = 'div :not(svg,svg svg *,style){all:unset}';
 
 interface PngOptions {
   /** In CSS pixels. */

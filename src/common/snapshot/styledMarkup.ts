@@ -52,13 +52,13 @@ class MarkupWriter {
       this.parts.push('<br/>');
       return;
     }
-    const spans = ['colspan', 'rowspan']
+    const numbers = ['colspan', 'rowspan', 'start']
       .filter(attribute => element.hasAttribute(attribute))
       .map(attribute => ` ${attribute}="${escapeMarkup(element.getAttribute(attribute)!)}"`);
     const names = this.generated(element, style);
     // Without its own meaning a field is a box with its text.
-    const tag = /^(?:table|thead|tbody|tfoot|tr|td|th|colgroup|col)$/.test(name) ? name : 'span';
-    this.parts.push(`<${tag}${names}${spans.join('')}${this.styleAttribute(style, around)}>`);
+    const tag = /^(?:table|thead|tbody|tfoot|tr|td|th|colgroup|col|ol|ul|li)$/.test(name) ? name : 'span';
+    this.parts.push(`<${tag}${names}${numbers.join('')}${this.styleAttribute(style, around)}>`);
     if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)
       this.parts.push(escapeMarkup(element.value));
     else {
