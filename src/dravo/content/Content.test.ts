@@ -251,3 +251,11 @@ test.each([
     expect(editor.queryCommandValue('changes')).toBe(changed);
   },
 );
+
+test('a save holds what is still being written beside the text', async () => {
+  editor = await startEditor(note('<div>a</div>'));
+  const write = () => editor.field.firstElementChild!.append('b');
+  const untie = editor.life.edits.open({ write, close() {} });
+  expect(editor.queryCommandValue('content')).toMatchObject({ value: expect.stringContaining('ab') });
+  untie();
+});

@@ -174,3 +174,14 @@ test('a deletion that can’t be stopped stands where no rule applies, and is on
   await userEvent.keyboard('!');
   expect([...editor.field.querySelectorAll('li')].map(item => item.textContent)).toEqual(['a!b', 'c']);
 });
+
+test.each([
+  ['{Backspace}', 'one', ['!', 'two']],
+  ['{Delete}', 'two', ['one', '!']],
+])('%s takes what is selected in a cell, and leaves the rest', async (key, word, left) => {
+  await open('<table><tbody><tr><td><div>one</div><div>two</div></td><td>x</td></tr></tbody></table>', word);
+  const { startContainer } = editor.getRange()!;
+  getSelection()!.setBaseAndExtent(startContainer, 0, startContainer, word.length);
+  await userEvent.keyboard(`${key}!`);
+  expect([...editor.field.querySelector('td')!.children].map(line => line.textContent)).toEqual(left);
+});

@@ -104,6 +104,14 @@ test('the host adds files, renews and removes them', async () => {
   expect(slugs()).toHaveLength(2);
 });
 
+test('a file that the host removes leaves the text beside it', async () => {
+  await open(
+    '<div>a<vq-media hash="aa11" type="image/png" />b</div><div><vq-media hash="aa11" type="image/png" /></div>',
+  );
+  editor.execCommand('resources', { action: 'delete', hash: 'aa11' });
+  expect(savedContent(editor)).toBe('<div>ab</div><div><br /></div>');
+});
+
 test('in a note that is only looked at, a file comes to its end', async () => {
   editor = await startEditor('<vq-note><div>one</div><div>two</div></vq-note>', {
     stayInEditMode: false,

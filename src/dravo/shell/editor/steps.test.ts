@@ -163,3 +163,12 @@ test('a line break between bold and plain text can be taken back', async () => {
   run('undo');
   expect(savedContent(editor)).toBe(before);
 });
+
+test('what is done as one step is undone alone, whoever tells of it', async () => {
+  await start('<div>a</div>', 'a');
+  await press('b');
+  editor.undoRedo!.asOneStep(() => editor.field.firstElementChild!.append('c'));
+  const written = text();
+  run('undo');
+  expect([written, text()]).toEqual(['abc', 'ab']);
+});
