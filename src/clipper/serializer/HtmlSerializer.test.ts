@@ -76,6 +76,11 @@ test.each([
     '<dl><dt>a</dt><dd><div>b</div></dd><dd>c</dd></dl>',
   ],
   [
+    'a picture in them, too',
+    '<dl><dt>a</dt><div><img src="http://b.test/a.jpg"></div></dl>',
+    '<dl><dt>a</dt><dd><div><img src="http://b.test/a.jpg"></img></div></dd></dl>',
+  ],
+  [
     'grouped terms stay in their list',
     '<dl><div><dt>a</dt><dd>b</dd></div></dl>',
     '<dl><dt>a</dt><dd>b</dd></dl>',

@@ -14,6 +14,11 @@ test.each([
     item(1, '1.', 'A') + item(2, 'a.', 'B') + item(1, '2.', 'C'),
     '<ol>A<ol>B</ol>C</ol>',
   ],
+  [
+    'items below two others',
+    item(1, '·', 'A') + item(2, '·', 'B') + item(1, '·', 'C') + item(2, '·', 'D'),
+    '<ul>A<ul>B</ul>C<ul>D</ul></ul>',
+  ],
   ['letters that are bullets', item(1, 'l', 'A') + item(2, 'o', 'B'), '<ul>A<ul>B</ul></ul>'],
   ['a list that starts later', item(1, '3.', 'A'), '<ol start="3">A</ol>'],
   ['one that goes on at a letter', item(1, 'c.', 'A') + item(1, 'd.', 'B'), '<ol start="3">AB</ol>'],

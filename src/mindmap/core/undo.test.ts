@@ -110,3 +110,18 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
   expect(map.canRedo(), 'after a new change').toBe(false);
   map.cleanup();
 });
+
+test('a text that is stored several times while it is written is one step', async () => {
+  const map = await openMap();
+  const { changes, root } = map.layout!;
+  const before = contentOf(map);
+  const writing = {};
+  for (const plain of ['a', 'ab', 'abc'])
+    changes.storeText({ plain, html: `<p>${plain}</p>` }, root!.data.id, writing);
+  const written = contentOf(map);
+  map.undo();
+  expect(contentOf(map)).toEqual(before);
+  map.redo();
+  expect(contentOf(map)).toEqual(written);
+  map.cleanup();
+});

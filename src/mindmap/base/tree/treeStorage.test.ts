@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getHashMap, getHashProperty, getResourcesList } from './treeImages';
 import type { MindMapRoot } from './treeRecord';
-import { generateBlockVqml, generateVqmlWithData, retrieveDataFromVqml } from './treeStorage';
+import { generateBlockVqml, generateVqmlWithData, readTreeOfNote, retrieveDataFromVqml } from './treeStorage';
 
 const tree: MindMapRoot = {
   id: '1',
@@ -48,6 +48,14 @@ test('a tree that cannot be read is an error, never an empty tree', () => {
   expect(() => retrieveDataFromVqml('<center style="display:none;">{"id":"1",</center>')).toThrow(
     '[RETRIEVE DATA FROM VQML FAILED]: ',
   );
+});
+
+test.each([
+  ['words', '<vq-note><div>words</div></vq-note>'],
+  ['a picture', '<vq-note><div><vq-media hash="h" /></div></vq-note>'],
+  ['words beside an empty tree', '<vq-note><center>{}</center><p>words</p></vq-note>'],
+])('a note of %s is no empty map, which a save would put in its place', (_, markup) => {
+  expect(() => readTreeOfNote(markup)).toThrow('the note holds no tree');
 });
 
 test('images count once for each node that shows them', () => {
