@@ -2,6 +2,7 @@ import { type DescMethodUnary, fromJson, type JsonObject } from '@bufbuild/proto
 import type { Transport } from '@connectrpc/connect';
 import { createGrpcWebTransport } from '@connectrpc/connect-web';
 import { serviceOrigin } from '../../../common/trust/addresses';
+import { fetchInTime } from '../fetchInTime';
 import type { TemplateUser } from '../SetupConfig';
 import { AdvancedTemplateService, toObject } from './serviceMessages';
 import type { ServiceReplies } from './serviceReplies';
@@ -18,7 +19,7 @@ export class TemplateGrpcClient {
     if (!origin) return;
     this.transport = createGrpcWebTransport({
       baseUrl: `${origin}/third/${service}/grpcweb`,
-      fetch: (address, init) => fetch(address, { ...init, credentials: 'include' }),
+      fetch: (address, init) => fetchInTime(address, { ...init, credentials: 'include' }),
     });
   }
 

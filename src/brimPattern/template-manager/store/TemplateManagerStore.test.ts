@@ -121,9 +121,11 @@ test('an answer with the wrong thing in it is no template and no picture', async
 });
 
 test('content names its template, also one that the list has not brought', async () => {
-  serveTemplates([], { 'GET content/c': () => '<vq-note>c</vq-note>' });
+  const answers = ['<vq-note><div>cut of', '<vq-note>c</vq-note>'];
+  serveTemplates([], { 'GET content/c': () => answers.shift() });
   const store = makeStore();
   await store.localStore.setItem('c', { id: 'c', tmp: true, item: {} as never });
+  await expect(store.getTemplate('c', true)).rejects.toThrow('content not available');
   expect(await store.getTemplate('c', true)).toEqual({ id: 'c', guid: 'c', content: '<vq-note>c</vq-note>' });
 });
 

@@ -31,6 +31,15 @@ test('a failing request waits longer each time, and not at all once it worked', 
   await client.listTemplates();
 });
 
+test('a request that gets no answer ends, so that the next can be sent', async () => {
+  const silent = (_: string, { signal }: RequestInit) =>
+    new Promise((_, reject) => signal?.addEventListener('abort', () => reject(new Error('aborted'))));
+  vi.stubGlobal('fetch', silent);
+  const outcome = expect(makeClient().createTemplate({ guid: 'a' })).rejects.toThrow('aborted');
+  await vi.advanceTimersByTimeAsync(60_000);
+  await outcome;
+});
+
 test('the service says how long a list may be used again', async () => {
   let header = 'private, max-age=600';
   serveTemplates([], {

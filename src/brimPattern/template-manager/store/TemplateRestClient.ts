@@ -1,6 +1,7 @@
 import type { NoteSection } from '../../../common/host/mediator/SetupConfig';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { fetchInTime } from '../../store/fetchInTime';
 import { RequestBackOff } from '../../store/RequestBackOff';
 import type { TemplateUser } from '../../store/SetupConfig';
 import { DEFAULT_CACHE_TIMEOUT, defaultMaxAges, type MaxAges } from '../../store/SyncEngine';
@@ -190,7 +191,7 @@ export class TemplateRestClient {
     const headers: Record<string, string> = { 'Content-Type': 'application/json' };
     if (method === 'GET') headers['x-vq-template'] = headerJson(credentials);
     this.log.debug(`service request: ${method} ${path}`);
-    const response = await fetch(this.endPoint + pathPrefix + path, {
+    const response = await fetchInTime(this.endPoint + pathPrefix + path, {
       method,
       headers,
       body: method === 'GET' ? undefined : JSON.stringify({ ...credentials, ...body }),
