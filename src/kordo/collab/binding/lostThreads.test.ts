@@ -1,9 +1,12 @@
+import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
-import { applyUpdate } from 'yjs';
+import { applyUpdate, type XmlElement, type XmlText } from 'yjs';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { p } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
+import { lostThreads } from './lostThreads';
 
 const deleted = new Set<string>();
 afterEach(() => {
@@ -47,6 +50,23 @@ test.each([
   a.view.dispatch(tr);
   synchronize(a, b, c);
   expect(commented(b)).not.toMatch(/a/);
+});
+
+test('a commented text that was mended before its change is told keeps no change from being shown', async () => {
+  const [a] = [openShared([p('words')], [comments()])];
+  await started();
+  comment(a, 'a', 1, 6);
+  const { mapping, type } = pluginKeys.ySync.getState(a.view.state)!.binding!;
+  const text = (type.get(0) as XmlElement).get(0) as XmlText;
+  const before = mapping.get(text) as Node[];
+  const found: unknown[] = [];
+  text.observe(event => found.push(lostThreads(event, before, () => 'there')));
+  a.doc.once('beforeObserverCalls', () => a.doc.transact(() => text.delete(0, 2)));
+  a.doc.transact(() => {
+    text.insert(0, 'my');
+    text.format(6, 1, { bold: {} });
+  });
+  expect(found).toEqual([[], []]);
 });
 
 test.each([

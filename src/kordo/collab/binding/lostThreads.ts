@@ -75,6 +75,9 @@ export function lostThreads(
     ({ insert }) => insert.length,
     ({ attributes }) => commentIdsIn(attributes ?? {}),
   );
+  const growth = delta.reduce((sum, { insert, delete: gone = 0 }) => sum + (insert?.length ?? 0) - gone, 0);
+  // What mends a change is in the text before anybody hears of the change: its letters can't be told apart then.
+  if (had.length + growth !== has.length) return [];
   // The note tells of a thread before the comments do.
   const wanted = has.map((_, at) => (brought[at] ?? []).filter(id => stateOf(id) !== 'deleted'));
   let [old, at] = [0, 0];
