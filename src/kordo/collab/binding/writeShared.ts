@@ -278,8 +278,10 @@ class Writer {
     for (const next of [...longestInOrder(same), [olds.length, nows.length] as Pair]) {
       const [someOlds, someNows] = [free(old, next[0], takenOlds), free(now, next[1], takenNows)];
       const isInPlace = someOlds.length === someNows.length;
+      // Who deletes from within one line into another keeps the first.
+      const isJoined = (i: number, j: number) => i === someOlds[0] && j === someNows[0];
       const likeness = (i: number, j: number) =>
-        this.likeness(olds[i], nows[j], isInPlace && someOlds.length);
+        this.likeness(olds[i], nows[j], isInPlace && someOlds.length, isJoined(i, j));
       for (const pair of [...bestInOrder(someOlds, someNows, likeness), next]) pairs.push(pair);
       [old, now] = [next[0] + 1, next[1] + 1];
     }
@@ -287,7 +289,7 @@ class Writer {
   }
 
   /** How much of a shared element a node could keep. `inPlace` counts the blocks that changed, if none came or went. */
-  private likeness(child: SharedChild, node: Node, inPlace: number | false): number {
+  private likeness(child: SharedChild, node: Node, inPlace: number | false, isJoined: boolean): number {
     if (!(child instanceof XmlElement)) return 0;
     const { mapping } = this;
     const known = mapping.nodeOf(child);
@@ -303,7 +305,8 @@ class Writer {
     const kept = node.content.content.filter(inner => mapping.elementOf(inner)?.parent === child);
     const score = node.inlineContent ? 0 : childMatchScore(child, node, mapping);
     const size = kept.reduce((sum, inner) => sum + inner.nodeSize, 0);
-    const isRelated = size > 0 || start + end >= Math.min(was.length, is.length, leastLikeness);
+    const least = isJoined && start ? 1 : leastLikeness;
+    const isRelated = size > 0 || start + end >= Math.min(was.length, is.length, least);
     if (!isRelated) return inPlace && node.type.spec.tableRole ? 0.5 : 0;
     return 1 + score + Math.max(size, start + end);
   }

@@ -378,6 +378,17 @@ describe('a word that is being typed', () => {
   });
 });
 
+test('a letter that one takes back while another joins its line to an earlier, short one stands once', async () => {
+  const [a, b] = await pair(p('four'), block('h', 'two'), p('nine'));
+  change(a, 'ni', backspace);
+  history(a).undo();
+  caretBehind(b, 'fou');
+  const { from } = b.view.state.selection;
+  change(b, 'n', tr => tr.delete(from, tr.selection.from));
+  synchronize(a, b);
+  expect([read(a), read(b)]).toEqual(Array(2).fill('p(fouine)'));
+});
+
 test('what the schema lacks inside a line stays in its place, and moves with the line', async () => {
   const [a] = await pair(p('one'));
   const fragment = noteFragment(a.doc);
