@@ -37,7 +37,7 @@ interface Halves {
 /** Breaks the paragraph at the caret into two; the caret goes to the second. */
 export function splitParagraph(editor: Editor): Halves | false {
   if (!editor.getSelection()) return false;
-  if (!editor.getSelection()!.collapsed) editor.execCommand('delete');
+  if (!editor.getSelection()!.collapsed) editor.execCommand('delete', 'selection');
   giveBlocksLines(editor.getRange());
   return editor.caretFormat.keep(() => {
     const { start, range } = editor.getSelection()!;

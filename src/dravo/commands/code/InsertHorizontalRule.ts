@@ -10,7 +10,7 @@ import { itemAllowedInRange } from '../../base/structure/structureRules';
 function insertHrAtRange(editor: Editor): boolean {
   const range = editor.getRange();
   if (!range) return false;
-  if (!range.collapsed) editor.execCommand('delete');
+  if (!range.collapsed) editor.execCommand('delete', 'selection');
   const rule = document.createElement('hr');
   let block = paragraphFor(editor.getRange()!.startContainer);
   if (!block) return false;

@@ -1,7 +1,8 @@
 import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
+import { contentSelector } from '../../base/dom/emptiness';
 import { holdBlanks } from '../../base/dom/mendBlanks';
 import { isTextNode } from '../../base/dom/nodeKinds';
-import { closest } from '../../base/dom/walkNodes';
+import { blockAncestor, closest } from '../../base/dom/walkNodes';
 import { allChanges } from '../../base/field/ChangeHistory';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
@@ -16,6 +17,13 @@ interface DeleteOptions {
   /** A word that was selected by a double click takes a blank along. */
   smart?: boolean;
 }
+
+/** Also where its ends lie on either side of a link's or a format's edge. */
+const holdsNothing = (range: Range): boolean =>
+  range.collapsed ||
+  (!String(range) &&
+    blockAncestor(range.startContainer) === blockAncestor(range.endContainer) &&
+    !range.cloneContents().querySelector(`br, ${contentSelector}`));
 
 /** Deletes, and keeps whole what the browser would break. */
 export class Delete extends SingleCommand {
@@ -33,7 +41,12 @@ export class Delete extends SingleCommand {
     if (editor.getFormField()) return runBrowserCommand(command);
     if (!editor.multirange.isEmpty()) return this.emptySelectedCells();
     const range = editor.getRange();
-    if (!range?.intersectsNode(editor.field) || (value === Delete.SELECTION && range.collapsed)) return false;
+    if (!range?.intersectsNode(editor.field)) return false;
+    if (value === Delete.SELECTION && holdsNothing(range)) {
+      // To the browser that is a caret, and it would delete the letter before it.
+      range.collapse(true);
+      return false;
+    }
     if (value === Delete.WORD) this.selectWord(forward);
     editor.dispatchBeforeChange();
     for (let count = Number.parseInt(String(value), 10) || 1; count > 0; count--) {

@@ -56,6 +56,16 @@ test.each([
   ['[a][<hr />][|b]', '{Backspace}', '[a][b]'],
   ['[a]{[b]}<hr />[|c]', '{Backspace}', '[a]{[b]}[c]'],
   ['[a][<a href="https://e.org/">‹b›</a>][c]', '!codeblock', '[a]{[b]}[c]'],
+  [
+    '[ab‹<a href="https://e.org/">›cd</a>]',
+    '!insertparagraph',
+    '[ab<br />][<a href="https://e.org/">cd</a>]',
+  ],
+  [
+    '[ab‹<a href="https://e.org/">›cd</a>]',
+    '!inserthorizontalrule',
+    '[ab]<hr />[<a href="https://e.org/">cd</a>]',
+  ],
   [`[‹a${picture}b›][c]`, '!codeblock', `[a${picture}b][c]`],
   [
     '<ol><li>[a]</li><ol><li>[b|]</li></ol><li>[c]</li></ol>',
