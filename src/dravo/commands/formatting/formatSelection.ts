@@ -63,11 +63,13 @@ export function formatSelection<Name extends keyof InlineStyle>(
 }
 
 export function alignSelection(editor: Editor, alignment: string): void {
-  const others = allInSelection(editor.getRange()).filter(line => {
-    const { textAlign, direction } = getComputedStyle(line);
-    const current = textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign;
-    return current !== alignment && !closest(line, '.vq-code');
-  });
+  const others = selectedRanges(editor)
+    .flatMap(allInSelection)
+    .filter(line => {
+      const { textAlign, direction } = getComputedStyle(line);
+      const current = textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign;
+      return current !== alignment && !closest(line, '.vq-code');
+    });
   // Only now: else the page would be laid out anew for each line.
   for (const line of others) line.style.textAlign = alignment;
 }

@@ -27,6 +27,7 @@ test.each([
   ['forecolor', '#ff0000', 'color: rgb(255, 0, 0)'],
   ['highlight', undefined, 'background-color: rgb(255, 250, 165)'],
   ['bold', undefined, '<b>'],
+  ['justifycenter', undefined, 'text-align: center'],
   ['underline', undefined, '<u>'],
   ['uppercase', undefined, 'E'],
   ['insertunorderedlist', undefined, '<ul>'],
