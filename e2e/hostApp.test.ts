@@ -263,7 +263,7 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   });
   await create.click();
   await tab.getByRole('alert').waitFor();
-  await create.click();
+  await create.dblclick();
   await tab.keyboard.type('before the page stands ');
   const inputMethod = await context.newCDPSession(tab);
   await inputMethod.send('Input.imeSetComposition', { text: 'cha', selectionStart: 3, selectionEnd: 3 });

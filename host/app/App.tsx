@@ -5,7 +5,7 @@ import { Icon } from '../../src/common/ui/icons/Icon';
 import { askText } from '../programs/dialogs';
 import { type HostProgram, type HostSettings, isMobile, type Note } from '../programs/program';
 import { programs } from '../programs/programs';
-import { keepTypedAhead, typeAhead } from '../programs/typedAhead';
+import { goOnTypingAhead, keepTypedAhead, typeAhead } from '../programs/typedAhead';
 import { BridgePanel } from './BridgePanel';
 import { useDialog } from './HostDialog';
 import { NoteSaver, reasonOf, retryDelay, type SaveEvents } from './NoteSaver';
@@ -189,7 +189,10 @@ export function App() {
   const isCreating = useRef(false);
   /** A second press comes before the first one's note is there. */
   const create = async (id?: string) => {
-    if (isCreating.current) return;
+    if (isCreating.current) {
+      goOnTypingAhead();
+      return;
+    }
     isCreating.current = true;
     const { newNote = {} } = programs.find(candidate => candidate.id === id) ?? {};
     if (!id) typeAhead();

@@ -19,6 +19,9 @@ export function typeAhead(): void {
   field.focus({ preventScroll: true });
 }
 
+/** A second press has taken the focus away. */
+export const goOnTypingAhead = (): void => field?.focus({ preventScroll: true });
+
 /** There is no new note after all: the next one begins with the text. */
 export const keepTypedAhead = (): void => field?.remove();
 
