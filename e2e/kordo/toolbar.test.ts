@@ -172,12 +172,12 @@ const recording = {
   },
 };
 
-async function servedMediaPage(): Promise<Page> {
+async function servedMediaPage(client = 'mac'): Promise<Page> {
   const page = await served('ai_media/index.html?lang=en');
   await page.waitForFunction(() => 'MP' in window);
   await page.evaluate(setup => Reflect.get(window, 'MP').execCommand('setupMediaPage', setup), recording);
   await page.waitForFunction(() => 'VQ' in window);
-  await call(page.mainFrame(), 'initializeKordo', start);
+  await call(page.mainFrame(), 'initializeKordo', { ...start, env: { client } });
   return page;
 }
 
@@ -202,6 +202,25 @@ test.each(['clear', 'setupMediaPage'])(
       recording,
     ] as const);
     expect(await page.evaluate(() => (window as any).saved)).toContain('Hello!');
+  },
+);
+
+test.each(['mac', 'android'])(
+  'the frame of a long note is higher than the window: on %s a panel opens in the part that is seen',
+  async client => {
+    const page = await servedMediaPage(client);
+    const lines = '<div>line</div>'.repeat(60);
+    const vqml = `<vq-note>${lines}<div>here</div>${lines}</vq-note>`;
+    await call(page.frames()[1], 'setup', { ...hello, vqml });
+    const frame = page.frameLocator('iframe');
+    await frame.getByText('here').click();
+    if (client === 'mac') await page.keyboard.type(' /');
+    else await call(page.frames()[1], 'execCommand', 'date');
+    const place = async () => {
+      const { y, height } = (await frame.getByRole('dialog').boundingBox()) ?? { y: -1, height: 0 };
+      return height > 100 && y >= 0 && y + height < 801;
+    };
+    await expect.poll(place).toBe(true);
   },
 );
 

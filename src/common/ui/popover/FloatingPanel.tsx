@@ -2,6 +2,7 @@ import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } fr
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { isInputMethodKey } from '../../dom/inputMethod';
+import { shownPart } from '../../dom/shownPart';
 import type { NoteLives } from '../../note/NoteLives';
 import type { OpenEdit } from '../../note/OpenEdits';
 import { useOpenEdit } from '../../note/useNote';
@@ -31,6 +32,9 @@ export interface FloatingPanelProps {
   children?: ReactNode;
 }
 
+/** Where a panel may stand. */
+const whatIsSeen = () => ({ padding: 8, rootBoundary: shownPart() ?? ('viewport' as const) });
+
 /** A panel beside something on the page, that follows it and stays inside the window. */
 export function FloatingPanel({
   label,
@@ -48,14 +52,14 @@ export function FloatingPanel({
     placement,
     middleware: [
       offset(8),
-      flip({ padding: 8 }),
-      shift({ padding: 8 }),
-      size({
-        padding: 8,
+      flip(whatIsSeen),
+      shift(whatIsSeen),
+      size(() => ({
+        ...whatIsSeen(),
         apply: ({ availableHeight, elements }) => {
           elements.floating.style.maxHeight = `${Math.max(availableHeight, 160)}px`;
         },
-      }),
+      })),
     ],
     whileElementsMounted: autoUpdate,
   });

@@ -1,11 +1,13 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { type ComponentType, type CSSProperties, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { shownPart } from '../../../common/dom/shownPart';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { parentWindow } from '../../base/page/domNodes';
 import { hideMobileContainer } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { MobileSheet } from '../../base/store/slices/sidebars/mobileContainer';
@@ -40,10 +42,34 @@ const lockPage = (isLocked: boolean) => {
   document.documentElement.style.overflowY = isLocked ? 'hidden' : '';
 };
 
+/** In a frame that is higher than the window, the sheet stands in the part that is seen. */
+function insetOfShownPart(): string {
+  const part = shownPart();
+  return part ? `${part.top}px 0 ${window.innerHeight - part.bottom}px` : '';
+}
+
+function useShownPart(): CSSProperties | undefined {
+  const [inset, setInset] = useState(insetOfShownPart);
+  useEffect(() => {
+    const stop = new AbortController();
+    for (const type of ['scroll', 'resize'])
+      parentWindow()?.addEventListener(type, () => setInset(insetOfShownPart()), {
+        capture: true,
+        signal: stop.signal,
+      });
+    return () => stop.abort();
+  }, []);
+  // What is transformed holds the fixed elements in it.
+  return inset
+    ? { position: 'fixed', inset, zIndex: 'var(--layer-dialog)', transform: 'translateZ(0)' }
+    : undefined;
+}
+
 function OpenSheet({ onGone }: { onGone: () => void }) {
   const state = useStoreValue(whole => whole);
   const { menus } = state.mobileContainer;
   const content = useContent(menus.name);
+  const place = useShownPart();
   const [top] = useState(() =>
     Math.max(0, Number(state.editorInfo.paddingTop ?? 0) - document.documentElement.scrollTop),
   );
@@ -53,7 +79,7 @@ function OpenSheet({ onGone }: { onGone: () => void }) {
   useEffect(() => () => lockPage(false), []);
 
   return (
-    <div className="mobileContainer_sheet">
+    <div className="mobileContainer_sheet" style={place}>
       <MobileBottomSheet
         type={menus.type}
         title={menus.title}

@@ -1,0 +1,12 @@
+/**
+ * What the page around ours shows of it, in our window's coordinates: a frame may be as high as its content, and
+ * scroll with that page. Undefined where our window is all there is to see.
+ */
+export function shownPart(): DOMRect | undefined {
+  const frame = window.frameElement?.getBoundingClientRect();
+  if (!frame) return undefined;
+  const top = Math.max(0, -frame.top);
+  const bottom = Math.min(window.innerHeight, window.parent.innerHeight - frame.top);
+  if (bottom <= top || bottom - top >= window.innerHeight) return undefined;
+  return new DOMRect(0, top, window.innerWidth, bottom - top);
+}
