@@ -205,6 +205,24 @@ it('keeps the colour of text that is dragged as a copy', () => {
   expect(String(view.state.doc).match(/forecolor/g)).toHaveLength(2);
 });
 
+it.each([
+  ['a quote', quote('one two')],
+  ['a cell', schema.node('table', null, schema.node('tr', null, schema.node('td', null, [p('one two')])))],
+])('puts a word out of %s between the letters that it is dropped on', (_source, source) => {
+  open([source, quote('three')]);
+  const start = (source.nodeSize - 'one two'.length) / 2;
+  select(start + 4, start + 7);
+  const data = new DataTransfer();
+  const range = document.createRange();
+  const { node, offset } = view.domAtPos(start + 5);
+  range.setStart(node, offset);
+  const { left, top } = range.getBoundingClientRect();
+  dragEvent('dragstart', block(0), data, { x: left + 1, y: top + 5 });
+  const at = view.coordsAtPos(source.nodeSize + 4);
+  dragEvent('drop', block(1), data, { x: at.left, y: at.top + 5 });
+  expect(shape()).toBe('one  | thtworee');
+});
+
 it('does nothing when the selection is dropped onto itself', () => {
   open([p('one two three')]);
   select(1, 14);

@@ -1,3 +1,4 @@
+import { Slice } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
@@ -77,6 +78,16 @@ function offerDownload(view: EditorView, event: DragEvent, data: DataTransfer): 
   data.setData('DownloadURL', `${mime}:${name.replaceAll(':', '-')}:${new URL(url, document.baseURI).href}`);
 }
 
+/** Words out of one line leave the table, list or quote that they stood in behind. */
+function withoutBlocks(slice: Slice): Slice {
+  let { content } = slice;
+  for (let depth = 0; depth < slice.openStart; depth++) {
+    if (content.childCount !== 1) return slice;
+    content = content.firstChild!.content;
+  }
+  return slice.openStart === slice.openEnd && content.firstChild?.isInline ? new Slice(content, 0, 0) : slice;
+}
+
 /** Decides what is dragged, and puts it into the drag's data. */
 export function startDrag(view: EditorView, event: DragEvent): void {
   const pressed = finishPress(view);
@@ -94,6 +105,6 @@ export function startDrag(view: EditorView, event: DragEvent): void {
     data.setData(type, type);
   }
   const isCopy = browserChecks.isMac ? event.metaKey : event.ctrlKey;
-  setDrag(view, { ...hold, move: !isCopy, slice });
+  setDrag(view, { ...hold, move: !isCopy, slice: withoutBlocks(slice) });
   offerDownload(view, event, data);
 }

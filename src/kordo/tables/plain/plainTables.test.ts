@@ -1,5 +1,5 @@
 import { history, undo } from 'prosemirror-history';
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
@@ -369,6 +369,15 @@ describe('dragging', () => {
       true,
     );
     expect(cells(1)).toBe('x y  / z a* b* /  c* d*');
+  });
+
+  it('lets words go where they are dropped outside', () => {
+    open(p('text'), table([['a']]));
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at('a'), at('a') + 1)));
+    const words = new Slice(Fragment.from(view.state.schema.text('a')), 0, 0);
+    const { left, top } = view.coordsAtPos(3);
+    const answer = tableDropHandler(view, { left, top: top + 5 }, words, { move: true });
+    expect(answer).toEqual({ tr: expect.anything() });
   });
 
   it('leaves the drag of a table to others that hold none of its cells', () => {

@@ -224,6 +224,7 @@ export const dropHandlerOf =
 
     const target = tableAt(batch.$.drop, kind);
     if (!target) {
+      if (slice.content.firstChild?.isInline) return { tr: batch.tr };
       // A table, or what becomes one, stands between lines: it parts none.
       const whole = new Slice(Fragment.from(source.node), 0, 0);
       const insertPos = dropPoint(batch.state.doc, batch.$.drop.pos, whole) ?? batch.$.drop.pos;
