@@ -208,3 +208,20 @@ test.each(Object.keys(editors))(
     await expect.poll(saved).toEqual(['one!你?', 'two']);
   },
 );
+
+test.each(['Kordo', 'Dravo'])(
+  '%s: text that the host puts in place while a word is composed stays whole, and so does the next word',
+  async name => {
+    await open(name);
+    await browser.press('Control+Shift+u', '"4f"');
+    const content = '<vq-note><div>one</div><div>else</div></vq-note>';
+    await call('execCommand', 'content', { content, allowUndo: true });
+    expect(await saved()).toEqual(['one', 'else']);
+    await write(name);
+    await browser.press('"!"');
+    await compose();
+    await browser.press('"?"');
+    await expect.poll(saved).toEqual(['one!你?', 'else']);
+    expect(await uncaught()).toEqual([]);
+  },
+);

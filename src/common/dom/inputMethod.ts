@@ -1,3 +1,5 @@
+import { browserChecks } from './browserChecks';
+
 /** The code of a key that an input method or a phone's keyboard keeps to itself. */
 export const inputMethodKey = 229;
 
@@ -15,4 +17,15 @@ export const isInputMethodKey = ({ isComposing, keyCode }: Pick<KeyboardEvent, '
 export function letGoOfWord(field: Node): void {
   const text = document.getSelection()?.focusNode;
   if (text instanceof Text && field.contains(text)) text.data = '';
+}
+
+/**
+ * Before other text takes the place of one in which a word is composed: Safari's engine would write the rest of it,
+ * and the next words, over the new letters. Its input method lets go only once the writer comes back by hand.
+ */
+export function leaveWord(field: HTMLElement): void {
+  if (!browserChecks.isWebKit) return;
+  letGoOfWord(field);
+  document.getSelection()?.removeAllRanges();
+  field.blur();
 }

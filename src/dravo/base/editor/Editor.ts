@@ -1,5 +1,5 @@
 import { browserChecks } from '../../../common/dom/browserChecks';
-import { letGoOfWord } from '../../../common/dom/inputMethod';
+import { leaveWord, letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
@@ -355,7 +355,9 @@ export class Editor extends EditorPlugins {
 
   /** Shows the markup, which is in the context's format, in place of all content. */
   setHtml(markup: string): void {
-    this.field.replaceChildren(this.importContents(markup));
+    const contents = this.importContents(markup);
+    if (this.context.isComposing) leaveWord(this.field);
+    this.field.replaceChildren(contents);
   }
 
   /** Fills an empty field with one empty line, and shows or hides the placeholder. */

@@ -5,6 +5,7 @@ import { strictMatch } from '../document/placementChecks';
 import { block, openNote, p, schema } from '../testing/noteView';
 import {
   classOfDecoration,
+  drawAnew,
   drawnBy,
   finishPress,
   isShiftHeld,
@@ -37,6 +38,12 @@ test('the view still has what the editor reaches for', async () => {
   expect(view.state.doc.textContent).toBe('a');
   takeInTypedText(view);
   expect(view.state.doc.textContent).toBe('ab');
+
+  const text = view.dom.firstElementChild!.firstChild;
+  drawAnew(view);
+  view.updateState(view.state);
+  expect(view.dom.textContent).toContain('ab');
+  expect(view.dom.contains(text)).toBe(false);
 
   expect(metaOf(view.state.tr.setMeta('a', 1))).toEqual({ a: 1 });
   expect(classOfDecoration(Decoration.inline(0, 1, { class: 'a' }))).toBe('a');

@@ -33,6 +33,7 @@ interface ViewInternals {
   /** The framework keeps its own, smaller record in the same place. */
   dragging: DragRecord | null;
   domSel: { onSelectionChange(): void };
+  docView: { matchesNode(): boolean; update(): boolean };
 }
 
 export const isShiftHeld = (view: EditorView): boolean => inside<ViewInternals>(view).input.shiftKey;
@@ -59,6 +60,12 @@ export function leaveComposition(view: EditorView): void {
   if (!view.composing) return;
   const { input } = inside<ViewInternals>(view);
   Object.assign(input, { composing: false, compositionEndedAt: Date.now(), compositionNode: null });
+}
+
+/** The next change finds nothing in the page that it could keep: each element and text comes new. */
+export function drawAnew(view: EditorView): void {
+  const no = () => false;
+  Object.assign(inside<ViewInternals>(view).docView, { matchesNode: no, update: no });
 }
 
 export const isPressed = (view: EditorView): boolean => Boolean(inside<ViewInternals>(view).input.mouseDown);

@@ -1,12 +1,15 @@
 import type { Node, Schema } from 'prosemirror-model';
 import { EditorState } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
+import { leaveWord } from '../../../common/dom/inputMethod';
 import { getLogger } from '../../../common/log/loggers';
 import { applyFoldedBlocks, closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { loseRanges } from '../../base/document/keptRanges';
 import { ChangeState } from '../../base/editor/ChangeState';
 import type { EditorInstance } from '../../base/editor/editorInstance';
+import { drawAnew, leaveComposition, unobserved } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
@@ -106,6 +109,11 @@ export function loadContent(
   if (realtime && !allowUndo) blank(view);
 
   const loaded = simplifyForeignContent(fixTables(EditorState.create(marked)));
+  if (view.composing && browserChecks.isWebKit) {
+    leaveComposition(view);
+    unobserved(view, () => leaveWord(view.dom));
+    drawAnew(view);
+  }
   if (allowUndo) replaceDoc(view, loaded);
   else showDoc(view, loaded);
   dispatchToStore(setContentLoaded(true));
