@@ -55,6 +55,8 @@ function broughtThreads(event: YTextEvent, had: ReadonlySet<string>): string[][]
   return letters;
 }
 
+const insertedLength = (insert: string | object): number => (typeof insert === 'string' ? insert.length : 1);
+
 /**
  * All threads of a letter travel as one value. Of two people who comment on it at once, one overwrites the
  * other without having seen that thread: answers the letters that have lost one, of those that are known here
@@ -75,7 +77,10 @@ export function lostThreads(
     ({ insert }) => insert.length,
     ({ attributes }) => commentIdsIn(attributes ?? {}),
   );
-  const growth = delta.reduce((sum, { insert, delete: gone = 0 }) => sum + (insert?.length ?? 0) - gone, 0);
+  const growth = delta.reduce(
+    (sum, { insert = '', delete: gone = 0 }) => sum + insertedLength(insert) - gone,
+    0,
+  );
   // What mends a change is in the text before anybody hears of the change: its letters can't be told apart then.
   if (had.length + growth !== has.length) return [];
   // The note tells of a thread before the comments do.
@@ -88,7 +93,7 @@ export function lostThreads(
   for (const { retain = 0, insert = '', delete: gone = 0 } of delta) {
     keep(retain);
     old += gone;
-    at += typeof insert === 'string' ? insert.length : 1;
+    at += insertedLength(insert);
   }
   // What follows the last change isn't told.
   keep(Math.min(had.length - old, has.length - at));
