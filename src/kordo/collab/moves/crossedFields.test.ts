@@ -77,13 +77,57 @@ test.each([
   expect(titles).toEqual(Array(3).fill(what === 'column' ? 'New A Price' : 'Item Price'));
 });
 
+const headOf = (text: string) => ({ text, style: {}, cellStyle: {}, countType: 'count' });
+
+/** Three connections never bring the same changes in one order. */
+function exchangeInAnyOrder(pages: readonly Client[], order: readonly number[]): void {
+  const ways = pages.flatMap(from =>
+    pages.filter(to => to !== from).map(to => ({ from, to, queue: [] as Uint8Array[] })),
+  );
+  for (let turn = 0; ; turn++) {
+    for (const page of pages)
+      for (const update of page.outbox.splice(0))
+        for (const { from, queue } of ways) if (from === page) queue.push(update);
+    const waiting = ways.filter(({ queue }) => queue.length);
+    if (!waiting.length) return;
+    const { to, queue } = waiting[(order[turn % order.length] ?? 0) % waiting.length];
+    applyUpdate(to.doc, queue.shift()!, 'REMOTE');
+  }
+}
+
+test('two titles and a new column that three make at once all stay', async () => {
+  const numbers = fc.shuffledSubarray([1, 2, 3], { minLength: 3 });
+  const order = fc.array(fc.nat(5), { minLength: 1, maxLength: 12 });
+  await fc.assert(
+    fc.asyncProperty(numbers, order, async ([a, b, c], order) => {
+      const cells = ['a', 'b'].map(text => block('td', block('p', text)));
+      const heads = (...texts: string[]) => ({ headInfos: texts.map(headOf) });
+      const pages = [openShared([block('smarttable', heads('A', 'B'), block('tr', ...cells))], [], a)];
+      pages.push(openShared([], [], b), openShared([], [], c));
+      await started();
+      synchronize(...pages);
+      const change = ({ view }: Client, ...texts: string[]) => {
+        const { tr, schema } = view.state;
+        if (texts.length > 2) tr.insert(2, schema.nodes.td.create(null, schema.nodes.p.create()));
+        view.dispatch(tr.setNodeMarkup(0, null, heads(...texts)));
+      };
+      change(pages[0], 'Item', 'B');
+      change(pages[1], 'A', 'Price');
+      change(pages[2], 'New', 'A', 'B');
+      exchangeInAnyOrder(pages, order);
+      for (const { view } of pages)
+        expect(view.state.doc.firstChild!.attrs).toMatchObject(heads('New', 'Item', 'Price'));
+      closeAll();
+    }),
+  );
+}, 120_000);
+
 type ColumnStep = ['add' | 'delete' | 'name', number];
 const steps = fc.array(
   fc.tuple(fc.constantFrom('add' as const, 'delete' as const, 'name' as const), fc.nat(20)),
   { maxLength: 3 },
 );
 const twoWriters = fc.tuple(steps, steps, fc.boolean());
-const headOf = (text: string) => ({ text, style: {}, cellStyle: {}, countType: 'count' });
 
 function changeColumn({ view }: Client, [what, where]: ColumnStep, name: string): void {
   const { tr, schema, doc } = view.state;

@@ -90,6 +90,17 @@ function joinedLists(
   });
 }
 
+/** The same where a column's cells have come before its entry: the other list alone tells what the columns are. */
+function joinedEntries(mine: unknown[][], theirs: unknown[][]): unknown[] {
+  const [start, own] = [mine[0], mine.at(-1)!];
+  const [ownEntries, otherEntries] = [mine, theirs].map(entriesSince);
+  return theirs.at(-1)!.map((other, j) => {
+    const entry = otherEntries[j];
+    const i = entry < 0 ? -1 : ownEntries.indexOf(entry);
+    return i < 0 ? other : joinChanges(start[entry], own[i], other);
+  });
+}
+
 const areLists = (values: unknown[]): values is unknown[][] => values.every(Array.isArray);
 
 /**
@@ -133,8 +144,10 @@ export function crossedFields(
     if (isRecord(ours[0])) return joinChanges(ours[0], ours.at(-1), last);
     if (!areLists(ours) || !areLists(others)) return last;
     const columns = columnsOf(table, merge, ours.at(-1)!.length);
-    const all = columns && joinedLists(ours, others, columns, unknownTo(winner, theirs));
-    return all?.every(entry => entry !== undefined) ? all : last;
+    const all = columns
+      ? joinedLists(ours, others, columns, unknownTo(winner, theirs))
+      : joinedEntries(ours, others);
+    return all.every(entry => entry !== undefined) ? all : last;
   }
 
   return [...merge.changed].flatMap(([type, names]) => {
