@@ -63,6 +63,14 @@ test('a line with a check box stays one', async () => {
   expect(editor.field.firstElementChild!.textContent).toBe('one');
 });
 
+test('a code block that holds its text directly stays one', async () => {
+  await open('<div>one</div><div style="-vq-codeblock: true;">1. npm install</div><div>two</div>');
+  const before = savedContent(editor).match(/<div[^>]*codeblock.*?<\/div>/)?.[0];
+  editor.execCommand('aiformatresult');
+  expect(before).toContain('1. npm install');
+  expect(savedContent(editor)).toContain(before);
+});
+
 test('without numbers short bold lines are the headings', async () => {
   await open(`<div><b>title</b></div><div><b>${'x'.repeat(31)}</b></div><div>text</div>`);
   editor.execCommand('aiformatresult');

@@ -1,6 +1,6 @@
 import { isEmptyContent } from '../../base/dom/emptiness';
 import { isHeader } from '../../base/dom/nodeKinds';
-import { isParagraph } from '../../base/paragraphs/paragraph';
+import { isTextBlock } from './noteBlocks';
 
 /** How far the first line of a paragraph stands in, in blanks. */
 const indent = 8;
@@ -10,8 +10,8 @@ const spacing = { lineHeight: '1.6', marginTop: '2px', marginBottom: '2px' };
 /** Spaces paragraphs evenly, leaves one of several empty lines, and indents first lines. */
 export function formatStyle(field: HTMLElement): void {
   let isAfterEmpty = false;
-  for (const block of [...field.children]) {
-    if (!isParagraph(block)) {
+  for (const block of [...field.children] as HTMLElement[]) {
+    if (!isTextBlock(block)) {
       isAfterEmpty = false;
       continue;
     }

@@ -1,4 +1,8 @@
+import { isEditorElement } from '../../base/dom/nodeKinds';
 import { isParagraph } from '../../base/paragraphs/paragraph';
+
+/** Code and encrypted sections may hold their text directly, and are no paragraphs for that. */
+export const isTextBlock = (block: HTMLElement): boolean => isParagraph(block) && !isEditorElement(block);
 
 /** The note's blocks. Some notes stand in one element as a whole. */
 export function topLevelBlocks(field: HTMLElement): HTMLElement[] {
@@ -12,4 +16,4 @@ export function topLevelBlocks(field: HTMLElement): HTMLElement[] {
 export const textBlocks = (field: HTMLElement): { block: HTMLElement; index: number }[] =>
   topLevelBlocks(field)
     .map((block, index) => ({ block, index }))
-    .filter(({ block }) => isParagraph(block) && !block.querySelector('a[href], .vq-todo'));
+    .filter(({ block }) => isTextBlock(block) && !block.querySelector('a[href], .vq-todo'));
