@@ -6,7 +6,7 @@ import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import type { AccentuateOptions } from './Accentuate';
 import type { FindOptions, FindResult } from './Find';
-import type { FindMatchBox } from './findInElement';
+import type { FindMatchBox, MatchLocation } from './findInElement';
 import { replaceHits } from './replaceHits';
 import { SearchPanel, type SearchTab } from './SearchPanel';
 
@@ -21,6 +21,10 @@ const pause = 200;
 
 const isWritable = (text: Text, field: Node) =>
   field.contains(text) && !closest(text, '[contenteditable="false"]');
+
+/** 1 and 2 in neighbouring cells or items are found as 12, but are no 12 to replace. */
+const isInOneField = ({ startNode, endNode }: MatchLocation) =>
+  closest(startNode, 'td, th, li') === closest(endNode, 'td, th, li');
 
 /** The panel that finds text in the note and replaces it. */
 export class Search extends BasePlugin {
@@ -184,10 +188,12 @@ export class Search extends BasePlugin {
     const index = this.index < items.length ? this.index : 0;
     const targets = (isAll ? items : items.slice(index, index + 1))
       .map(([box]) => box.rangeInfo!)
+      .filter(isInOneField)
       .filter(({ startNode, endNode }) =>
         [startNode, endNode].every(text => isWritable(text, editor!.field)),
       );
     if (!targets.length) {
+      if (!isAll && items.length) this.index = (index + 1) % items.length;
       this.search();
       return false;
     }

@@ -112,6 +112,12 @@ test.each([
   [`<div>${'cat,'.repeat(150)}</div>`, 'cat', 'x', `<div>${'x,'.repeat(150)}</div>`],
   ['<div>a</div><div><a href="h:a">cat</a></div>', 'cat', '', '<div>a</div><div><br /></div>'],
   ['<div>a c</div><div>at</div>', 'cat', 'x', '<div>a x</div><div><br /></div>'],
+  [
+    '<ul><li><div>c</div></li><li><div>at</div></li><li><div>cat</div></li></ul>',
+    'cat',
+    'x',
+    '<ul><li><div>c</div></li><li><div>at</div></li><li><div>x</div></li></ul>',
+  ],
 ])(
   'all that the term finds now is replaced, and no line vanishes (%#)',
   async (content, term, by, expected) => {
