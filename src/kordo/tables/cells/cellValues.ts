@@ -34,6 +34,13 @@ export function leavesIn(parent: Node): Node[] {
 export const isEmpty = (node: Node): boolean =>
   !node.isAtom && node.textContent.trim() === '' && leavesIn(node).length === 0;
 
+/** What a cell says, line by line: 12 over 5 is no 125. */
+export const textOf = (cell: Node): string =>
+  cell.content.content
+    .map(({ textContent }) => textContent)
+    .filter(Boolean)
+    .join(' ');
+
 /** The text of a cell that holds nothing else; else none. */
 export const typedText = (cell: Node): string =>
   leavesIn(cell).length ? '' : cell.textBetween(0, cell.content.size, ' ').trim();

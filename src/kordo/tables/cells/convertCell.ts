@@ -12,6 +12,7 @@ import {
   optionsIn,
   progressBounds,
   recordOf,
+  textOf,
   timeIn,
   titlesIn,
   typedText,
@@ -75,7 +76,7 @@ function toNumber(change: Change): Outcome {
   const { cell, from, to } = change;
   if (from.type === to.type) return kept(change);
   if (from.type !== 'text' && !isNumeric(from.type)) return replaced(change);
-  const old = cell.textContent;
+  const old = textOf(cell);
   const found = numberPattern.exec(old)?.[0] ?? '';
   const value = Number(found);
   let text = old;
@@ -89,12 +90,12 @@ function toNumber(change: Change): Outcome {
 
 function toLevel(change: Change, bounds: [number, number]): Outcome {
   const { cell, from, to } = change;
-  const found = isNumeric(from.type) && numberPattern.exec(cell.textContent)?.[0];
+  const found = isNumeric(from.type) && numberPattern.exec(textOf(cell))?.[0];
   if (!found) return replaced(change, String(bounds[0]));
   const scale = from.type === 'percent' ? 100 : 1;
   const value = Number(found);
   const level = clamp(from.type === to.type ? value : Math.round(value) / scale, bounds);
-  const isWhole = isPlain(cell) && isAll(cell.textContent, found) && level === value / scale;
+  const isWhole = isPlain(cell) && isAll(textOf(cell), found) && level === value / scale;
   return { content: line(cell, String(level)), isWhole };
 }
 

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { TableMap } from 'prosemirror-tables';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import type { CountType } from '../../base/tables/headInfos';
-import { formatNumber } from '../cells/cellValues';
+import { formatNumber, textOf } from '../cells/cellValues';
 import { getCurrencyType, roundToPrecision } from '../cells/smartTableFormats';
 
 /** The figures that can stand under a column; without numbers only their count. */
@@ -17,7 +17,7 @@ function numberIn(cell: Node): number | null {
   const known = numbers.get(cell);
   if (known !== undefined) return known;
   const isSigned = ['percent', 'currency'].includes(typeInfoOf(cell).type);
-  const text = cell.textContent.trim();
+  const text = textOf(cell).trim();
   const { cellValue } = cell.attrs;
   const isValue = typeof cellValue === 'string' || typeof cellValue === 'number';
   const value = (isValue && cellValue) || (isSigned ? text.replace(/^[¥$€]|%$/g, '') : text);

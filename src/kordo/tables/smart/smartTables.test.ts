@@ -493,6 +493,17 @@ it.each([
   expect(tables.map(table => each(cell => cell.textContent, table))).toEqual(expected);
 });
 
+it('takes no number out of two lines', async () => {
+  await open(smart([type('number', { decimal: 'none' })], [['7']]), p('after'));
+  const at = cellPos(0, 0) + 1;
+  view.dispatch(view.state.tr.replaceWith(at, at + 3, [p('12'), p('5')]));
+  const layer = (view.nodeDOM(cellPos(0, 0)) as HTMLElement).querySelector('.viewContainer');
+  expect(layer?.textContent).toBe('12 5');
+  expect(columnStatistics(tableNode())).toEqual([{ count: 0 }]);
+  setColumnType(view, 0, 0, type('progressBar', { min: 0, max: 999 }));
+  expect(texts()).toBe('12');
+});
+
 it('counts numbers only, whatever stands beside them', () => {
   const table = smart(
     [type('number', { decimal: 'none' }), type('member')],

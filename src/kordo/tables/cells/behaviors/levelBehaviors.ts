@@ -1,7 +1,7 @@
 import { platform } from '../../../base/config/platform';
 import { canWrite } from '../../../base/editor/noteLives';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
-import { dataOf, degreeBounds, isEmpty, progressBounds } from '../cellValues';
+import { dataOf, degreeBounds, isEmpty, progressBounds, textOf } from '../cellValues';
 import type { DegreeIcon } from '../degreeIcons';
 import {
   type CellClick,
@@ -25,7 +25,7 @@ abstract class LevelBehavior extends CellTypeBehavior {
 
   protected show(context: CellContext): void {
     const data = dataOf(context.node);
-    this.draw(context, this.valueOf(context.node.textContent, data), data);
+    this.draw(context, this.valueOf(textOf(context.node), data), data);
   }
 
   protected pick(context: Pick<CellContext, 'view' | 'getPos'>, value: number): void {
@@ -140,7 +140,7 @@ export class ProgressBarTypeBehaviorManager extends LevelBehavior {
     if (!platform.getIsMobileClient() || !view.editable) return;
     const data = dataOf(node);
     const [min, max] = this.bounds(data);
-    const value = { progress: this.valueOf(node.textContent, data), max, min };
+    const value = { progress: this.valueOf(textOf(node), data), max, min };
     const pick = (picked: number) => this.pick({ view, getPos }, picked);
     withCellSheets(sheets => sheets.showCellSliderSheet(view, getPos, value, pick));
   }

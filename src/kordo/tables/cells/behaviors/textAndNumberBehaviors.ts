@@ -4,7 +4,7 @@ import { CellSelection } from 'prosemirror-tables';
 import { platform } from '../../../base/config/platform';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { currencyTypeList } from '../cellTypes';
-import { dataOf, formatNumber, numberPattern } from '../cellValues';
+import { dataOf, formatNumber, numberPattern, textOf } from '../cellValues';
 import { getCurrencyType } from '../smartTableFormats';
 import { type CellClick, type CellContext, FocusTypeBehaviorManager } from './CellTypeBehavior';
 import { showText } from './cellDisplay';
@@ -24,7 +24,7 @@ export class NumberTypeBehaviorManager extends FocusTypeBehaviorManager {
   }
 
   private verifyAndDraw(node: Node): void {
-    const text = node.textContent;
+    const text = textOf(node);
     const isValid = this.isValid(text);
     this.verifyTip?.classList.toggle('show', !isValid);
     showText(this.viewContainer, node, isValid ? this.format(text, dataOf(node)) : text, 'number-value');
