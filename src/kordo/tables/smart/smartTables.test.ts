@@ -493,6 +493,19 @@ it.each([
   expect(tables.map(table => each(cell => cell.textContent, table))).toEqual(expected);
 });
 
+it('keeps and shows the dates of merged cells when the note is opened', async () => {
+  const both = [p('2024/01/01'), p('2024/01/02')];
+  const typeInfo = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
+  const cell = block('td', { typeInfo, cellValue: '1704110400000' }, ...both);
+  await open(block('smarttable', block('tr', cell)), p('after'));
+  const element = view.nodeDOM(cellPos(0, 0)) as HTMLElement;
+  await vi.waitFor(() =>
+    expect(element.querySelector('.viewContainer')?.textContent).toBe('2024/01/01 2024/01/02'),
+  );
+  await settle();
+  expect(tableNode().firstChild!.firstChild!.childCount).toBe(2);
+});
+
 it('takes no number out of two lines', async () => {
   await open(smart([type('number', { decimal: 'none' })], [['7']]), p('after'));
   const at = cellPos(0, 0) + 1;

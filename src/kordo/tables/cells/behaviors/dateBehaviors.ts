@@ -1,7 +1,7 @@
 import { platform } from '../../../base/config/platform';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
-import { dataOf, dateText } from '../cellValues';
+import { dataOf, dateText, textOf } from '../cellValues';
 import { rowCreateTime } from '../smartTableFormats';
 import { type CellClick, type CellContext, CellTypeBehavior } from './CellTypeBehavior';
 import { publishCell } from './cellAwareness';
@@ -13,20 +13,20 @@ import { replaceText, textFragment, writeSoon } from './cellWrites';
 abstract class TimeBehavior extends CellTypeBehavior {
   protected abstract timeOf(context: CellContext): unknown;
 
-  private textOf(context: CellContext): string {
+  protected shownText(context: CellContext): string {
     return dateText(this.timeOf(context), dataOf(context.node));
   }
 
   create(context: CellContext & { typeInfo: CellTypeInfo }): void {
     super.create(context);
-    const text = this.textOf(context);
-    if (text && context.node.textContent !== text)
+    const text = this.shownText(context);
+    if (text && textOf(context.node) !== text)
       this._asyncReplaceCellContent({ ...context, content: text, kind: 'silent' });
   }
 
   syncStyleToViewContainer(context: CellContext): void {
     // Text that names no date was pasted, and mustn't be hidden.
-    const text = this.textOf(context) || context.node.textContent;
+    const text = this.shownText(context) || textOf(context.node);
     showText(this.viewContainer, context.node, text, 'date-value');
   }
 }
@@ -34,6 +34,12 @@ abstract class TimeBehavior extends CellTypeBehavior {
 export class DateTypeBehaviorManager extends TimeBehavior {
   protected timeOf({ node }: CellContext): unknown {
     return node.attrs.cellValue;
+  }
+
+  /** Cells that were merged keep the dates of all. */
+  protected shownText(context: CellContext): string {
+    const lines = context.node.content.content.filter(({ textContent }) => textContent);
+    return lines.length > 1 ? textOf(context.node) : super.shownText(context);
   }
 
   onClick(click: CellClick): void {
