@@ -609,8 +609,11 @@ test('a reader unfolds what the note keeps folded, and the note takes the folds 
   await drawn();
   expect([text('b1').textContent, text('a1')]).toEqual(['b1', null]);
   expect([shown(), told('updated'), core!.canUndo()]).toEqual([start, [], false]);
+  run(['navigateto', 'c'], 'editnode');
+  await userEvent.keyboard('tea');
+  expect(shown()).toBe('root(a[a1 a2 a3] b(b1 b2) tea)');
   run(['navigateto', 'b1'], 'deletenode');
-  expect(shown()).toBe('root(a[a1 a2 a3] b(b2) c)');
+  expect(shown()).toBe('root(a[a1 a2 a3] b(b2) tea)');
 });
 
 test('a folded root stays folded in another layout, and its fold is undone after it', async () => {

@@ -41,13 +41,15 @@ export class NodeChanges {
 
   /** What the change does to the tree is one step. A text that is still open stores itself before, or after. */
   private record(type: HistoryActionType, payload: NodeChange | LookChange, change: () => void): void {
-    const { data, handler } = this.layout;
+    const { layout } = this;
     this.apply(() => {
-      const memory = rememberTree(data);
+      const memory = rememberTree(layout.data);
       change();
       const changes = changesSince(memory);
-      if (changes.length > 0 || 'isTreeLayout' in payload)
-        handler.history.pushState({ type, payload: { ...payload, changes } });
+      if (changes.length === 0 && !('isTreeLayout' in payload)) return;
+      // A text is stored without being drawn.
+      layout.endReading();
+      layout.handler.history.pushState({ type, payload: { ...payload, changes } });
     });
   }
 

@@ -227,7 +227,7 @@ export class TreeLayout {
     this.nodeAmount = [...walkTree(this.data)].length - 1;
     if (isContentChange) {
       noteChanges.note(this.eventManager);
-      this.asStored = undefined;
+      this.endReading();
     }
     if (callback) this.awaited.push(callback);
     this.renderer.render({ repositionType }, () => this.drawn());
@@ -313,6 +313,11 @@ export class TreeLayout {
     fold();
     this.update({ isContentChange: false });
     return true;
+  }
+
+  /** From the first edit on, the document is stored as it is shown. */
+  endReading(): void {
+    this.asStored = undefined;
   }
 
   /** Moves the first level over to the lists that the direction needs, and draws it. */
