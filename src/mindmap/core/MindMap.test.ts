@@ -624,6 +624,23 @@ test('a folded root stays folded in another layout, and its fold is undone after
   expect(shown()).toBe(start);
 });
 
+test('a text stays open while a theme or layout is chosen, and while an answer of the AI comes', async () => {
+  const { changes } = (await open()).layout!;
+  run(['navigateto', 'c'], 'editnode');
+  await userEvent.keyboard('{End}1');
+  for (const step of [
+    () => changes.changeTreeTheme('ztv_theme3'),
+    () => changes.changeDirection('left'),
+    () => changes.handleBatchNodesUpdate('<ul><li>x</li></ul>', 'toolbar'),
+  ]) {
+    step();
+    await userEvent.keyboard('2');
+  }
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c1222(x))');
+  while (core!.canUndo()) run('undo');
+  expect(shown()).toBe(start);
+});
+
 test('a remark that is being written goes along into the outline', async () => {
   await open();
   run(['navigateto', 'c'], 'editnoderemark');

@@ -19,6 +19,7 @@ import { TREE_DIRECTION, type TreeDirection } from './layoutConstants';
 import { newRecord } from './nodeRecords';
 import { store } from './store';
 import type { TreeLayout } from './TreeLayout';
+import { checkClickedNodeVisible } from './viewport';
 
 interface Addition {
   type: typeof TYPE.ADD_CHILD_NODE | typeof TYPE.ADD_SIBLING_NODE;
@@ -62,6 +63,11 @@ export class NodeChanges {
     if (!this.layout.canWrite) return false;
     this.layout.handler.handleNodeEditEnd();
     return true;
+  }
+
+  /** Before a step that leaves the text box open: were it closed, the next letter would replace its text. */
+  private storeWriting(): void {
+    this.layout.note.edits.write();
   }
 
   /** Says what was done, in the words that the host counts by. */
@@ -234,8 +240,8 @@ export class NodeChanges {
 
   /** Hangs nodes, with all below them, below another. */
   addNodes(parent: string, children: MindMapNode[]): void {
-    if (this.endWriting())
-      this.recordNode(TYPE.BATCH_ADD_NODES, parent, () => this.layout.handler.addBatch(parent, children));
+    this.storeWriting();
+    this.recordNode(TYPE.BATCH_ADD_NODES, parent, () => this.layout.handler.addBatch(parent, children));
   }
 
   /** Makes nodes of the AI's answer, below the node that the user picked. */
@@ -258,12 +264,15 @@ export class NodeChanges {
     const prevTreeDirection = layout.treeDirection;
     // Choosing both sides once more shares the branches out anew.
     if (currentTreeDirection === prevTreeDirection && currentTreeDirection !== TREE_DIRECTION.BOTH) return;
-    if (!this.endWriting()) return;
+    this.storeWriting();
     this.record(
       TYPE.CHANGE_TREE_DIRECTION,
       { isTreeLayout: true, prevTreeDirection, currentTreeDirection },
       () => layout.changeDirection(currentTreeDirection),
     );
+    if (!layout.editingNode) return;
+    layout.renderer.flush();
+    checkClickedNodeVisible(layout);
   }
 
   changePathType(currentPathType: string): void {
@@ -277,7 +286,8 @@ export class NodeChanges {
 
   changeTreeTheme(id: string): void {
     const { layout } = this;
-    if (layout.platform === 'web' || !this.endWriting()) return;
+    if (layout.platform === 'web' || !layout.canWrite) return;
+    this.storeWriting();
     const prevTreeTheme = layout.storedTheme;
     const label = env.isZentova() ? id : `ctxt_${id.slice(id.indexOf('_') + 1)}`;
     layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
