@@ -1,6 +1,6 @@
 import { undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import { TextSelection } from 'prosemirror-state';
+import { Plugin, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { editorStore } from '../../base/store/editorStore';
@@ -10,6 +10,7 @@ import { openAnswerNote } from '../testing/openAnswerNote';
 import { TestGateway, typingTurns } from '../testing/TestGateway';
 import { AIWriter } from './AIWriter';
 import { EventStreamReader } from './EventStream';
+import { releaseSplitBlocks } from './releaseSplitBlocks';
 
 let gateway: TestGateway;
 let view: EditorView;
@@ -176,6 +177,34 @@ test('words typed into several blocks of a growing answer stay, and lines made b
   await gateway.send('DONE');
   await until('writeComplete');
   expect(shape(view).replace('|', '')).toBe('p(one and 1) p(mine) p(two more and 2) p(three)');
+});
+
+type Change = (tr: Transaction) => Transaction;
+const enter: Change = tr => tr.split(7);
+
+test.each<[string, Change[], string]>([
+  ['in its last line', [enter], 'p(one) p(t) p(wo and on) p(three)'],
+  ['and words in front', [enter, tr => tr.insertText('my ', 9)], 'p(one) p(t) p(my wo and on) p(three)'],
+  ['and words at its end', [enter, tr => tr.insertText('!', 11)], 'p(one) p(t) p(wo and on!) p(three)'],
+  ['and a Backspace', [enter, tr => tr.join(8)], 'p(one) p(two and on) p(three)'],
+  [
+    'and leaves a new line alone',
+    [tr => tr.split(9), tr => tr.insertText('mine', 11)],
+    'p(one) p(two and on) p(three) p(mine)',
+  ],
+])('a growing answer goes on behind an Enter %s', async (_, changes, expected) => {
+  open(p('|'));
+  view.updateState(
+    view.state.reconfigure({ plugins: [new Plugin({ appendTransaction: releaseSplitBlocks })] }),
+  );
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));
+  for (const change of changes) view.dispatch(change(view.state.tr));
+  await gateway.send('CONTENT', { text: ' and on\n\nthree' });
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view).replace('|', '')).toBe(expected);
 });
 
 test('a refused answer leaves one red notice where it stood', async () => {

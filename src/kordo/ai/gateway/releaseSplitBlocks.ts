@@ -5,7 +5,7 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 export const releaseBlock = (tr: Transaction, pos: number): Transaction =>
   tr.setNodeAttribute(pos, 'aiBlockId', '').setNodeAttribute(pos, 'aiRequestId', '');
 
-/** A split gives both halves the ids of the assistant's block. The new half is the user's. */
+/** A split gives both halves the ids of the assistant's block. A new line that is empty is the user's. */
 export function releaseSplitBlocks(
   _transactions: readonly Transaction[],
   before: EditorState,
@@ -21,7 +21,8 @@ export function releaseSplitBlocks(
     // Enter at the block's start makes the new line in front of it.
     const isOriginal = !first || (!first.node.content.size && node.content.size > 0);
     if (aiBlockId && isOriginal) firsts.set(aiBlockId, { node, pos });
-    if (first) tr = releaseBlock(tr ?? after.tr, isOriginal ? first.pos : pos);
+    if (first && (isOriginal || !node.content.size))
+      tr = releaseBlock(tr ?? after.tr, isOriginal ? first.pos : pos);
   });
   return tr;
 }

@@ -17,30 +17,98 @@ function keepAttributes(known: Fragment, fresh: Fragment, names?: readonly strin
   );
 }
 
-/** Takes along what somebody has typed since the blocks were written: in its place, or at the block's end. */
-function keepTyping(written: Node, known: Node, fresh: Node): Node {
+/** How many of a text's last letters stand together in another one, and where they end there. */
+function findEnd(text: string, other: string): { length: number; end: number } {
+  let length = 0;
+  while (length < text.length && other.includes(text.slice(-length - 1))) length++;
+  return { length, end: other.lastIndexOf(text.slice(text.length - length)) + length };
+}
+
+/** How much another text looks like the rest of a text: most if it's all of its end. */
+function likenessOf(text: string, other: string): number {
+  const { length, end } = findEnd(text, other);
+  const isEnd = length > 0 && end === other.length;
+  return length + (isEnd ? text.length : 0) + (isEnd && length === end ? text.length : 0);
+}
+
+const isSameKind = (block: Node, other?: Node) =>
+  block.type === other?.type || (block.isTextblock && !!other?.isTextblock);
+
+/** Which of the known blocks goes on as each of the written ones: Enter may have made several of one. */
+function findPlaces(written: Node, known: Node): number[] | undefined {
+  let next = 0;
+  const places = written.children.map((block, i) => {
+    const last = known.childCount - written.childCount + i;
+    let place = -1;
+    let most = -1;
+    for (let at = next; at <= last; at++) {
+      const other = known.child(at);
+      const likeness = last === next ? 0 : likenessOf(block.textContent, other.textContent);
+      if (likeness > most && isSameKind(block, other)) {
+        most = likeness;
+        place = at;
+      }
+    }
+    next = place + 1;
+    return place;
+  });
+  return places.includes(-1) ? undefined : places;
+}
+
+/**
+ * Takes along what somebody has typed since the blocks were written: in its place, or at the block's end.
+ * `isSplit`: the start of what was written stands in a line of its own now.
+ */
+function keepTyping(written: Node, known: Node, fresh: Node, isSplit = false): Node {
   const start = written.content.findDiffStart(known.content);
   if (start === null) return fresh;
-  const isSameKind = (child: Node, i: number) =>
-    child.type === written.child(i).type && child.type === fresh.maybeChild(i)?.type;
-  if (!known.inlineContent && known.childCount === written.childCount && known.children.every(isSameKind)) {
+  const places = known.inlineContent ? undefined : findPlaces(written, known);
+  if (places) {
+    const lend = (node: Node, other: Node, names?: readonly string[]) =>
+      keepAttributes(Fragment.from(node), Fragment.from(other), names).child(0);
     // The caret goes along with the answer: one word may stand in several blocks.
-    const merged = fresh.children.map((child, i) =>
-      i < known.childCount ? keepTyping(written.child(i), known.child(i), child) : child,
-    );
-    return fresh.copy(Fragment.fromArray(merged));
+    const merged = known.children.flatMap((child, at) => {
+      const i = places.indexOf(at);
+      if (i < 0) return child;
+      const old = written.child(i);
+      const next = fresh.maybeChild(i);
+      // What the answer takes back stays where somebody has written in it.
+      if (!next) return child.textContent === old.textContent ? [] : child;
+      const lent = lend(child, next, localAttributes);
+      const isRest = isSplit || (at > 0 && !places.includes(at - 1));
+      return next.isLeaf ? lent : keepTyping(lend(child, old), child, lent, isRest);
+    });
+    return fresh.copy(Fragment.fromArray([...merged, ...fresh.children.slice(written.childCount)]));
   }
   const end = written.content.findDiffEnd(known.content)!;
   const overlap = Math.max(0, start - Math.min(end.a, end.b));
   const $start = known.resolve(start);
   const $end = known.resolve(end.b + overlap);
-  if (start === $end.pos || !$start.parent.isTextblock || !$start.sameParent($end)) return fresh;
-  const typed = known.slice(start, $end.pos);
+  const news = written.content.findDiffStart(fresh.content) ?? written.content.size;
   const grown = new Transform(fresh);
-  const isBeforeNews =
-    end.a + overlap < (written.content.findDiffStart(fresh.content) ?? written.content.size);
+  if (start === $end.pos) {
+    // Letters that are deleted at the end, where the answer grows, come back.
+    const isGone = known.inlineContent && (isSplit || start < known.content.size);
+    return isGone
+      ? grown.delete(start - overlap, Math.max(start - overlap, Math.min(end.a, news))).doc
+      : fresh;
+  }
+  if (!$start.parent.isTextblock || !$start.sameParent($end)) return fresh;
+  const to = end.a + overlap;
+  if (known.inlineContent && start < to && to === written.content.size) {
+    const [before, now] = [written, known].map(({ content }) =>
+      content.textBetween(0, content.size, '', '\ufffc'),
+    );
+    const last = findEnd(before, now);
+    if (last.length && last.end < known.content.size && now.length === known.content.size) {
+      const rest = new Transform(keepTyping(written, known.cut(0, last.end), fresh, isSplit));
+      return rest.replace(Selection.atEnd(rest.doc).to, undefined, known.slice(last.end)).doc;
+    }
+  }
+  const typed = known.slice(start, $end.pos);
+  const isBeforeNews = to < news;
   const at = Selection.atEnd(grown.doc).to;
-  return grown.replace(isBeforeNews ? start : at, isBeforeNews ? end.a + overlap : at, typed).doc;
+  return grown.replace(isBeforeNews ? start : at, isBeforeNews ? to : at, typed).doc;
 }
 
 /** A line that the writer has made between the blocks; kinds that can't carry the id are the answer's. */
