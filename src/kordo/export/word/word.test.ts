@@ -99,6 +99,11 @@ test.each<[string, Node[], string | RegExp]>([
   ['no control characters', [p('a\u0007b\ud800c')], '>abc<'],
   ['tabs', [p('a\tb')], '</w:t><w:tab/><w:t'],
   [
+    'the lines of a text that is unlocked',
+    [p([make('crypt', [], { revealed: true, plaintext: 'a\nb' })])],
+    />a<\/w:t><w:br\/><w:t [^>]*>b</,
+  ],
+  [
     'a picture that is only linked',
     [make('image', [], { hash: 'x', src: 'https://a/b' })],
     /<w:p><w:hyperlink r:id="rId1">.*https:\/\/a\/b/,
@@ -138,9 +143,9 @@ it('counts relationships in the order of the note', () => {
 describe('tables', () => {
   const td = (text: string, attrs = {}) => make('td', p(text), attrs);
 
-  it('puts placeholders under cells that span rows, wherever other cells span columns', () => {
+  it.each(['table', 'smarttable'])('puts placeholders under cells that span rows of a %s', kind => {
     const body = bodyOf(
-      make('table', [
+      make(kind, [
         make('tr', [td('a', { colspan: 2 }), td('b', { rowspan: 2, colwidth: [401] })]),
         make('tr', [td('c'), td('d')]),
       ]),

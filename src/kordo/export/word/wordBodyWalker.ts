@@ -154,7 +154,7 @@ function writeNode(node: ExportNode, next: ExportNode | undefined, parts: WordEx
   else if (card) put(card[1](node, relate(parts.relsArray, 'hyperlink', node.attrs?.[card[0]])));
   else if (type === 'table' || type === 'smarttable') {
     const isSmart = type === 'smarttable';
-    if (!isSmart) expandRowSpans(node);
+    expandRowSpans(node);
     const start = wordTableStart(node);
     const head = isSmart ? wordSmartTableHeaderRow(node) : '';
     const rows = head + inner(node, parts) + (isSmart ? wordStatisticsRow(node) : '');

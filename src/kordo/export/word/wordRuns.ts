@@ -87,7 +87,10 @@ export const wordHyperlinkRun = ({ text, marks }: Pick<ExportNode, 'text' | 'mar
 export function wordCryptRun({ attrs = {} }: ExportNode): string {
   if (!attrs.revealed) return wordRun([], wordText('******'));
   const box = properties('pPr', [wordBoxBorders(), shading('f2f2f2')]);
-  return `</w:p><w:p>${box}${wordRun([], wordText(attrs.plaintext))}</w:p><w:p>`;
+  const lines = String(attrs.plaintext ?? '')
+    .split('\n')
+    .map(wordText);
+  return `</w:p><w:p>${box}${wordRun([], lines.join('<w:br/>'))}</w:p><w:p>`;
 }
 
 const monthAndDay = (date: Date) => `${twoDigits(date.getMonth() + 1)}月${twoDigits(date.getDate())}日`;
