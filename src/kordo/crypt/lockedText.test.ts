@@ -1,7 +1,10 @@
+import { Fragment } from 'prosemirror-model';
 import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { afterEach, expect, it } from 'vitest';
 import { createSchema } from '../base/schema/createSchema';
+import { markupText } from '../base/text/readableText';
+import { ClipboardSerializer } from '../clipboard/ClipboardSerializer';
 import { lockedBefore, lockSelection, markupShownBy, restoreText, showText, unlock } from './lockedText';
 
 const schema = createSchema();
@@ -31,6 +34,12 @@ it('keeps the lines of what it locks', async () => {
 
   showText(view, end, text);
   expect(lockedBefore(view, end)?.attrs).toMatchObject({ revealed: true, plaintext: locked });
+  const copied = ClipboardSerializer.fromSchema(view.state.schema).serializeFragment(
+    Fragment.from(lockedBefore(view, end)),
+  );
+  const holder = document.createElement('div');
+  holder.append(copied);
+  expect(markupText(holder.innerHTML)).toBe(locked);
   showText(view, end, null);
   expect(lockedBefore(view, end)?.attrs).toMatchObject({ revealed: false, plaintext: '' });
 

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { parseInert } from '../../../../common/dom/inertDocument';
-import { cleanBoxedMarkup } from '../../../../common/trust/sanitizer';
 import { formatDateMarkupText } from '../../dates/formatDateMarkupText';
+import { escapeHtml } from '../../page/domNodes';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { cryptPlaceholderImage, defaultAvatarImage } from '../editorConstants';
 import type { AttrSpec, Attrs, KordoNodeSpec, MarkupRule } from '../specTypes';
@@ -47,7 +47,7 @@ export const crypt: KordoNodeSpec = {
   },
   toClipboard(node) {
     if (node.attrs.revealed) {
-      return parseInert(cleanBoxedMarkup(node.attrs.plaintext));
+      return parseInert(escapeHtml(node.attrs.plaintext).replaceAll('\n', '<br/>'));
     }
     const { plaintext, revealed, ...own } = attrsToDom(node.attrs, cryptAttrs);
     return [
