@@ -48,8 +48,13 @@ test('a note becomes pictures and a Word document', async () => {
   await editor.setup(
     note('<h1>Head</h1>', code, ...Array(30).fill('<div>Some words for the pictures</div>')),
   );
+  await page.getByText('Some words').first().dblclick();
+  await editor.call('execCommand', 'blur');
+  const selected = page.locator('#vq-note .virtual-selection');
+  await selected.waitFor();
   await editor.call('execCommand', 'snapshotStart', { title: 'Title' });
   await expect.poll(() => editor.notifications('snapshotReady')).toHaveLength(1);
+  expect(await selected.evaluate(word => getComputedStyle(word).backgroundColor)).toBe('rgba(0, 0, 0, 0)');
   const [{ success, height }] = await editor.notifications('snapshotReady');
   expect([success, height > 800]).toEqual([true, true]);
   await editor.call('execCommand', 'snapshot');

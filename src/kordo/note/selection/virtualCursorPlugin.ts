@@ -39,7 +39,7 @@ const isCaret = (selection: Selection) => selection instanceof TextSelection && 
 
 function paint({ selection, doc }: Transaction): VirtualSelection {
   if (isCaret(selection)) return 'set';
-  const attrs = { style: `background-color: ${tint()};` };
+  const attrs = { class: 'virtual-selection', style: `background-color: ${tint()};` };
   return DecorationSet.create(
     doc,
     selection.ranges.map(({ $from, $to }) => Decoration.inline($from.pos, $to.pos, attrs)),
