@@ -12,7 +12,7 @@ export function MobileOutlineSheet() {
     <OutlineDrawer
       show={!folded}
       label={kordoL10n.t('Note Outline')}
-      defaultTop={() => window.innerHeight / 2}
+      defaultTop={height => height / 2}
       close={() => folded || getEditorInstance()?.execCommand('tablecontent', false)}
     >
       {drawerTop => (

@@ -8,8 +8,10 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { shownPart } from '../../common/dom/shownPart';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { editorStore } from '../base/store/editorStore';
+import { useShownPart } from '../base/widgets/sheet/useShownPart';
 import { DragSpeedTracker } from './DragSpeedTracker';
 
 const slideTime = 500;
@@ -23,12 +25,14 @@ const flickUp = -0.25;
 
 /** What the host's own bars cover of the page. */
 const topOffset = () => editorStore.getState().editorInfo.paddingTop ?? 0;
-const minTop = () => Math.max(Math.min(100, window.innerHeight / 2), topOffset());
+/** In a frame, what is seen of the page. All heights of the drawer are counted from its top. */
+const shownHeight = () => shownPart()?.height ?? window.innerHeight;
+const minTop = () => Math.max(Math.min(100, shownHeight() / 2), topOffset());
 
 interface OutlineDrawerProps {
   show: boolean;
   label: string;
-  defaultTop: () => number;
+  defaultTop: (height: number) => number;
   /** It has slid out of the window. */
   close: () => void;
   /** Its element of class `drawer-list` scrolls; the rest drags the drawer. */
@@ -44,6 +48,7 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
   });
   const moveTo = (top: number | null, duration: number) => setPlace({ panelTop: top, time: duration });
   const [isLeaving, setLeaving] = useState(false);
+  const place = useShownPart();
   const drag = useRef<{ touchOffset: number; speed: DragSpeedTracker }>(undefined);
 
   const opened = useEffectEvent(() => {
@@ -52,7 +57,7 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
     if (window.scrollY < topOffset()) window.scrollTo({ top: topOffset(), behavior: 'smooth' });
     // Laid out where it stands, so that the way from there is seen.
     panel.current?.getBoundingClientRect();
-    moveTo(Math.max(defaultTop(), minTop()), slideTime);
+    moveTo(Math.max(defaultTop(shownHeight()), minTop()), slideTime);
   });
   const closed = useEffectEvent(() => {
     close();
@@ -76,19 +81,20 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
   }, []);
   // The note's last headings can be scrolled above the drawer. Not while it is dragged: that lays the note out.
   useEffect(() => {
-    if (time)
-      document.body.style.paddingBottom = panelTop === null ? '' : `${window.innerHeight - panelTop}px`;
+    // In a frame the page around it scrolls.
+    if (time && !shownPart())
+      document.body.style.paddingBottom = panelTop === null ? '' : `${shownHeight() - panelTop}px`;
   }, [panelTop, time]);
 
   const start = (event: PointerEvent<HTMLElement>) => {
     if ((event.target as Element).closest('.drawer-list, button') || !isOpen) return;
-    const { top } = event.currentTarget.getBoundingClientRect();
+    const top = event.currentTarget.getBoundingClientRect().top - (shownPart()?.top ?? 0);
     event.currentTarget.setPointerCapture(event.pointerId);
     drag.current = { touchOffset: top - event.clientY, speed: new DragSpeedTracker() };
     moveTo(top, 0);
   };
   const topAt = ({ clientY }: PointerEvent, touchOffset: number) =>
-    Math.max(Math.min(window.innerHeight - leastShown, clientY + touchOffset), minTop());
+    Math.max(Math.min(shownHeight() - leastShown, clientY + touchOffset), minTop());
   const move = (event: PointerEvent) => {
     if (!drag.current || !isOpen) return;
     const top = topAt(event, drag.current.touchOffset);
@@ -102,7 +108,7 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
     const top = event.type === 'pointerup' ? topAt(event, ended.touchOffset) : panelTop;
     const speed = ended.speed.getSpeed();
     const isListAtTop = !panel.current?.querySelector('.drawer-list')?.scrollTop;
-    if ((speed >= flickDown && isListAtTop) || (speed > 0 && window.innerHeight - top < closingHeight))
+    if ((speed >= flickDown && isListAtTop) || (speed > 0 && shownHeight() - top < closingHeight))
       setLeaving(true);
     else moveTo(speed < flickUp ? minTop() : top, snapTime);
   };
@@ -113,6 +119,7 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
     // biome-ignore lint/a11y: the host's own button closes it, too.
     <div
       className="outline-drawer"
+      style={place}
       onClick={({ target, currentTarget }) => target === currentTarget && setLeaving(true)}
     >
       <div

@@ -1,4 +1,5 @@
 import { TextSelection } from 'prosemirror-state';
+import { shownPart } from '../../common/dom/shownPart';
 import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { openFoldedAncestors } from '../base/blocks/headingFolds';
 import { platform } from '../base/config/platform';
@@ -15,7 +16,13 @@ export function goToHeading(pos: number, offset: number): void {
   const { tr, doc } = view.state;
   view.dispatch(tr.setSelection(TextSelection.create(doc, pos + heading.nodeSize - 1)));
   if (!platform.getIsMobile()) view.focus();
-  lockScrollHandler(true);
-  scrollCaretIntoView(offset, () => lockScrollHandler(false));
+  const dom = view.nodeDOM(pos);
+  if (shownPart() && dom instanceof Element) {
+    // In a frame as high as its note, the page around it scrolls.
+    dom.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  } else {
+    lockScrollHandler(true);
+    scrollCaretIntoView(offset, () => lockScrollHandler(false));
+  }
   analyticsHelper('click_menu_heading', 'menu');
 }

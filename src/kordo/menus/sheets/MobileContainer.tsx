@@ -1,19 +1,18 @@
-import { type ComponentType, type CSSProperties, useEffect, useState } from 'react';
+import { type ComponentType, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { shownPart } from '../../../common/dom/shownPart';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { parentWindow } from '../../base/page/domNodes';
 import { hideMobileContainer } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { MobileSheet } from '../../base/store/slices/sidebars/mobileContainer';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import type { MobileComponentKey } from '../../base/widgets/MobileComponentKeys';
 import { mobileMenuRegistry } from '../../base/widgets/sheet/mobileMenuRegistry';
+import { useShownPart } from '../../base/widgets/sheet/useShownPart';
 import { MobileBottomSheet } from './MobileBottomSheet';
 
 interface SheetContent {
@@ -41,29 +40,6 @@ const tell = (visible: boolean) => HostNotifier.send('editorMobileMenuVisibleCha
 const lockPage = (isLocked: boolean) => {
   document.documentElement.style.overflowY = isLocked ? 'hidden' : '';
 };
-
-/** In a frame that is higher than the window, the sheet stands in the part that is seen. */
-function insetOfShownPart(): string {
-  const part = shownPart();
-  return part ? `${part.top}px 0 ${window.innerHeight - part.bottom}px` : '';
-}
-
-function useShownPart(): CSSProperties | undefined {
-  const [inset, setInset] = useState(insetOfShownPart);
-  useEffect(() => {
-    const stop = new AbortController();
-    for (const type of ['scroll', 'resize'])
-      parentWindow()?.addEventListener(type, () => setInset(insetOfShownPart()), {
-        capture: true,
-        signal: stop.signal,
-      });
-    return () => stop.abort();
-  }, []);
-  // What is transformed holds the fixed elements in it.
-  return inset
-    ? { position: 'fixed', inset, zIndex: 'var(--layer-dialog)', transform: 'translateZ(0)' }
-    : undefined;
-}
 
 function OpenSheet({ onGone }: { onGone: () => void }) {
   const state = useStoreValue(whole => whole);
