@@ -193,6 +193,10 @@ test('a clicked image is copied alone and resized by its handle', async () => {
     .toMatchObject({ resizeWidth: 200, resizeHeight: 100 });
   await text('a').click({ position: { x: 20, y: 20 } });
   expect(await query('copy')).toMatchObject({ plain: 'Green' });
+  // With several nodes selected, the host's command is for none of them.
+  await text('b').click({ position: { x: 20, y: 20 }, modifiers: ['Meta'] });
+  await command('unlink');
+  expect((await saved()).children![0]).toHaveProperty('relatedUrl');
 });
 
 test("the left bar's boxes change the layout and the icon, and undo takes both back", async () => {
@@ -207,6 +211,10 @@ test("the left bar's boxes change the layout and the icon, and undo takes both b
   await page.click('#mindmap__zentova-toolbar-undo', { clickCount: 2 });
   expect(await saved()).toMatchObject({ treeDirection: 'right' });
   expect(await page.locator('.node__custom-icon').count()).toBe(0);
+
+  await page.focus('#mindmap__zentova-toolbar-layout');
+  for (const key of ['Enter', 'Escape', 'Enter', 'ArrowUp', 'Enter']) await page.keyboard.press(key);
+  expect(await saved()).toMatchObject({ treeDirection: 'left', children: [{}, {}, {}] });
 });
 
 test('on a phone a long text stays on the screen, and a tap that makes no click ends the writing', async () => {

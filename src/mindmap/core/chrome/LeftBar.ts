@@ -303,14 +303,18 @@ export class LeftBar {
     const { bottom } = box.getBoundingClientRect();
     const overlap = bottom + 8 - document.documentElement.clientHeight;
     if (overlap > 0) box.style.marginTop = `${-overlap}px`;
-    if (byKey)
-      box.querySelector<HTMLElement>('[aria-pressed="true"], button')?.focus({ preventScroll: true });
+    const chosen = box.querySelector<HTMLElement>('[aria-pressed="true"]') ?? box.querySelector('button');
+    if (byKey) chosen?.focus({ preventScroll: true });
   }
 
   /** In an open box the arrows walk the choices, by where they stand; Escape leads back to its item. */
   private walkBox(event: KeyboardEvent): void {
     const box = (event.target as Element).closest('.toolbar__node-child-box');
-    if (!box) return;
+    if (!box) {
+      // They press the item that has the focus; to the map they would mean its node.
+      if (event.key === 'Enter' || event.key === ' ') event.stopPropagation();
+      return;
+    }
     event.stopPropagation();
     if (event.key === 'Escape') {
       const item = box.previousElementSibling as HTMLElement;
