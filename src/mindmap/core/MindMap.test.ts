@@ -641,6 +641,16 @@ test('a text stays open while a theme or layout is chosen, and while an answer o
   expect(shown()).toBe(start);
 });
 
+test('the first letter after a search leaves the text that was being written before it', async () => {
+  await open();
+  run(['navigateto', 'c'], 'editnode');
+  await userEvent.keyboard('tea');
+  await searched();
+  run('destroyhighlightbar');
+  await userEvent.keyboard('x');
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] tea)');
+});
+
 test('a remark that is being written goes along into the outline', async () => {
   await open();
   run(['navigateto', 'c'], 'editnoderemark');
