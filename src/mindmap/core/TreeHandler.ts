@@ -103,6 +103,8 @@ export class TreeHandler {
     const others = selected.filter(({ data }) => data.id !== node.data.id);
     const nodes = others.length < selected.length ? others : [...selected, node];
     layout.clickedNode = nodes.length > 1 ? nodes : (nodes[0] ?? null);
+    // The host's next link or image isn't for the node that was selected before.
+    layout.dispatch('editedNodeChanged', layout.singleNode?.data.id);
   }
 
   handleClearClickedNode(): void {
