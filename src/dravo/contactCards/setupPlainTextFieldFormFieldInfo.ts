@@ -26,17 +26,26 @@ function listen(info: FieldInfo): void {
   const { edits } = template.editor.life;
   let before: string | null | undefined;
   let untie = () => {};
+  let selectAll: (() => void) | undefined;
   const tellFocus = (focus: boolean) =>
     pageCommands().notifyAsync('focusChanged', { focus, module: 'content' });
 
   node.addEventListener('focus', () => {
     before = info.object?.getHTML();
     untie = edits.open({ close: () => node.blur() });
+    selectAll = () => {
+      selectAll = undefined;
+      if (document.activeElement === node) document.getSelection()?.selectAllChildren(node);
+    };
     // The press that brings the focus places the caret after this.
-    setTimeout(() => document.activeElement === node && document.getSelection()?.selectAllChildren(node));
+    setTimeout(() => selectAll?.());
     tellFocus(true);
   });
-  node.addEventListener('input', () => valueDidChangeForFieldInfo(info));
+  node.addEventListener('input', () => {
+    // Selected now, the first letters would go with the next one.
+    selectAll = undefined;
+    valueDidChangeForFieldInfo(info);
+  });
   node.addEventListener('blur', () => {
     untie();
     document.getSelection()?.removeAllRanges();
@@ -45,6 +54,7 @@ function listen(info: FieldInfo): void {
     tellFocus(false);
   });
   node.addEventListener('keydown', event => {
+    selectAll?.();
     if (isInputMethodKey(event)) return;
     if (event.key === 'Enter' && !info.isMultiline) node.blur();
     else if (event.key === 'Backspace') runBrowserCommand('delete');

@@ -49,6 +49,17 @@ async function write(text: string, at = 0) {
   line(at).blur();
 }
 
+test('a letter that is typed in the turn of the press replaces the old text, and stays', async () => {
+  await start(field('field', 'contact-title', 'Baker'));
+  line().focus();
+  line().dispatchEvent(new KeyboardEvent('keydown', { key: 'C' }));
+  document.execCommand('insertText', false, 'C');
+  await new Promise(resolve => setTimeout(resolve));
+  await userEvent.keyboard('ook');
+  line().blur();
+  expect(saved()).toBe(field('field', 'contact-title', 'Cook'));
+});
+
 test('what lies outside the fields comes back as it was stored', async () => {
   const around = '<div style="x-mark:a;"><vq-media hash="ab" type="image/png" />after<b>bold</b></div>';
   await start(`${around}${field('field', 'contact-title', 'Baker')}`);
