@@ -133,13 +133,17 @@ test('a dragged block keeps its thread, and the lines that it passes what is typ
   );
   const [a, b] = pages;
   const { page } = a;
-  await page.locator('#vq-note').getByText('quoted').hover();
-  await page.locator('vq-blockquote .block-drag-handle').hover();
-  await page.mouse.down();
-  await page.mouse.up();
-  await page.keyboard.press('Escape');
-  const selected = JSON.parse(await a.call('queryCommandValue', 'ySelection'));
-  await a.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
+  const comment = async () => {
+    await page.locator('#vq-note').getByText('quoted').hover();
+    await page.locator('vq-blockquote .block-drag-handle').hover();
+    await page.mouse.down();
+    await page.mouse.up();
+    await page.keyboard.press('Escape');
+    const selected = JSON.parse(await a.call('queryCommandValue', 'ySelection'));
+    return a.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
+  };
+  // A handle that moves as the page settles takes no press.
+  await expect.poll(comment, { timeout: 20_000 }).toBe('true');
   const list = JSON.parse(await a.call('queryCommandValue', 'getThreadList', '{"type":["all"]}'));
   const asked = JSON.stringify({ threadId: list.all[0].guid });
   const hasThread = async (editor: EditorPage) =>
