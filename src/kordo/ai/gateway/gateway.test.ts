@@ -207,6 +207,18 @@ test.each<[string, Change[], string]>([
   expect(shape(view).replace('|', '')).toBe(expected);
 });
 
+test('an item that is ticked in a growing list stays ticked', async () => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: '- [ ] one\n- [ ] two' });
+  await vi.waitFor(() => expect(shape(view)).toContain('p(two'));
+  view.dispatch(view.state.tr.setNodeAttribute(1, 'checked', true));
+  await gateway.send('CONTENT', { text: ' and on' });
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view, 'checked').replace('|', '')).toBe('todolist(li checked=true(p(one)) li(p(two and on)))');
+});
+
 test('a refused answer leaves one red notice where it stood', async () => {
   open(p('a'), p('|'));
   writer.request({ writeToView: true });

@@ -17,6 +17,16 @@ function keepAttributes(known: Fragment, fresh: Fragment, names?: readonly strin
   );
 }
 
+/** A block has what somebody has set on it, an item's tick for instance, where the answer doesn't change that. */
+function keepSettings(written: Node, known: Node, fresh: Node): Node {
+  const lent = keepAttributes(Fragment.from(known), Fragment.from(fresh), localAttributes).child(0);
+  if (fresh.type !== known.type || fresh.type !== written.type) return lent;
+  const attrs: Record<string, unknown> = { ...lent.attrs };
+  for (const name of Object.keys(attrs))
+    if (fresh.attrs[name] === written.attrs[name]) attrs[name] = known.attrs[name];
+  return fresh.type.create(attrs as Attrs, lent.content, fresh.marks);
+}
+
 /** How many of a text's last letters stand together in another one, and where they end there. */
 function findEnd(text: string, other: string): { length: number; end: number } {
   let length = 0;
@@ -60,12 +70,11 @@ function findPlaces(written: Node, known: Node): number[] | undefined {
  * `isSplit`: the start of what was written stands in a line of its own now.
  */
 function keepTyping(written: Node, known: Node, fresh: Node, isSplit = false): Node {
-  const start = written.content.findDiffStart(known.content);
-  if (start === null) return fresh;
+  const before = keepAttributes(known.content, written.content);
+  const start = before.findDiffStart(known.content);
+  if (start === null && known.inlineContent) return fresh;
   const places = known.inlineContent ? undefined : findPlaces(written, known);
   if (places) {
-    const lend = (node: Node, other: Node, names?: readonly string[]) =>
-      keepAttributes(Fragment.from(node), Fragment.from(other), names).child(0);
     // The caret goes along with the answer: one word may stand in several blocks.
     const merged = known.children.flatMap((child, at) => {
       const i = places.indexOf(at);
@@ -74,17 +83,18 @@ function keepTyping(written: Node, known: Node, fresh: Node, isSplit = false): N
       const next = fresh.maybeChild(i);
       // What the answer takes back stays where somebody has written in it.
       if (!next) return child.textContent === old.textContent ? [] : child;
-      const lent = lend(child, next, localAttributes);
+      const lent = keepSettings(old, child, next);
       const isRest = isSplit || (at > 0 && !places.includes(at - 1));
-      return next.isLeaf ? lent : keepTyping(lend(child, old), child, lent, isRest);
+      return next.isLeaf ? lent : keepTyping(old, child, lent, isRest);
     });
     return fresh.copy(Fragment.fromArray([...merged, ...fresh.children.slice(written.childCount)]));
   }
-  const end = written.content.findDiffEnd(known.content)!;
+  if (start === null) return fresh;
+  const end = before.findDiffEnd(known.content)!;
   const overlap = Math.max(0, start - Math.min(end.a, end.b));
   const $start = known.resolve(start);
   const $end = known.resolve(end.b + overlap);
-  const news = written.content.findDiffStart(fresh.content) ?? written.content.size;
+  const news = before.findDiffStart(fresh.content) ?? before.size;
   const grown = new Transform(fresh);
   if (start === $end.pos) {
     // Letters that are deleted at the end, where the answer grows, come back.
@@ -96,10 +106,10 @@ function keepTyping(written: Node, known: Node, fresh: Node, isSplit = false): N
   if (!$start.parent.isTextblock || !$start.sameParent($end)) return fresh;
   const to = end.a + overlap;
   if (known.inlineContent && start < to && to === written.content.size) {
-    const [before, now] = [written, known].map(({ content }) =>
+    const [old, now] = [before, known.content].map(content =>
       content.textBetween(0, content.size, '', '\ufffc'),
     );
-    const last = findEnd(before, now);
+    const last = findEnd(old, now);
     if (last.length && last.end < known.content.size && now.length === known.content.size) {
       const rest = new Transform(keepTyping(written, known.cut(0, last.end), fresh, isSplit));
       return rest.replace(Selection.atEnd(rest.doc).to, undefined, known.slice(last.end)).doc;
@@ -131,8 +141,8 @@ export function replaceDifference(
   let fresh = keepAttributes(answer, Fragment.fromArray([...nodes]), localAttributes);
   if (written) {
     const note = (content: Fragment) => tr.doc.type.create(null, content);
-    const before = keepAttributes(answer, Fragment.fromArray([...written]));
-    const merged = [...keepTyping(note(before), note(answer), note(fresh)).children];
+    const before = note(Fragment.fromArray([...written]));
+    const merged = [...keepTyping(before, note(answer), note(fresh)).children];
     for (const node of own) merged.splice(known.content.indexOf(node), 0, node);
     fresh = Fragment.fromArray(merged);
   }
