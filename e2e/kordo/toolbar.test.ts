@@ -30,6 +30,7 @@ test('the toolbar follows the caret, folds what does not fit, and gives the focu
   await page.locator('#more-submenu-container').getByRole('button', { name: 'Image' }).waitFor();
   // By keyboard alone: along the toolbar, and back to the caret.
   await page.setViewportSize({ width: 1500, height: 700 });
+  await page.locator('#more-submenu-container').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Insert block' }).focus();
   await page.keyboard.press('End');
   await page.keyboard.press('ArrowLeft');

@@ -41,8 +41,8 @@ test.each([
 ])('deleting %s', async (_, before, caret, keys, after) => {
   await start(before, caret, 'before');
   await userEvent.keyboard(keys);
-  // A moment later a line follows a list that ends the note.
-  expect(savedContent(editor).replace(/(<\/ul>)<div><br \/><\/div>$/, '$1')).toBe(after);
+  // A moment later a line follows a list or quote that ends the note.
+  expect(savedContent(editor).replace(/(<\/(?:ul|blockquote)>)<div><br \/><\/div>$/, '$1')).toBe(after);
   while (editor.execCommand('undo'));
   expect(savedContent(editor)).toBe(before);
 });
