@@ -1,4 +1,3 @@
-import { redo, undo } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { Decoration, DecorationSource, EditorView, NodeView } from 'prosemirror-view';
@@ -8,6 +7,7 @@ import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { codeText } from '../base/blocks/codeBlocks';
 import type { CodeBlockInstance, CodeFragment } from '../base/blocks/codeLines';
 import { FoldState } from '../base/blocks/foldedBlocks';
+import { stepNote } from '../base/commands/stepNote';
 import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
@@ -215,9 +215,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     }
     if (!view.editable) return;
     // Its editor is still on its way and has no history: the note's goes on.
-    const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
-    if (shared) shared[direction]();
-    else (direction === 'undo' ? undo : redo)(view.state, view.dispatch);
+    stepNote(view.state, view.dispatch, direction);
     const { $from } = view.state.selection;
     if ($from.depth === 0 || $from.before() !== this.getPos()) view.focus();
   }

@@ -1,4 +1,4 @@
-import { isHistoryTransaction, redo, undo } from 'prosemirror-history';
+import { isHistoryTransaction } from 'prosemirror-history';
 import {
   AllSelection,
   type EditorState,
@@ -13,6 +13,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
 import { getLogger } from '../../common/log/loggers';
 import { codeBlockFor, inCodeblock, isCodeblock } from '../base/blocks/codeBlocks';
+import { stepNote } from '../base/commands/stepNote';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -107,12 +108,9 @@ class CodeBlocksOfNote {
 
   /** A block that isn't drawn yet has no history of its own: the note's goes on. */
   private step(pos: number, direction: HistoryDirection): void {
-    const { state, dispatch } = this.view;
     const block = viewAt(pos);
-    const shared = pluginKeys.yUndo.getState(state)?.undoManager;
     if (block) block.step(direction);
-    else if (shared) shared[direction]();
-    else (direction === 'undo' ? undo : redo)(state, dispatch);
+    else stepNote(this.view.state, this.view.dispatch, direction);
   }
 
   private readonly handlers: { [event: string]: (pos: number) => void } = {

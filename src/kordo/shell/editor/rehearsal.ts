@@ -10,7 +10,7 @@ const sample = `<h2>Heading</h2>${line.repeat(3)}<ul><li><div>Item</div></li></u
 
 /**
  * Draws a few lines while the page waits for its first note, and takes them out again before anybody sees them.
- * The browser prepares code when it first runs: done ahead, a first note is there in two thirds of the time.
+ * The browser prepares code when it first runs: done ahead, a short first note is there in three quarters of the time.
  */
 export function rehearse(view: EditorView): void {
   const waiting = noteLives.current;

@@ -35,15 +35,17 @@ export const isEmpty = (node: Node): boolean =>
   !node.isAtom && node.textContent.trim() === '' && leavesIn(node).length === 0;
 
 /** What a cell says, line by line: 12 over 5 is no 125. */
-export const textOf = (cell: Node): string =>
-  cell.content.content
-    .map(({ textContent }) => textContent)
-    .filter(Boolean)
-    .join(' ');
+export function textOf(cell: Node): string {
+  const lines: string[] = [];
+  cell.descendants(({ isTextblock, textContent }) => {
+    if (isTextblock && textContent) lines.push(textContent);
+    return !isTextblock;
+  });
+  return lines.join(' ');
+}
 
 /** The text of a cell that holds nothing else; else none. */
-export const typedText = (cell: Node): string =>
-  leavesIn(cell).length ? '' : cell.textBetween(0, cell.content.size, ' ').trim();
+export const typedText = (cell: Node): string => (leavesIn(cell).length ? '' : textOf(cell).trim());
 
 export const optionsIn = (cell: Node): CellOption[] =>
   leavesIn(cell)

@@ -1,4 +1,3 @@
-import { undo } from 'prosemirror-history';
 import { keydownHandler } from 'prosemirror-keymap';
 import type { Mark, Node } from 'prosemirror-model';
 import type { Command } from 'prosemirror-state';
@@ -6,9 +5,9 @@ import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } 
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import type { Dispatch } from '../../base/commands/commandModule';
+import { stepNote } from '../../base/commands/stepNote';
 import { asUndoStep, isAppended } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
-import { pluginKeys } from '../../base/editor/pluginKeys';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import type { KordoNodeType } from '../../base/schema/specTypes';
 import type { MatchResult, Trigger, TypebehindRule } from '../../base/text/TypebehindRule';
@@ -155,9 +154,7 @@ function applyPending(pending: PendingRule, state: EditorState): Transaction {
 /** Takes back what a pattern did, and leaves the text as it was typed. */
 function undoRule(state: EditorState, dispatch: Dispatch | undefined): boolean {
   if (!key.getState(state)?.undoable) return false;
-  const shared = pluginKeys.yUndo.getState(state)?.undoManager;
-  if (shared) shared.undo();
-  else undo(state, dispatch);
+  stepNote(state, dispatch, 'undo');
   return true;
 }
 
