@@ -95,6 +95,10 @@ afterEach(() => {
 
 describe('formulas', () => {
   const formula = (tex: string) => mathblock.create({ latex: encodeLatex(tex) });
+  const answerAndSelect = (pos: number) => {
+    run('mathblock', { type: 'update', latex: 'z' });
+    select(pos);
+  };
 
   it.each([
     ['an empty note', [text('')], 1, 'mathblock | p'],
@@ -146,6 +150,7 @@ describe('formulas', () => {
     ['stays selected', () => {}, ['z', 'b']],
     ['is left', () => caret(3), ['z', 'b']],
     ['is deleted', () => view.dispatch(view.state.tr.delete(0, 1)), ['b', 'z']],
+    ['is answered, and another selected', () => answerAndSelect(1), ['z', 'b']],
   ])('get what the host answers, and no other does: the formula %s', (_, meanwhile, expected) => {
     platform.init('ios');
     open(formula('a'), formula('b'), text('one'));
@@ -203,6 +208,25 @@ describe('link cards', () => {
     expect(isShown()).toBe(true);
     caret(2);
     expect(isShown()).toBe(false);
+  });
+
+  it.each([
+    ['answered twice', () => run('bookmark', { type: 'insert', url: 'a' }), 'one | bookmark | two | p'],
+    ['whose place is gone', () => view.dispatch(view.state.tr.delete(0, 5)), 'two | bookmark | p'],
+    ['of which another is asked for', () => expectCard(view, 'b', false), 'one | bookmark | two | p'],
+  ])('take no selected words: one %s', (_, meanwhile, expected) => {
+    open(text('one'), text('two'), text(''));
+    caret(4);
+    expectCard(view, 'a', false);
+    const words = () => {
+      const end = view.state.doc.content.size - 3;
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, end - 3, end)));
+    };
+    words();
+    meanwhile();
+    words();
+    run('bookmark', { type: 'insert', url: 'a' });
+    expect(shape()).toBe(expected);
   });
 
   it('are not for the next note', () => {

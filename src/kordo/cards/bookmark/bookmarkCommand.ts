@@ -11,6 +11,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { dismissBookmarkPopover, showBookmarkLoadingStatus } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { HostRequest } from '../HostRequest';
 import { insertCardAtCaret } from '../insertCard';
 
 const isBookmark = (name: string | undefined) => name === 'bookmark';
@@ -22,48 +23,45 @@ interface Card {
   [field: string]: unknown;
 }
 
-/** The card that the host was asked for. Until its answer comes the writer may have gone elsewhere. */
-let asked: { url: string; place: KeptRange; note: object } | undefined;
+/** The cards that the host was asked for, by address; the latest stands last. */
+const requests = new Map<string | undefined, HostRequest>();
+
+function forget(url: string | undefined): void {
+  requests.get(url)?.place.drop();
+  requests.delete(url);
+}
+
+function forgetAnswered(): void {
+  for (const [url, { isAnswered }] of requests) if (isAnswered) requests.delete(url);
+}
+noteLives.onEveryEnd(forgetAnswered);
 
 /** Keeps the place of a card that the host will bring: that of the link it is made from, or the selection. */
 export function expectCard(view: EditorView, url: string, isLink: boolean): void {
   const { from, to } = (isLink && linkAroundSelection(view.state)) || view.state.selection;
-  asked?.place.drop();
-  asked = { url, place: keepRange(view, from, to), note: noteLives.current };
+  forget(url);
+  requests.set(url, new HostRequest(keepRange(view, from, to)));
 }
 
-/** A card that was asked for in another note isn't for this one. */
-function isForEarlierNote({ href }: Card): boolean {
-  if (!asked || asked.url !== href || asked.note === noteLives.current) return false;
-  asked = undefined;
-  return true;
-}
-
-function placeOf({ href }: Card): KeptRange | undefined {
-  if (!asked || asked.url !== href) return;
-  const { place } = asked;
-  place.drop();
-  asked = undefined;
-  return place;
-}
-
-function insert(state: EditorState, dispatch: Dispatch, card: Card): void {
+function insert(state: EditorState, dispatch: Dispatch, card: Card, place?: KeptRange): void {
   const node = state.schema.nodes.bookmark.create(card);
-  const { doc, selection } = state;
-  const place = placeOf(card);
-  if (!place || place.isGone || (place.from === selection.from && place.to === selection.to))
+  const { doc, selection, tr } = state;
+  if (!place || (place.from === selection.from && place.to === selection.to && !place.isGone))
     dispatch(insertCardAtCaret(state, node));
-  else {
+  else if (place.isGone) {
+    // Below what the writer is at now, which is nothing to replace.
+    const { $to } = selection;
+    dispatch(tr.insert($to.depth ? $to.after(1) : $to.pos, node));
+  } else {
     const asItWas = TextSelection.between(doc.resolve(place.from), doc.resolve(place.to));
-    const tr = insertCardAtCaret(EditorState.create({ doc, selection: asItWas }), node);
-    dispatch(tr.setSelection(selection.map(tr.doc, tr.mapping)));
+    const changed = insertCardAtCaret(EditorState.create({ doc, selection: asItWas }), node);
+    dispatch(changed.setSelection(selection.map(changed.doc, changed.mapping)));
   }
   if (platform.getIsMobile()) analyticsHelper('insert_block_bookmark_suc', 'note_editor_block');
 }
 
 /** Puts the card in the place of the link that it was made from. */
-function transform(state: EditorState, dispatch: Dispatch, card: Card): void {
-  const place = placeOf(card);
+function transform(state: EditorState, dispatch: Dispatch, card: Card, place?: KeptRange): void {
   const link = place ?? linkAroundSelection(state);
   const { tr, schema } = state;
   if (link && !place?.isGone) tr.replaceRangeWith(link.from, link.to, schema.nodes.bookmark.create(card));
@@ -94,14 +92,21 @@ export const bookmarkCommand: CommandModule<
     const card: Card = url === undefined ? fields : { ...fields, href: url };
     if (error) {
       if (['network', 'invalid', 'other'].includes(error.type)) tell({ error: error.type });
-      asked?.place.drop();
-      asked = undefined;
+      forget([...requests.keys()].at(-1));
     } else if (type === 'insert' || type === 'transform') {
-      if (isForEarlierNote(card)) return false;
-      (type === 'insert' ? insert : transform)(state, dispatch, card);
+      const request = requests.get(card.href);
+      // A second answer would take the place of whatever is selected by now.
+      if (request?.isForEarlierNote) forget(card.href);
+      if (request?.isAnswered || request?.isForEarlierNote) return false;
+      if (request) request.isAnswered = true;
+      (type === 'insert' ? insert : transform)(state, dispatch, card, request?.place);
+      request?.place.drop();
       if (editorStore.getState().bookmarkPopover.show) dispatchToStore(dismissBookmarkPopover());
     } else if (type === 'update') update(state, dispatch, card);
-    else if (!type || type === 'create') tell({ type: 'create' });
+    else if (!type || type === 'create') {
+      forgetAnswered();
+      tell({ type: 'create' });
+    }
     return true;
   },
 };

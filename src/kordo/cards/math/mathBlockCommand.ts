@@ -4,12 +4,13 @@ import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/c
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
-import { type KeptRange, keepNode } from '../../base/document/keptRanges';
+import { keepNode } from '../../base/document/keptRanges';
 import { selectionOutsideContainers } from '../../base/document/placementChecks';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
+import { HostRequest } from '../HostRequest';
 import { mathBlockKey } from './mathBlockKey';
 
 interface MathValue {
@@ -25,21 +26,17 @@ function selectedBlock({ selection: { $from } }: EditorState) {
   return $block?.nodeAfter ? { pos: $block.pos, node: $block.nodeAfter } : null;
 }
 
-/** The formula that the host edits. Until its answer comes the note may change, and the caret be elsewhere. */
-let edited: { place: KeptRange; note: object } | undefined;
+/** The formula that the host edits. It stays that one until another is, however often the host answers. */
+let edited: HostRequest | undefined;
+noteLives.onEveryEnd(() => {
+  if (edited?.isAnswered) edited = undefined;
+});
 
 export function editByHost(view: EditorView, pos: number): void {
   edited?.place.drop();
-  edited = { place: keepNode(view, pos), note: noteLives.current };
+  edited = new HostRequest(keepNode(view, pos));
   const latex = decodeLatex(view.state.doc.nodeAt(pos)?.attrs.latex);
   HostNotifier.send('mathblock', { type: 'update', latex });
-}
-
-function takeEdited(): KeptRange | undefined {
-  const { place, note } = edited ?? {};
-  place?.drop();
-  edited = undefined;
-  return note === noteLives.current ? place : undefined;
 }
 
 /** Has the formula edited: by the host on phones, else in the page's own dialog. */
@@ -71,8 +68,15 @@ function insert(state: EditorState, value: MathValue): Transaction {
 }
 
 function update(state: EditorState, value: MathValue): Transaction | null {
-  const place = takeEdited();
+  if (edited?.isForEarlierNote) {
+    edited = undefined;
+    return null;
+  }
+  const isRepeated = edited?.isAnswered;
+  if (edited) edited.isAnswered = true;
+  const place = edited?.place;
   if (place?.isGone) {
+    if (isRepeated) return null;
     // Somebody has deleted it meanwhile. What was written comes below the selection, in nobody's place.
     const { $to } = state.selection;
     return state.tr.insert($to.depth ? $to.after(1) : $to.pos, create(state, value));
