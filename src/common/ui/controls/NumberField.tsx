@@ -15,7 +15,7 @@ export interface NumberFieldProps
   step?: number;
   /** Digits after the point. */
   precision?: number;
-  onChange?: (value: number | null) => void;
+  onChange?: (value: number) => void;
   /** Reads what was typed, as the text of a number. */
   parser?: (text: string, input: HTMLInputElement | null) => string;
   upHandler?: ReactNode;
@@ -24,7 +24,7 @@ export interface NumberFieldProps
 
 const numberIn = (text: string) => text.replace(/[^\d.+-]/g, '');
 
-/** A field for a number, with arrows and the arrow keys to step it. Typing is checked when it ends. */
+/** A field for a number, with arrows and the arrow keys to step it. Each number that is typed counts at once. */
 export function NumberField({
   value,
   defaultValue,
@@ -42,28 +42,28 @@ export function NumberField({
 }: NumberFieldProps) {
   const input = useRef<HTMLInputElement>(null);
   const [own, setOwn] = useState<number | null>(defaultValue ?? null);
-  const [typed, setTyped] = useState<string>();
+  /** What stands in the field while somebody writes there, and the number that it had before. */
+  const [typed, setTyped] = useState<{ text: string; before: number | null }>();
   const current = value === undefined ? own : value;
 
   const set = (next: number | null) => {
-    setTyped(undefined);
-    if (next !== null) {
-      next = Math.min(Math.max(next, min), max);
-      // Steps such as 0.1 add up to more digits than anybody typed.
-      next = Number(next.toFixed(precision ?? 10));
-    }
+    if (next === null) return;
+    // Steps such as 0.1 add up to more digits than anybody typed.
+    next = Number(Math.min(Math.max(next, min), max).toFixed(precision ?? 10));
     if (next === current) return;
     setOwn(next);
     onChange?.(next);
   };
-  const read = (): number | null => {
-    if (typed === undefined) return current;
-    const text = parser(typed, input.current).trim();
-    if (text === '') return null;
-    return Number.isFinite(Number(text)) ? Number(text) : current;
+  const type = (text: string) => {
+    const { before } = typed ?? { before: current };
+    setTyped({ text, before });
+    const read = parser(text, input.current).trim();
+    set(read === '' || !Number.isFinite(Number(read)) ? before : Number(read));
   };
   const stepBy = (steps: number) => {
-    if (!disabled) set((read() ?? (Number.isFinite(min) ? min : 0)) + steps * step);
+    if (disabled) return;
+    setTyped(undefined);
+    set((current ?? (Number.isFinite(min) ? min : 0)) + steps * step);
   };
   const arrow = (steps: number, content: ReactNode) => (
     <button
@@ -91,10 +91,10 @@ export function NumberField({
         aria-valuenow={current ?? undefined}
         aria-valuemin={Number.isFinite(min) ? min : undefined}
         aria-valuemax={Number.isFinite(max) ? max : undefined}
-        value={typed ?? current ?? ''}
-        onChange={event => setTyped(event.target.value)}
+        value={typed?.text ?? current ?? ''}
+        onChange={event => type(event.target.value)}
         onBlur={event => {
-          set(read());
+          setTyped(undefined);
           attributes.onBlur?.(event);
         }}
         onKeyDown={event => {
@@ -102,7 +102,7 @@ export function NumberField({
           if (steps) {
             event.preventDefault();
             stepBy(steps);
-          } else if (event.key === 'Enter') set(read());
+          } else if (event.key === 'Enter') setTyped(undefined);
           attributes.onKeyDown?.(event);
         }}
       />

@@ -1,6 +1,5 @@
 import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect } from 'react';
-import { flushSync } from 'react-dom';
 import { isInputMethodKey } from '../../dom/inputMethod';
 import { shownPart } from '../../dom/shownPart';
 import type { NoteLives } from '../../note/NoteLives';
@@ -88,12 +87,7 @@ export function FloatingPanel({
     };
     const onPress = ({ target }: MouseEvent) => {
       const isToggle = toggle && target instanceof Element && target.closest(toggle);
-      const panel = refs.floating.current;
-      if (isToggle || panel?.contains(target as Node)) return;
-      // A field that reports when it is left does so before the panel goes.
-      const field = document.activeElement;
-      if (field instanceof HTMLInputElement && panel?.contains(field)) flushSync(() => field.blur());
-      close();
+      if (!isToggle && !refs.floating.current?.contains(target as Node)) close();
     };
     document.addEventListener('keydown', onKey, true);
     document.addEventListener('mousedown', onPress, true);

@@ -1,10 +1,12 @@
 import type { EditorView } from 'prosemirror-view';
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { useOpenEdit } from '../../../common/note/useNote';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
 import {
   hideAIPopover,
@@ -138,6 +140,7 @@ function OpenPopover({ view }: { view: EditorView }) {
   const t = (key: string) => kordoL10n.t(key);
 
   useEffect(() => session.attach(), [session]);
+  useEffect(() => noteLives.current.onEnd(() => dispatchToStore(hideAIPopover())), []);
   useEffect(() => session.subscribe(() => setHasInput(Boolean(session.getState().input))), [session]);
 
   const isPlaced = Boolean(place);
@@ -162,6 +165,12 @@ function OpenPopover({ view }: { view: EditorView }) {
   const leave = useEffectEvent(() => {
     if (isWriting || aiWriteRecordList.length) dispatchToStore(updateAIPopoverAlert(true));
     else session.stop({ cancelAtGateway: isPolishing, close: true });
+  });
+  useOpenEdit(noteLives, {
+    close() {
+      // An answer stays in a note that can only be read from now on: it can still be copied.
+      if (!isWriting && !aiWriteRecordList.length) leave();
+    },
   });
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {

@@ -52,14 +52,6 @@ const activeValues: { readonly [name: string]: string } = {
   inserttodolist: 'todolist',
 };
 
-/** What shows for one note, and `RESET_CONTEXT` leaves open. */
-function closeLastingMenus(): void {
-  dispatchToStore(actions.hideMobileContainer());
-  dispatchToStore(actions.hideImageLinkMenu());
-  dispatchToStore(actions.closeOrderedListMenu());
-  dispatchToStore(actions.hideAIPopover());
-}
-
 /** Queries by which the host saves the note, or asks whether it should. */
 const readsNote = new Set(['content', 'title', 'changes', 'changes.v2', 'plaincontent', 'summary', 'stats']);
 
@@ -113,7 +105,6 @@ export class KordoEditor implements EditorInstance {
     noteLives.onAccess(() => this.followAccess());
     watchStoreFor(this);
     followParagraphSpacing();
-    noteLives.onEveryEnd(closeLastingMenus);
     this.addDevTools();
     if (platform.getIsDesktop()) observeNoteSize(this);
     else followColumnWidth(this);

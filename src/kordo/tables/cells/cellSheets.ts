@@ -19,11 +19,6 @@ export function openSheet(sheet: Partial<MobileSheet>): void {
   dispatchToStore(showMobileContainerWithData({ type: 'auto', ...sheet }));
 }
 
-/** A field reports when it is left, and a tap on a button doesn't leave it everywhere. */
-export function leaveField(): void {
-  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
-}
-
 /** The letters of a cell's column and the number of its row. */
 export function getCellAddress({ state }: EditorView, pos: number): { colIndex: string; rowIndex: number } {
   const table = findSmartTable(state.doc.resolve(pos));
@@ -67,7 +62,6 @@ function openValueSheet<Value>(view: EditorView, getPos: GetPos, sheet: ValueShe
     rightButtonConfig: {
       text: kordoL10n.t('Ok'),
       handler() {
-        leaveField();
         sheet.onDone?.(value);
         closeSheet();
       },

@@ -170,7 +170,7 @@ export function ColumnTypeForm({ typeInfo: { type, data }, darkmodeEnabled, onCh
                 max={name === 'min' ? max - 1 : 999}
                 darkModeEnabled={darkmodeEnabled}
                 parser={readBound(name)}
-                onChange={value => value !== null && set({ [name]: Math.floor(value) })}
+                onChange={value => set({ [name]: Math.floor(value) })}
                 aria-label={t(`progress bar ${name} title`)}
               />
             </div>

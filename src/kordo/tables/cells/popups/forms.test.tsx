@@ -109,15 +109,19 @@ it('hides a popup at a click elsewhere only', async () => {
   await expect.element(page.getByText('inside')).not.toBeInTheDocument();
 });
 
-it('steps and checks a number', async () => {
+it('steps and checks a number, which counts while it is being typed', async () => {
   const onChange = vi.fn();
-  const { render } = show(<NumberInput value={9} min={0} max={10} onChange={onChange} />);
+  show(<NumberInput defaultValue={9} min={0} max={10} onChange={onChange} />);
   const field = page.getByRole('spinbutton');
   await field.click();
-  await userEvent.keyboard('{ArrowUp}');
-  render(<NumberInput value={10} min={0} max={10} onChange={onChange} />);
-  await userEvent.keyboard('{ArrowUp}');
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}');
   await field.fill('-5');
   await userEvent.keyboard('{Enter}');
   expect(onChange.mock.calls).toEqual([[10], [0]]);
+  // Nothing to read: the number from before the writing stays.
+  await field.fill('7');
+  await field.fill('');
+  await userEvent.tab();
+  expect(onChange.mock.calls.slice(2)).toEqual([[7], [0]]);
+  await expect.element(field).toHaveValue('0');
 });

@@ -13,7 +13,7 @@ import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { defaultHeadBackground, headInfosOf } from '../../../base/tables/headInfos';
 import { findAnyCell, findSmartTable, type TableInfo } from '../../../base/tables/tableFinders';
 import { MobileComponentKeys } from '../../../base/widgets/MobileComponentKeys';
-import { cellSheetTitle, closeSheet, leaveField, openSheet } from '../../cells/cellSheets';
+import { cellSheetTitle, closeSheet, openSheet } from '../../cells/cellSheets';
 import { recordOf } from '../../cells/cellValues';
 import { confirmTypeChange } from '../../cells/popups/confirmTypeChange';
 import { needsConfirm, setColumnType } from '../../cells/setColumnType';
@@ -299,7 +299,6 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
     rightButtonConfig: {
       text: kordoL10n.t('Ok'),
       handler() {
-        leaveField();
         let asks = false;
         withColumn(({ node, column }) => {
           asks = needsConfirm(node, column, kept);
