@@ -89,6 +89,18 @@ test('a stored list asks the host for its tasks, shows them in its place, and is
   expect(content).not.toContain('data-ref');
 });
 
+test('one adds a task while another person’s is on its way', async () => {
+  await startWithTasks('a');
+  allPlaceholders(editor.field)[0].setAttribute('data-ids', 'theirs,a');
+  await settle();
+  expect(heard()).toMatchObject([{ action: 'get', data: ['theirs'] }]);
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End}{Enter}mine');
+  editor.execCommand('task', { action: 'update', data: [record('theirs')] });
+  await userEvent.keyboard(' too');
+  expect(titles().map(({ value }) => value)).toEqual(['theirs', 'a', 'mine too']);
+});
+
 test('loading another note deletes no tasks of the last one', async () => {
   await startWithTasks('a,b');
   editor.execCommand('content', { type: 'vqml', content: '<vq-note><div>other</div></vq-note>' });

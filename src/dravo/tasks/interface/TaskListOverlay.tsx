@@ -53,8 +53,8 @@ function Overlay(tasks: TasksState) {
 
   const row = (list: TaskList, id: string) => {
     const selected = selection.selected.has(id);
-    // What somebody may be writing in stays while a task that another person has added is on its way.
-    const isShown = data[id] && heights[id] !== undefined;
+    // While a task that another person has added is on its way, one goes on writing, in a new row too.
+    const isShown = data[id] && (heights[id] !== undefined || focus?.id === id);
     if (list.skeleton && !isShown) return <TaskSkeletonRow key={id} selected={selected} />;
     if (list.retry && !isShown) return <TaskFailureRow key={id} selected={selected} dispatch={dispatch} />;
     if (!data[id]) return null;
