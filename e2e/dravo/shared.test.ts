@@ -220,6 +220,12 @@ test('several people write in one task list, and no task is lost, in the note or
   const told = async ({ host }: Writer, action: string) =>
     (await host.sent('task')).flatMap(each => (each.action === action ? (each.data as unknown[]) : []));
   const deliver = ({ host }: Writer, data: unknown) => host.exec('task', { action: 'update', data });
+  /** A page tells its host a moment after each letter. */
+  const passOn = async (from: Writer, to: Writer, title: string) => {
+    const latest = async () => (await told(from, 'update')).slice(-1);
+    await expect.poll(latest, patiently).toMatchObject([{ title }]);
+    await deliver(to, await latest());
+  };
   const addBehind = async ({ page }: Writer, row: number, title: string) => {
     await page.locator('textarea[data-of-note]').nth(row).click();
     for (const key of ['End', 'Enter']) await page.keyboard.press(key);
@@ -236,13 +242,10 @@ test('several people write in one task list, and no task is lost, in the note or
     writer => addBehind(writer, 0, 'by B'),
   );
   await a.page.keyboard.type(' goes');
-  for (const [writer, other] of [
-    [a, b],
-    [b, a],
-  ])
-    await deliver(writer, (await told(other, 'update')).slice(-1));
+  await passOn(b, a, 'by B');
+  await passOn(a, b, 'by A goes');
   await a.page.keyboard.type(' on');
-  await deliver(b, (await told(a, 'update')).slice(-1));
+  await passOn(a, b, 'by A goes on');
   const all = ['a', 'by B', 'b', 'by A goes on'];
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(all);
 
@@ -256,14 +259,16 @@ test('several people write in one task list, and no task is lost, in the note or
   };
   await deleteList(a);
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual([]);
-  expect(await told(a, 'remove')).toHaveLength(4);
+  await expect.poll(() => told(a, 'remove'), patiently).toHaveLength(4);
   await a.host.exec('undo');
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(all);
-  expect((await told(a, 'create')).slice(-4)).toMatchObject(all.map(title => ({ title })));
+  await expect
+    .poll(async () => (await told(a, 'create')).slice(-4), patiently)
+    .toMatchObject(all.map(title => ({ title })));
   expect(await told(b, 'remove')).toEqual([]);
 
   await crossing(writers, deleteList, writer => addBehind(writer, 3, 'of its own'));
-  await deliver(a, (await told(b, 'update')).slice(-1));
+  await passOn(b, a, 'of its own');
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(['of its own']);
   await settled(writers);
   await areCopiesEqual(writers);
