@@ -137,7 +137,7 @@ test.each<[string, object?]>([
   ['resources', { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' }],
   ['callout'],
   ['blockquote'],
-])('%s parts code, and is undone apart from what was typed before it', async (command, value) => {
+])('%s parts code, and is undone and done again apart from what was typed before it', async (command, value) => {
   await open('win', '<div style="--vq-codeblock:true">code</div>');
   const { page } = editor;
   await page.locator('.cm-line').click();
@@ -150,6 +150,10 @@ test.each<[string, object?]>([
   for (const text of ['cXode', 'code', 'code']) {
     await exec('undo');
     expect(await texts()).toEqual([text]);
+  }
+  for (const parts of [['cXode'], ['cX', 'ode']]) {
+    await exec('redo');
+    expect(await texts()).toEqual(parts);
   }
 });
 
@@ -182,19 +186,19 @@ test('redo with the caret in code drops nothing that was undone beside it', asyn
   expect(await text()).toBe('topXcodeX');
 });
 
-test('code that was undone before what was written later outside comes back as it was', async () => {
+test('with the caret in code, undo goes back through all that was written, and redo on again', async () => {
   await open('win', '<div>top</div><div style="--vq-codeblock:true">code</div>');
   const { page } = editor;
   const text = async () => (await editor.content()).replace(/<[^>]*>/g, '');
   const line = page.locator('.cm-line').first();
   await line.click();
   await page.keyboard.press('Control+a');
-  await page.keyboard.type('new');
+  await page.keyboard.insertText('new');
   await page.getByText('top', { exact: true }).click();
   await page.keyboard.press('End');
   await page.keyboard.type('X');
   await line.click();
-  for (const expected of ['topXcode', 'topcode']) {
+  for (const expected of ['topnew', 'topcode']) {
     await exec('undo');
     expect(await text()).toBe(expected);
   }

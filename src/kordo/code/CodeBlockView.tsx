@@ -7,7 +7,6 @@ import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { codeText } from '../base/blocks/codeBlocks';
 import type { CodeBlockInstance, CodeFragment } from '../base/blocks/codeLines';
 import { FoldState } from '../base/blocks/foldedBlocks';
-import { stepNote } from '../base/commands/stepNote';
 import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
@@ -23,10 +22,8 @@ import { makeElement } from '../base/views/makeElement';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import { VisibilityObserver } from '../base/views/VisibilityObserver';
 import { BlockPresence } from '../base/widgets/chrome/BlockPresence';
-import { codeBlockKey } from './codeBlockKey';
 import type { LoadedCodeEditor } from './editor/codeEditor';
 import type { CodeEditorSettings } from './editor/createEmbeddedCodeEditor';
-import type { HistoryDirection } from './editor/historySteps';
 import type { TextChange } from './editor/textDiff';
 import { PlainCode } from './PlainCode';
 import { markTheme } from './themes/codeThemes';
@@ -99,9 +96,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.node = node;
     this.decorations = decorations;
     this.innerDecorations = innerDecorations;
-    const isRemote = !!codeBlockKey.getState(this.view.state)?.isRemote;
     this.waitingField?.show(codeText(node));
-    this.code?.update(node, isRemote);
+    this.code?.update(node);
     this.code?.marks.update(decorations, innerDecorations);
     // Typing changes no more than the text.
     if (node.attrs !== attrs || !this.code) this.draw();
@@ -205,19 +201,6 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.waitingField ??= new WaitingField(this.container, codeText(this.node), this.writeWhileWaiting);
     this.waitingField.focus();
     void this.load();
-  }
-
-  step(direction: HistoryDirection): void {
-    const { view } = this;
-    if (this.code) {
-      this.code.step(direction);
-      return;
-    }
-    if (!view.editable) return;
-    // Its editor is still on its way and has no history: the note's goes on.
-    stepNote(view.state, view.dispatch, direction);
-    const { $from } = view.state.selection;
-    if ($from.depth === 0 || $from.before() !== this.getPos()) view.focus();
   }
 
   selectAll(): void {

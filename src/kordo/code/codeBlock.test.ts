@@ -104,24 +104,24 @@ describe('a code block', () => {
     expect(document.activeElement).toBe(view.dom);
   });
 
-  it('undoes its own edits first, then those of the note', async () => {
+  it('undoes what was written in it and beside it in the order in which that was written', async () => {
     const view = await open(p('above'), code('ab'), p('below'));
     view.dispatch(view.state.tr.insertText('1', 1));
     await putCaret(view, 1);
     await userEvent.keyboard('x');
     view.dispatch(view.state.tr.insertText('2', 1));
-    const undoHere = () => eventBus.trigger('codeblockUndo', view.state.doc.child(0).nodeSize);
-    undoHere();
-    expect(shape(view)).toBe('p(21above) codeblock(a|b) p(below)');
-    // The note's own undo takes back what was undone last, and the code follows.
-    undo(view.state, view.dispatch);
-    expect(shownCode()).toBe('axb');
-    redo(view.state, view.dispatch);
-    undoHere();
-    expect([view.state.doc.textContent, shownCode()]).toEqual(['1aboveabbelow', 'ab']);
-    undoHere();
-    undoHere();
-    expect([view.state.doc.textContent, shownCode()]).toEqual(['aboveabbelow', 'ab']);
+    const step = (event: string) => {
+      eventBus.trigger(event, view.state.doc.child(0).nodeSize);
+      return [view.state.doc.textContent, shownCode()];
+    };
+    const texts = [
+      ['21aboveaxbbelow', 'axb'],
+      ['1aboveaxbbelow', 'axb'],
+      ['1aboveabbelow', 'ab'],
+      ['aboveabbelow', 'ab'],
+    ];
+    expect(texts.slice(1).map(() => step('codeblockUndo'))).toEqual(texts.slice(1));
+    expect(texts.slice(1).map(() => step('codeblockRedo'))).toEqual(texts.slice(0, -1).reverse());
   });
 
   it('steps back with the note through the same edits', async () => {

@@ -1,4 +1,3 @@
-import { isHistoryTransaction } from 'prosemirror-history';
 import {
   AllSelection,
   type EditorState,
@@ -6,24 +5,20 @@ import {
   Plugin,
   Selection,
   TextSelection,
-  type Transaction,
 } from 'prosemirror-state';
-import { ReplaceStep } from 'prosemirror-transform';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
 import { getLogger } from '../../common/log/loggers';
 import { codeBlockFor, inCodeblock, isCodeblock } from '../base/blocks/codeBlocks';
-import { stepNote } from '../base/commands/stepNote';
+import { type HistoryDirection, stepNote } from '../base/commands/stepNote';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
-import { pluginKeys } from '../base/editor/pluginKeys';
 import { mouseDownTracker } from '../base/page/mouseDownTracker';
 import { storeSelectors } from '../base/store/storeSelectors';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockChanges';
 import { type CodeBlockState, codeBlockKey } from './codeBlockKey';
-import type { HistoryDirection } from './editor/historySteps';
 import { transformPastedHTML } from './pastedCode';
 
 const log = getLogger('codeblock');
@@ -48,16 +43,6 @@ function leftBlock({ $from, $to }: Selection): DecorationSet | null {
   const mark = Decoration.node($from.before(), $from.after(), { class: 'selection-start' });
   return DecorationSet.create($from.doc, [mark]);
 }
-
-/** The change, if there is one, is of one code block's text alone. */
-const isWithinCode = ({ steps, docs }: Transaction): boolean =>
-  steps.every((step, index) => {
-    if (!(step instanceof ReplaceStep)) return false;
-    const $from = docs[index].resolve(step.from);
-    return (
-      isCodeblock($from.parent) && step.to <= $from.end() && !step.slice.openStart && !step.slice.openEnd
-    );
-  });
 
 /** What happens to the whole note, told to the code blocks that it concerns. */
 class CodeBlocksOfNote {
@@ -106,16 +91,19 @@ class CodeBlocksOfNote {
     eventBus.off('selectionChange', this.followSelection);
   }
 
-  /** A block that isn't drawn yet has no history of its own: the note's goes on. */
-  private step(pos: number, direction: HistoryDirection): void {
-    const block = viewAt(pos);
-    if (block) block.step(direction);
-    else stepNote(this.view.state, this.view.dispatch, direction);
+  /**
+   * The note has one history for all that is written, in code or beside it: of two, neither could undo what has
+   * changed in the other's text since.
+   */
+  private step(direction: HistoryDirection): void {
+    if (!this.view.editable) return;
+    stepNote(this.view, direction);
+    this.current?.followSelection();
   }
 
   private readonly handlers: { [event: string]: (pos: number) => void } = {
-    codeblockUndo: pos => this.step(pos, 'undo'),
-    codeblockRedo: pos => this.step(pos, 'redo'),
+    codeblockUndo: () => this.step('undo'),
+    codeblockRedo: () => this.step('redo'),
     codeblockCtrlA: pos => viewAt(pos)?.selectAll(),
     focusCodeblock: pos => setCodeBlockFocusForPos(this.view, this.view.state.doc.resolve(pos)),
   };
@@ -156,18 +144,12 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
   return new Plugin<CodeBlockState>({
     key: codeBlockKey,
     state: {
-      init: () => ({ activeDeco: DecorationSet.empty, scrolls: 0, isRemote: false, isNotes: false }),
+      init: () => ({ activeDeco: DecorationSet.empty, scrolls: 0 }),
       apply(tr, state, before, { selection }) {
-        // What a plugin adds to a change came about as that did.
-        const cause: Transaction = tr.getMeta('appendedTransaction') ?? tr;
-        const shared = cause.getMeta(pluginKeys.ySync);
-        const isRemote = !!shared?.isChangeOrigin && !shared.isUndoRedoOperation;
         const isMoved = tr.docChanged || !selection.eq(before.selection);
-        const isNotes = isHistoryTransaction(cause) || !isWithinCode(tr) || (cause !== tr && state.isNotes);
         const scrolls = state.scrolls + Number(tr.scrolledIntoView);
-        const isSame = isRemote === state.isRemote && isNotes === state.isNotes;
-        if (!isMoved && isSame && scrolls === state.scrolls) return state;
-        return { activeDeco: activeBlock(selection), scrolls, isRemote, isNotes };
+        if (!isMoved && scrolls === state.scrolls) return state;
+        return { activeDeco: activeBlock(selection), scrolls };
       },
     },
     view: view => new CodeBlocksOfNote(view),

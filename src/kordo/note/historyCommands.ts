@@ -1,7 +1,7 @@
-import { redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
+import { redoDepth, undoDepth } from 'prosemirror-history';
 import type { EditorState } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../base/commands/commandModule';
+import { type HistoryDirection, stepNote } from '../base/commands/stepNote';
 import { eventBus } from '../base/config/eventBus';
 import { featureSwitch } from '../base/config/featureSwitch';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -9,28 +9,17 @@ import { showsVersion } from '../base/editor/sharedMetas';
 import { focusChildNode } from '../base/page/domNodes';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
-import { isStoredAlike } from '../base/vqml/vqmlWriter';
 import { codeBlockAround } from './selection/codeBlockAround';
 
 interface Direction {
   event: string;
   /** Steps of a note that isn't shared. */
   depth: (state: EditorState) => number;
-  run: typeof undo;
-  shared: 'undo' | 'redo';
+  direction: HistoryDirection;
   sharedHas: 'hasUndoOps' | 'hasRedoOps';
 }
 
-/** Goes back or on by one step that shows: one that ends where it began is passed over. */
-function takeStep(view: EditorView, run: typeof undo): boolean {
-  for (;;) {
-    const { state } = view;
-    if (!run(state, view.dispatch) || view.state === state) return false;
-    if (!isStoredAlike(state.doc, view.state.doc)) return true;
-  }
-}
-
-function historyCommand({ event, depth, run, shared, sharedHas }: Direction): CommandModule {
+function historyCommand({ event, depth, direction, sharedHas }: Direction): CommandModule {
   return {
     execCommand({ state, dispatch, view, editor }) {
       const isShared = !!editorStore.getState().noteInformation.realtime;
@@ -45,9 +34,8 @@ function historyCommand({ event, depth, run, shared, sharedHas }: Direction): Co
         eventBus.trigger(event, codeBlock);
         return true;
       }
-      if (!isShared) return takeStep(view, run);
-      const acted = !!sharedHistory?.undoManager?.[shared]();
-      if (acted) editor?.maybeStyleChangedNotification();
+      const acted = stepNote(view, direction);
+      if (acted && isShared) editor?.maybeStyleChangedNotification();
       return acted;
     },
   };
@@ -56,15 +44,13 @@ function historyCommand({ event, depth, run, shared, sharedHas }: Direction): Co
 export const undoCommand = historyCommand({
   event: 'codeblockUndo',
   depth: undoDepth,
-  run: undo,
-  shared: 'undo',
+  direction: 'undo',
   sharedHas: 'hasUndoOps',
 });
 
 export const redoCommand = historyCommand({
   event: 'codeblockRedo',
   depth: redoDepth,
-  run: redo,
-  shared: 'redo',
+  direction: 'redo',
   sharedHas: 'hasRedoOps',
 });

@@ -1,14 +1,21 @@
 import { redo, undo } from 'prosemirror-history';
-import type { EditorState, Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../editor/pluginKeys';
+import { isStoredAlike } from '../vqml/vqmlWriter';
 
-/** Takes one step through the note's history; of a shared note each writer has a history of his own. */
-export function stepNote(
-  state: EditorState,
-  dispatch: ((tr: Transaction) => void) | undefined,
-  direction: 'undo' | 'redo',
-): void {
-  const shared = pluginKeys.yUndo.getState(state)?.undoManager;
-  if (shared) shared[direction]();
-  else (direction === 'undo' ? undo : redo)(state, dispatch);
+export type HistoryDirection = 'undo' | 'redo';
+
+/**
+ * Goes back or on by one step that shows: one that ends where it began is passed over. Of a shared note each writer
+ * has a history of his own.
+ */
+export function stepNote(view: EditorView, direction: HistoryDirection): boolean {
+  const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
+  if (shared) return !!shared[direction]();
+  const run = direction === 'undo' ? undo : redo;
+  for (;;) {
+    const { state } = view;
+    if (!run(state, view.dispatch) || view.state === state) return false;
+    if (!isStoredAlike(state.doc, view.state.doc)) return true;
+  }
 }

@@ -1,15 +1,26 @@
-import { isolateHistory } from '@codemirror/commands';
-import { Annotation, Transaction } from '@codemirror/state';
+import { Annotation, type Transaction } from '@codemirror/state';
 import type { EditorView as CodeView, ViewUpdate } from '@codemirror/view';
+import { closeHistory } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { type Transaction as NoteTransaction, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { codeText } from '../../base/blocks/codeBlocks';
-import type { CodeHistory } from './CodeHistory';
 import { textDiff } from './textDiff';
 
 /** The note's selection must not follow this change of the code's. */
 export const blurMark = Annotation.define<boolean>();
+
+/** Counts down, for the note's own count up. */
+let composition = 0;
+
+const isTyped = (made: Transaction) => made.isUserEvent('input.type') || made.isUserEvent('delete');
+
+/** Makes one step to undo, as in text, of what is typed in one go and of each word that an input method composes. */
+function markStep(tr: NoteTransaction, made: readonly Transaction[]): void {
+  if (made.some(({ docChanged }) => docChanged) && !made.every(isTyped)) closeHistory(tr);
+  if (made.some(part => part.isUserEvent('input.type.compose.start'))) composition--;
+  if (made.some(part => part.isUserEvent('input.type.compose'))) tr.setMeta('composition', composition);
+}
 
 /** Keeps a code editor's text and selection the same as its block's. */
 export class CodeSync {
@@ -21,7 +32,6 @@ export class CodeSync {
   constructor(
     private readonly view: EditorView,
     private readonly getPos: () => number | undefined,
-    private readonly history: CodeHistory,
     private readonly onDispatch?: (editor: CodeView, tr: NoteTransaction) => void,
   ) {}
 
@@ -32,14 +42,14 @@ export class CodeSync {
     if (pos === undefined || this.isFollowing || view.isDestroyed) return;
     const { tr, schema } = view.state;
     const start = pos + 1;
-    if (update.docChanged && !this.history.isInStep) {
+    if (update.docChanged) {
       update.changes.iterChanges((fromA, toA, fromB, _toB, inserted) => {
         const change = textDiff(update.startState.sliceDoc(fromA, toA), inserted.toString());
         if (!change) return;
         const from = start + fromB + change.from;
         tr.replaceWith(from, from + change.to - change.from, change.text ? schema.text(change.text) : []);
       });
-      this.history.record(update, tr);
+      markStep(tr, update.transactions);
     }
     if (update.view.hasFocus && !update.transactions.some(made => made.annotation(blurMark))) {
       const { from, to } = update.state.selection.main;
@@ -53,37 +63,26 @@ export class CodeSync {
     this.isWriting = false;
   }
 
-  /** The block has changed: by undo in the note, by a command, or by somebody else. */
-  fromNote(editor: CodeView, node: Node, isRemote: boolean, applySettings: () => void): void {
+  /** The block has changed: by undo, by a command, or by somebody else. */
+  fromNote(editor: CodeView, node: Node, applySettings: () => void): void {
     const wasFollowing = this.isFollowing;
     this.isFollowing = true;
     applySettings();
-    if (!this.history.isInStep) this.followText(editor, node, isRemote || this.history.isKeptByNote);
+    this.followText(editor, node);
     this.isFollowing = wasFollowing;
   }
 
-  private followText(editor: CodeView, node: Node, isForeign: boolean): void {
+  private followText(editor: CodeView, node: Node): void {
     const { state } = editor;
     // At a key press no long text is compared, unless a plugin had more to say.
     if (this.isWriting && node.content.size === state.doc.length) return;
-    const text = codeText(node);
-    const change = textDiff(state.sliceDoc(), text);
+    const change = textDiff(state.sliceDoc(), codeText(node));
     if (!change) return;
-    const own = !isForeign && this.history.stepTo(editor, text);
-    if (own) {
-      editor.dispatch(own);
-      return;
-    }
     const { main } = state.selection;
     const changes = state.changes({ from: change.from, to: change.to, insert: change.text });
     editor.dispatch({
       changes,
       selection: main.empty ? { anchor: changes.mapPos(main.head, 1) } : undefined,
-      annotations: [
-        Transaction.addToHistory.of(!isForeign && !this.history.isUndoneByNote),
-        // Undone together with what was typed just before, it would come back beside what the note brings back.
-        isolateHistory.of('full'),
-      ],
     });
   }
 }

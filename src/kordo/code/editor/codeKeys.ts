@@ -6,7 +6,7 @@ import { EditorView as CodeView, type Command, keymap } from '@codemirror/view';
 import { exitCode } from 'prosemirror-commands';
 import { AllSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { HistoryDirection } from './historySteps';
+import type { HistoryDirection } from '../../base/commands/stepNote';
 import { leaveCodeBlock } from './leaveCodeBlock';
 
 /** What changes the lines also shows them. */

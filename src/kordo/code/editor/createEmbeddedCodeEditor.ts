@@ -1,5 +1,5 @@
 import { closeBrackets } from '@codemirror/autocomplete';
-import { history, selectAll } from '@codemirror/commands';
+import { selectAll } from '@codemirror/commands';
 import {
   bracketMatching,
   defaultHighlightStyle,
@@ -22,17 +22,17 @@ import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { codeText } from '../../base/blocks/codeBlocks';
+import type { HistoryDirection } from '../../base/commands/stepNote';
+import { eventBus } from '../../base/config/eventBus';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import type { LanguageLoaders } from '../languages/languageLoaders';
 import { markTheme } from '../themes/codeThemes';
 import type { ComponentTheme } from '../themes/componentThemes';
-import { CodeHistory } from './CodeHistory';
 import { CodeSync } from './CodeSync';
 import { codeKeys } from './codeKeys';
 import { highlightLayers } from './highlightLayers';
-import type { HistoryDirection } from './historySteps';
 import { endSelectingBeforeText } from './touchSelection';
 
 const log = getLogger('codeblock');
@@ -55,12 +55,11 @@ export interface CodeEditorSettings {
 export interface EmbeddedCodeEditor {
   readonly dom: HTMLElement;
   readonly editor: CodeView;
-  /** False when the node is of another type. `isRemote`: others made the change, it isn't ours to undo. */
-  update(node: Node, isRemote?: boolean): boolean;
+  /** False when the node is of another type. */
+  update(node: Node): boolean;
   readOnly(flag: boolean): void;
   setContent(text: string): void;
   selectAll(): void;
-  step(direction: HistoryDirection): void;
   destroy(): void;
 }
 
@@ -94,9 +93,9 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       lineWrap: new Compartment(),
     };
     let node = block;
-    const edits = new CodeHistory(view, getPos);
-    const sync = new CodeSync(view, getPos, edits, settings.onDispatch);
-    const step = (direction: HistoryDirection): void => edits.step(editor, direction);
+    const sync = new CodeSync(view, getPos, settings.onDispatch);
+    const step = (direction: HistoryDirection): void =>
+      eventBus.trigger(direction === 'undo' ? 'codeblockUndo' : 'codeblockRedo', getPos());
     let isDark = storeSelectors.isDarkmodeEnabled();
 
     const meta = (): Partial<CodeBlockMeta> => node.attrs.meta ?? {};
@@ -131,7 +130,6 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           closeBrackets(),
           endSelectingBeforeText,
           nativeHistory(step),
-          history(),
           drawSelection({ cursorBlinkRate: 1000 }),
           EditorState.allowMultipleSelections.of(true),
           syntaxHighlighting(defaultHighlightStyle, { fallback: true }),
@@ -197,9 +195,9 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
     return {
       dom,
       editor,
-      update(next, isRemote = false) {
+      update(next) {
         if (next.type !== node.type) return false;
-        sync.fromNote(editor, next, isRemote, () => follow(next));
+        sync.fromNote(editor, next, () => follow(next));
         return true;
       },
       readOnly(flag) {
@@ -215,7 +213,6 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
         editor.dispatch({ changes: { from: 0, to: editor.state.doc.length, insert: text } });
       },
       selectAll: () => void selectAll(editor),
-      step,
       destroy: stopFollowing,
     };
   };

@@ -152,11 +152,11 @@ function applyPending(pending: PendingRule, state: EditorState): Transaction {
 }
 
 /** Takes back what a pattern did, and leaves the text as it was typed. */
-function undoRule(state: EditorState, dispatch: Dispatch | undefined): boolean {
-  if (!key.getState(state)?.undoable) return false;
-  stepNote(state, dispatch, 'undo');
+const undoRule: Command = (state, _dispatch, view) => {
+  if (!view || !key.getState(state)?.undoable) return false;
+  stepNote(view, 'undo');
   return true;
-}
+};
 
 /** Turns what is typed like markdown into structure and formatting, once the user types on. */
 export function typebehindPlugin(rules: readonly TypebehindRule[]): Plugin<TypebehindState> {
