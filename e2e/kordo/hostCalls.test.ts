@@ -137,7 +137,7 @@ test.each<[string, object?]>([
   ['resources', { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' }],
   ['callout'],
   ['blockquote'],
-])('%s parts code, and is undone and done again apart from what was typed before it', async (command, value) => {
+])('%s parts code, and is undone and done again apart from what was typed', async (command, value) => {
   await open('win', '<div style="--vq-codeblock:true">code</div>');
   const { page } = editor;
   await page.locator('.cm-line').click();
