@@ -25,6 +25,12 @@ test.each([
   ['<div>a</div><br/><div>b</div>', 'doc(p("a"), p, p("b"))'],
   ['<div>a<br/></div><div><br/></div>', 'doc(p("a"), p)'],
   ['<ul><li>A<ul><li>B</li></ul><div>C</div></li></ul>', 'doc(ul(li(p("A")), ul(li(p("B"))), li(p("C"))))'],
+  [
+    '<ul><li>A<ul><li>B</li></ul>C <b>D</b><ul><li>E</li></ul>F</li></ul>',
+    'doc(ul(li(p("A")), ul(li(p("B"))), li(p("C ", bold("D"))), ul(li(p("E"))), li(p("F"))))',
+  ],
+  ['<div style="--vq-callout:true">a <b>b</b></div>', 'doc(callout(p("a ", bold("b"))))'],
+  ['<div style="--vq-blockquote:true"><br/></div>', 'doc(blockquote(p))'],
   ['<pre>a\tb\nc</pre>', 'doc(p("a\u00a0\u00a0\u00a0\u00a0b"), p("c"))'],
   ['<div style="white-space:pre-wrap">a  b</div>', 'doc(p("a\u00a0 b"))'],
   [
@@ -100,6 +106,18 @@ test('lines keep the alignment and indent that an element around them gives', ()
 });
 
 const hidden = '<center style="display: none">\nkey="a>b"<center>x</center></center>';
+
+test('sizes and indents of the first clients are stored as what they show', () => {
+  expect(save('<dl><dd>a</dd></dl><blockquote>b<blockquote>c</blockquote></blockquote>')).toBe(
+    '<vq-note><div style="margin-left:60px;">a</div><div style="margin-left:60px;">b</div><div style="margin-left:90px;">c</div></vq-note>',
+  );
+  expect(save('<div><font size="+1">a</font><font size="-2">b</font></div>')).toContain(
+    '<span style="font-size: 18px;">a</span><span style="font-size: 10px;">b</span>',
+  );
+  expect(
+    save('<vq-media type="image/png" hash="1" width="30" height="20" style="height: auto;"/>'),
+  ).toContain('height="20px" width="30px"');
+});
 
 test('hidden elements stay out of the document and come back as they were, those of this note only', () => {
   const markup = `<div>a</div>${hidden}<div>b</div><center style="display:none">c</center>`;

@@ -161,6 +161,13 @@ const link: KordoMarkSpec = {
 };
 
 const fontElementSizes = [10, 13, 16, 18, 24, 32, 48];
+
+/** A size with a sign is counted from the third. */
+function fontElementSize(text: string | null): number | undefined {
+  const size = Number(text);
+  return fontElementSizes[(/^\s*[+-]/.test(text ?? '') ? Math.min(7, Math.max(1, 3 + size)) : size) - 1];
+}
+
 const sizeKeywords: Record<string, number> = {
   'xx-small': 9,
   'x-small': 10,
@@ -183,7 +190,7 @@ const fontsize = uniform(
       tag: 'font',
       consuming: false,
       getAttrs(element) {
-        const value = fontElementSizes[Number(element.getAttribute('size')) - 1];
+        const value = fontElementSize(element.getAttribute('size'));
         return value ? { value, unit: 'px' } : false;
       },
     },

@@ -113,7 +113,11 @@ const lastPartOfThree = (id: string) => {
 };
 
 const length = (text: unknown) =>
-  text || text === 0 ? (/(?:px|%)$/.test(String(text)) ? String(text) : `${text}px`) : null;
+  Number.isNaN(Number.parseFloat(String(text)))
+    ? null
+    : /(?:px|%)$/.test(String(text))
+      ? String(text)
+      : `${text}px`;
 
 /** The node attributes of an element that shows a resource, and whether it shows a plain image instead. */
 const readMedia = duringParse((element: HTMLElement): { attrs: Attrs; isPlainImage: boolean } => {
@@ -143,8 +147,9 @@ const readMedia = duringParse((element: HTMLElement): { attrs: Attrs; isPlainIma
     'marginBottom',
   );
   Object.assign(attrs, style, {
-    width: style.width ?? length(attrs.width),
-    height: style.height ?? length(attrs.height),
+    // One that says "auto" leaves it to the attribute.
+    width: (style.width !== 'auto' && style.width) || length(attrs.width),
+    height: (style.height !== 'auto' && style.height) || length(attrs.height),
   });
   if (attrs.src && attrs.src === attrs.hash) attrs.src = '';
   if (hash) attrs.hash ||= hash;

@@ -31,6 +31,13 @@ function pixelsOf(style: string | null, property: string): number {
   return value.endsWith('em') ? 16 * size : value.endsWith('%') ? 0 : size;
 }
 
+const isIndentedByName = ({ localName }: Element, style: string | null) =>
+  (localName === 'blockquote' || localName === 'dd') && !styleValue(style, 'margin-left');
+
+/** How far an element moves its lines in. */
+const indentOf = (element: Element, style: string | null) =>
+  sides.reduce((sum, side) => sum + pixelsOf(style, side), isIndentedByName(element, style) ? 40 : 0);
+
 /** What an element says of the lines in it, and the lines then say themselves. */
 function handDown(element: Element, around: Looks, names = inherited): Looks {
   const style = styleOf(element);
@@ -45,9 +52,7 @@ function handDown(element: Element, around: Looks, names = inherited): Looks {
   }
   let moved = names;
   if (names === inherited) {
-    const own = sides.reduce((sum, side) => sum + pixelsOf(style, side), 0);
-    const isQuote = element.localName === 'blockquote' && !styleValue(style, 'margin-left');
-    indent += isQuote ? 40 + own : own;
+    indent += indentOf(element, style);
     moved = [...names, ...sides];
   }
   if (style) setStyle(element, moved.reduce(removeStyleProperty, style));
@@ -60,10 +65,12 @@ function takeOver(line: Element, { declared, indent }: Looks): void {
   for (const name in declared)
     if (!styleValue(style, name) && !(name === 'font-size' && isHeading(line)))
       style = setStyleProperty(style, name, declared[name] === centred ? 'center' : declared[name]);
-  if (indent) {
-    const own = sides.reduce((sum, side) => sum + pixelsOf(style, side), 0);
-    style = setStyleProperty(removeStyleProperty(style, 'padding-left'), 'margin-left', `${own + indent}px`);
-  }
+  if (indent || isIndentedByName(line, style))
+    style = setStyleProperty(
+      removeStyleProperty(style, 'padding-left'),
+      'margin-left',
+      `${indentOf(line, style) + indent}px`,
+    );
   setStyle(line, style);
 }
 
@@ -120,10 +127,13 @@ function spread(parent: Element, looks: Looks): void {
         );
       spread(element, { declared, indent: 0 });
     } else if (localName === 'li') spread(element, handDown(element, looks, ['text-align', 'line-height']));
-    else if (/-vq-(?:callout|blockquote)\b/.test(style)) spread(element, looks);
-    else if (/-vq-(?!paragraph|summary)/.test(style)) continue;
+    else if (/-vq-(?:callout|blockquote)\b/.test(style)) {
+      // A box holds lines.
+      if (!holdsBlocks(element)) wrapLooseText(element);
+      spread(element, looks);
+    } else if (/-vq-(?!paragraph|summary)/.test(style)) continue;
     else if (!isHeading(element) && holdsBlocks(element)) spread(element, handDown(element, looks));
-    else if (saysSomething(looks)) takeOver(element, looks);
+    else if (saysSomething(looks) || isIndentedByName(element, style)) takeOver(element, looks);
   }
 }
 
