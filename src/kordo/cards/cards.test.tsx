@@ -256,7 +256,10 @@ describe('encrypted text', () => {
     const { options, hint, ciphertext } = editorStore.getState().cryptPopover;
     expect([hint, ciphertext]).toEqual(['pet', 'QUJD']);
     expect(options?.map(({ type }) => type)).toEqual(['DECRYPT_REVEAL_POPOVER', 'DECRYPT_PERMANENT_POPOVER']);
+    // Somebody else, and then the writer.
     view.dispatch(view.state.tr.insertText('b', 1));
+    expect(editorStore.getState().cryptPopover.show).toBe(true);
+    view.dispatch(view.state.tr.insertText('b'));
     expect(editorStore.getState().cryptPopover.show).toBe(false);
   });
 

@@ -1,3 +1,4 @@
+import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { getLogger } from '../../common/log/loggers';
 import form from '../../common/ui/controls/form.module.css';
@@ -48,10 +49,14 @@ export function CryptPopover() {
   );
 }
 
+/** The popover stands for the selected block, which others may push along meanwhile. */
+const endOfSelected = ({ state }: EditorView) => state.selection.to;
+
 /** What a locked block's arrow offers. */
-function Choices({ to = 0, hint, ciphertext, options = [] }: CryptPopoverState) {
+function Choices({ hint, ciphertext, options = [] }: CryptPopoverState) {
   const choose = (type: CryptPopoverState['type']) => {
     const view = getEditorInstance()!.view;
+    const to = endOfSelected(view);
     const shown = markupShownBy(lockedBefore(view, to));
     if (type === 'DECRYPT_RECRYPT_POPOVER') showText(view, to, null);
     else if (shown !== undefined) restoreText(view, to, shown);
@@ -228,14 +233,15 @@ function OtherPassphrase({ title, ...request }: CryptPopoverState) {
   );
 }
 
-function Unlock({ type, title, to = 0, hint }: CryptPopoverState) {
+function Unlock({ type, title, hint }: CryptPopoverState) {
   const isForGood = type === 'DECRYPT_PERMANENT_POPOVER';
   const submit = async (passphrase: string) => {
     const view = getEditorInstance()!.view;
-    const node = lockedBefore(view, to);
+    const node = lockedBefore(view, endOfSelected(view));
     const text = node && (await unlock(node, passphrase));
     if (text === null) return t('Invalid');
     // The note may have changed while the text was being unlocked.
+    const to = endOfSelected(view);
     if (lockedBefore(view, to)?.attrs.ciphertext === node?.attrs.ciphertext)
       (isForGood ? restoreText : showText)(view, to, text);
     close();

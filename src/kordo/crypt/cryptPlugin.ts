@@ -2,7 +2,9 @@ import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../base/config/platform';
+import { hasLeft } from '../base/document/selectionRanges';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { showsShared } from '../base/editor/sharedMetas';
 import { wholeRect } from '../base/geometry/wholeRect';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
@@ -46,6 +48,11 @@ function dismiss(): void {
 function selectedCrypt({ selection }: Pick<EditorState, 'selection'>): DocNode | null {
   return selection instanceof NodeSelection && isCrypt(selection.node) ? selection.node : null;
 }
+
+/** While somebody gives a pass phrase, others may write elsewhere in the note. */
+const selectsOther = (tr: Transaction, before: EditorState, after: EditorState) =>
+  (!showsShared(tr) && hasLeft(tr, before, after)) ||
+  (tr.docChanged && !before.selection.content().eq(after.selection.content()));
 
 /** What can be done with a block. */
 function choicesOf({ attrs: { revealed } }: DocNode) {
@@ -124,10 +131,8 @@ export function cryptPlugin(): Plugin {
       init: () => null,
       apply(tr, _, before, after) {
         const request: Request | undefined = tr.getMeta(key);
-        const isMoved =
-          before.selection.from !== after.selection.from || before.selection.to !== after.selection.to;
         if (request?.type) answer(request, tr);
-        else if (request?.clearSelection || tr.docChanged || isMoved) dismiss();
+        else if (isShown() && (request?.clearSelection || selectsOther(tr, before, after))) dismiss();
         return null;
       },
     },

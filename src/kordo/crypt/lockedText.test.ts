@@ -68,8 +68,9 @@ it('locks nothing once the selection has moved on', async () => {
   expect(view.state.selection).not.toBeInstanceOf(NodeSelection);
 });
 
-it('gives back the links, tables and lists of what was locked', async () => {
-  const link = schema.text('a  link', [schema.marks.link.create({ href: 'https://a.test/?a&b' })]);
+it('gives back the formats, links, tables and lists of what was locked', async () => {
+  const { link: linked, bold } = schema.marks;
+  const link = schema.text('a  link', [linked.create({ href: 'https://a.test/?a&b' }), bold.create()]);
   open('before after');
   view.dispatch(view.state.tr.insert(8, link));
   const { doc } = view.state;
@@ -77,7 +78,9 @@ it('gives back the links, tables and lists of what was locked', async () => {
   await lockSelection(view, 'pass', '');
   restoreText(view, 9, (await unlock(lockedBefore(view, 9)!, 'pass'))!);
   expect(view.state.doc.textContent).toBe(doc.textContent);
-  expect(view.state.doc.nodeAt(8)?.marks[0].attrs.href).toBe('https://a.test/?a&b');
+  const marks = view.state.doc.nodeAt(8)?.marks ?? [];
+  expect(marks.map(({ type }) => type.name).sort()).toEqual(['bold', 'link']);
+  expect(linked.isInSet(marks)?.attrs.href).toBe('https://a.test/?a&b');
 
   select(8, 15);
   await lockSelection(view, 'pass', '');

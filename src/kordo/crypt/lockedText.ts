@@ -1,29 +1,28 @@
 import { type Fragment, type Node, type Schema, Slice } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { parseInert } from '../../common/dom/inertDocument';
 import { cleanForeignMarkup } from '../../common/trust/cleanMarkup';
-import { textBetween } from '../base/blocks/blockLines';
+import { linesOf, textBetween } from '../base/blocks/blockLines';
 import { asUndoStep } from '../base/commands/undoSteps';
-import { linkHrefOfNode } from '../base/document/linkMarks';
 import { noteLives } from '../base/editor/noteLives';
 import { asUpkeep } from '../base/editor/sharedMetas';
-import { escapeHtml } from '../base/page/domNodes';
 import { markupText } from '../base/text/readableText';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import { fixTables, simplifyForeignContent } from '../base/vqml/foreignContent';
 import { readBlocks } from '../base/vqml/generateNoteDoc';
+import { outputRules } from '../base/vqml/MarkupSerializer';
+import { VqmlSerializer } from '../base/vqml/vqmlSerializer';
 import { decryptText, encryptText } from './cipher/textCipher';
 
-function pieceMarkup(piece: Node): string {
-  const text = escapeHtml(piece.text ?? '').replaceAll('\n', '<br/>');
-  const href = linkHrefOfNode(piece);
-  return href ? `<a href="${escapeHtml(href)}">${text}</a>` : text;
-}
-
-/** Text is locked as markup, with its links, its lines apart. */
-function selectedMarkup({ state: { doc, selection } }: EditorView): string {
-  const lines = textBetween(doc, selection.from, selection.to);
-  return lines.map(({ content }) => content.content.map(pieceMarkup).join('')).join('<br/>');
+/** Text is locked as markup, with its formats and links, its lines apart. */
+function selectedMarkup({ state: { doc, selection, schema } }: EditorView): string {
+  // Letter by letter: in a password, a space is no other.
+  const text = outputRules(schema.nodes, () => undefined, true);
+  const writer = new VqmlSerializer(text, VqmlSerializer.marksFromSchema(schema));
+  const texts = textBetween(doc, selection.from, selection.to);
+  const lines = texts.flatMap(({ content }) => linesOf(content));
+  return lines.map(line => writer.serializeFragment(line, {}, parseInert('')).innerHTML).join('<br/>');
 }
 
 /** The markup behind what revealed blocks show, by their cipher text: they show its text only. */
