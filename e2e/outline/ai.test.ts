@@ -72,6 +72,16 @@ test("the host pastes a prompt, and the answer's words all become nodes", async 
   expect(await outline.shape()).toBe('Root(a(Plan: buy tea(green)))');
 });
 
+test('a text stays open while the answer to it comes', async () => {
+  const { outline, page, answer } = await open('mac');
+  await outline.write('a', 'Control+a');
+  await page.click('[name="SelectedMenuContainer"] #AI');
+  await outline.press('End', '" one"');
+  await answer('<ul><li>Plan</li></ul>');
+  await outline.press('" two"');
+  expect(await outline.shape()).toBe('Root(a one two(Plan))');
+});
+
 test('the dialog is dragged by its frame, within the window, and leaves with its view', async () => {
   const { outline, page } = await open('mac');
   await page.click('#outline-toolbar #AI', { force: true });

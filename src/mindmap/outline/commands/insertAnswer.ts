@@ -24,7 +24,8 @@ export function insertAnswer(_name: string, value: string): boolean | undefined 
     tell('请选中插入的节点位置');
     return false;
   }
-  dispatch(cancelEditNode());
+  // An answer to the item's own text comes while one writes on: closed, the text would lose the next letters.
+  if (type !== 'toolbar') dispatch(cancelEditNode());
   const node = cleanForeignMarkup(nodeString);
   const [batchNodes] = batchGenerateNodes({ node, parentId: editNodeId });
   if (batchNodes.length === 0) {
