@@ -137,6 +137,18 @@ test("what has been written outlasts the host's commands, its pictures of the ma
   expect((await editor.saved()).children![0]).toMatchObject({ name: 'a123', relatedImage: { hash: 'h' } });
 });
 
+test('the buttons over a text leave the caret where it is, and the word that is being composed', async () => {
+  const editor = await open('mindmap');
+  await write(editor, 'mindmap', '1');
+  const inputMethod = await editor.page.context().newCDPSession(editor.page);
+  for (const button of ['setAlignCenter', 'setBold']) {
+    await inputMethod.send('Input.imeSetComposition', { text: 'é', selectionStart: 1, selectionEnd: 1 });
+    await editor.page.click(`#${button}`);
+    await editor.press('"2"');
+  }
+  expect((await editor.saved()).children![0].name).toBe('a1é2é2');
+});
+
 test('after a right click by Control on the Mac no node sticks to the pointer', async () => {
   const editor = await open('mindmap', 'mac');
   const { x, y } = (await editor.page.locator('.node--a .node__content-text').boundingBox())!;

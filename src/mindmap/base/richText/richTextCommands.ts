@@ -37,8 +37,8 @@ export function isBlockActive(editor: RichTextEditor, value: unknown, property =
 /** Gives the selected blocks a type, or makes them paragraphs again; an alignment goes to all blocks. */
 export function toggleBlock(editor: RichTextEditor, format: string): void {
   if (isAlignment(format)) {
-    Transforms.select(editor, []);
-    Transforms.setNodes(editor, { align: format });
+    // The selection stays: with all of the text selected, the next letter would replace it.
+    Transforms.setNodes(editor, { align: format }, { at: Editor.range(editor, []) });
     return;
   }
   const active = isBlockActive(editor, format);

@@ -2,12 +2,14 @@ import { useState } from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { textIcons } from '../../../common/ui/icons/textIcons';
+import { noteLives } from '../noteLives';
 import type { LIST_TYPES } from '../pageConstants';
 import { ColorPicker } from '../ui/ColorPicker';
 import { svgAddress } from '../ui/svgElement';
 import { AlignTypeSelector, FontsizePicker, FontsizeStepper, fontSizeOf, ListTypeSelector } from './choosers';
 import type { EditorProps } from './EditorProps';
 import type { MenuItem } from './FormatBar';
+import { whenComposed } from './finishComposing';
 import classes from './formatBar.module.css';
 import type { RichTextEditor } from './RichTextEditor';
 import { isAlignment, isBlockActive, isMarkActive, toggleBlock, toggleMark } from './richTextCommands';
@@ -34,25 +36,32 @@ export function useMenuItems(editor: RichTextEditor, { noteMode, onMenuClick, th
   const [colour, setColour] = useState('#4D4D4D');
   const size = fontSizeOf(editor);
 
+  /** A word that is still being composed would go with the text that is drawn anew. */
+  const format = (change: () => void) =>
+    whenComposed({ editor, life: noteLives.current }, () => {
+      change();
+      return true;
+    });
+
   const onAIClick = () => {
     const { plain } = editor.serializing();
     if (plain) onMenuClick?.('ai', plain);
   };
   const onSetColor = (picked: string) => {
     setColour(picked);
-    toggleMark(editor, 'color', picked);
+    format(() => toggleMark(editor, 'color', picked));
     onMenuClick?.('color');
   };
   const onSetListType = (type: (typeof LIST_TYPES)[number]) => {
-    toggleBlock(editor, type);
+    format(() => toggleBlock(editor, type));
     onMenuClick?.('list-type', type);
   };
   const onSetAlign = (alignment: string) => {
-    if (isAlignment(alignment)) toggleBlock(editor, alignment);
+    if (isAlignment(alignment)) format(() => toggleBlock(editor, alignment));
     onMenuClick?.('text-align', alignment);
   };
   const onSetFontSize = (close: () => void) => (next: number) => {
-    toggleMark(editor, 'fontSize', `${next}px`);
+    format(() => toggleMark(editor, 'fontSize', `${next}px`));
     onMenuClick?.('font-size', next);
     close();
   };
@@ -61,7 +70,7 @@ export function useMenuItems(editor: RichTextEditor, { noteMode, onMenuClick, th
     iconComponent: drawn(textIcons[kind]),
     isActive: isMarkActive(editor, kind),
     onClick() {
-      toggleMark(editor, kind);
+      format(() => toggleMark(editor, kind));
       onMenuClick?.(kind);
     },
   });
