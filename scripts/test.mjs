@@ -94,6 +94,7 @@ async function test(name, projects, only = [], isLastGo = false) {
 const unitsInWebKit = [
   ...['writing', 'keymaps', 'typedPatterns'].map(name => `src/kordo/shell/editor/${name}.test.ts`),
   'src/kordo/clipboard/clipboard.test.ts',
+  'src/kordo/text/text.test.ts',
   ...['writing', 'editing', 'lists', 'steps'].map(name => `src/dravo/shell/editor/${name}.test.ts`),
   ...['deleting', 'acrossLines', 'blanks'].map(name => `src/dravo/commands/editing/${name}.test.ts`),
   'src/dravo/content/clipboard/rememberedSelection.test.ts',

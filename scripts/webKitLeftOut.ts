@@ -8,6 +8,7 @@ const leftOut: [name: RegExp, reason: string][] = [
     /^the host hears of a change, and/,
     'code that has run often goes on reading the real clock there, whatever stands in its place',
   ],
+  [/^is laid out (after it has opened|at the caret)/, 'it lays out a long note at once'],
 ];
 
 const runner = (globalThis as unknown as { __vitest_browser_runner__: { cdp: unknown } })

@@ -161,6 +161,16 @@ describe('a long note', () => {
     expect(isLaidOut(view)(399)).toBe(true);
   });
 
+  it('shows only what is near, and the rest as boxes of the same height', async () => {
+    const view = open(...Array.from({ length: 2500 }, (_, i) => p(`line ${i}`)));
+    const [near, middle] = [1, 1250].map(index => view.dom.children[index] as HTMLElement);
+    const isFar = () => middle.hasAttribute('data-far');
+    await expect.poll(isFar, { timeout: 10_000 }).toBe(true);
+    expect(middle.offsetHeight).toBe(near.offsetHeight);
+    middle.scrollIntoView();
+    await expect.poll(isFar).toBe(false);
+  });
+
   it('is laid out at the caret, or what is typed there is lost', () => {
     const view = open(...lines);
     view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));

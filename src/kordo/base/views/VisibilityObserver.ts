@@ -6,9 +6,9 @@ interface Watch {
 }
 
 /** Opening a long note must not register hundreds of elements at once. */
-export const whenIdle: (task: () => void) => void =
+export const whenIdle: (task: () => void, timeout?: number) => void =
   'requestIdleCallback' in globalThis
-    ? task => requestIdleCallback(task, { timeout: 2000 })
+    ? (task, timeout = 2000) => requestIdleCallback(task, { timeout })
     : task => setTimeout(task);
 
 const shownAnyway = () =>

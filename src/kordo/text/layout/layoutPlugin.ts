@@ -3,6 +3,7 @@ import { Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { putOffLayout } from '../../base/geometry/pendingLayout';
+import { whenIdle } from '../../base/views/VisibilityObserver';
 import { FarBlocks } from './FarBlocks';
 import { PlaceKeeper } from './PlaceKeeper';
 import { keepingPlace } from './readingPlace';
@@ -26,12 +27,10 @@ const mark = 'laid-out-later';
 const textBlocks = '.p, .heading, ol, ul, vq-blockquote';
 
 /** Only where the web view keeps the text in place while heights above it become known. */
-const canWait =
-  CSS.supports('(overflow-anchor: auto) and (contain-intrinsic-height: auto 1px)') &&
-  'requestIdleCallback' in globalThis;
+const canWait = CSS.supports('(overflow-anchor: auto) and (contain-intrinsic-height: auto 1px)');
 
 /** Whether far blocks are put away. */
-const isVeryLong = (doc: Node): boolean => canWait && doc.childCount > ordinary;
+const isVeryLong = (doc: Node): boolean => doc.childCount > ordinary;
 
 /** Many blocks come at once: a long note opens, or a long text is pasted. */
 interface Growth {
@@ -69,7 +68,8 @@ class LaterLayout {
   /** How many blocks the selection spans: all of them are laid out. */
   private selected = 0;
   private frame = 0;
-  private idle = 0;
+  private isSoon = false;
+  private isGone = false;
 
   constructor(private readonly view: EditorView) {
     this.far = new FarBlocks(view);
@@ -107,7 +107,7 @@ class LaterLayout {
     this.takeBack?.();
     clearTimeout(this.pause);
     cancelAnimationFrame(this.frame);
-    if (this.idle) cancelIdleCallback(this.idle);
+    this.isGone = true;
     if (this.isLong) this.far.bringBack(this.view.dom.children);
   }
 
@@ -164,29 +164,31 @@ class LaterLayout {
   }
 
   private continueSoon(): void {
-    this.idle ||= requestIdleCallback(
-      () => {
-        this.idle = 0;
-        // To change the page under an input method would end its work.
-        if (!this.view.composing) {
-          const blocks = this.waiting.splice(0, perSlice);
-          keepingPlace(this.view, () => {
-            this.layOut(blocks);
-            if (this.areHeightsStale) this.far.bringBack(blocks);
-          });
-          const isTop = (block: Element) => block.parentNode === this.view.dom && block.matches(textBlocks);
-          if (this.isLong) this.far.putAway(blocks.filter(isTop));
-        }
-        if (this.waiting.length) this.continueSoon();
-        else {
-          if (!this.pause) this.areHeightsStale = false;
-          // A selection may have let go of some that were passed over.
-          this.followWindow();
-        }
-      },
-      { timeout: longestWait },
-    );
+    if (this.isSoon) return;
+    this.isSoon = true;
+    whenIdle(this.continue, longestWait);
   }
+
+  private readonly continue = (): void => {
+    this.isSoon = false;
+    if (this.isGone) return;
+    // To change the page under an input method would end its work.
+    if (!this.view.composing) {
+      const blocks = this.waiting.splice(0, perSlice);
+      keepingPlace(this.view, () => {
+        this.layOut(blocks);
+        if (this.areHeightsStale) this.far.bringBack(blocks);
+      });
+      const isTop = (block: Element) => block.parentNode === this.view.dom && block.matches(textBlocks);
+      if (this.isLong) this.far.putAway(blocks.filter(isTop));
+    }
+    if (this.waiting.length) this.continueSoon();
+    else {
+      if (!this.pause) this.areHeightsStale = false;
+      // A selection may have let go of some that were passed over.
+      this.followWindow();
+    }
+  };
 
   private layOut(blocks: readonly Element[]): void {
     unobserved(this.view, () => {
