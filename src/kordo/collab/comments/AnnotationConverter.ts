@@ -151,9 +151,11 @@ class AnnotationConverter {
   decodeAnnotation(value: string | null): { id: string; text: string } | null {
     if (!value) return null;
     try {
-      const text = decodeBase64Text(value);
+      // A picture that was aligned since keeps it beside its alignment.
+      const text = value.startsWith('%7B') ? decodeURIComponent(value) : decodeBase64Text(value);
       if (!text.startsWith('{') || !text.endsWith('}')) return null;
       const { id, content } = JSON.parse(text);
+      if (content === undefined) return null;
       return { id, text: parseInert(content).textContent ?? '' };
     } catch (error) {
       // The parser's message quotes the comment.

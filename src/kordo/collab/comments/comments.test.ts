@@ -230,6 +230,7 @@ test('a phone opens a thread once the finger has left', async () => {
 test('old annotations become threads', async () => {
   const encode = (id: string, content: string) =>
     btoa(String.fromCharCode(...new TextEncoder().encode(JSON.stringify({ id, content }))));
+  const aligned = (kept: object) => encodeURIComponent(JSON.stringify({ ...kept, align: 'center' }));
   const ins = (lang: string) => schema.marks.ins.create({ lang });
   const first = ins(encode('1', '<p>Nice <img src=x onerror=alert(1)>word</p>'));
   const bold = schema.marks.bold.create();
@@ -242,11 +243,14 @@ test('old annotations become threads', async () => {
     ),
     p(schema.text('other', [ins('no annotation')])),
     block('image', { hash: 'h', filename: 'a.png', marks: encode('2', 'A picture') }),
+    block('image', { hash: 'i', filename: 'b.png', marks: aligned({ id: '3', content: 'Centred' }) }),
+    block('image', { hash: 'j', filename: 'c.png', marks: aligned({}) }),
   );
   annotationConverter.convertAnnotateToCommentByRte(view);
   expect(threads('undeleted').map(({ quote, comments }) => [quote, comments![0].text])).toEqual([
     ['abcdef', 'Nice word'],
     ['h|a.png', 'A picture'],
+    ['i|b.png', 'Centred'],
   ]);
   expect(marks().filter(mark => mark.endsWith(':0'))).toEqual(['ab:0', 'cd:0', 'ef:0']);
   expect(view.state.doc.child(1).firstChild!.marks[0].attrs.lang).toBe('no annotation');

@@ -1,4 +1,5 @@
 import { addressRuns } from '../../../common/trust/addresses';
+import { decodeBase64Text } from '../../base/text/base64';
 
 /** What a picture carries beside its data: how it stands, and where it leads. */
 export interface ImageExtras {
@@ -25,9 +26,18 @@ function recordIn(text: string): Record<string, unknown> | undefined {
   }
 }
 
-/** Members that a newer client has added come along. */
+/** An older client's comment on the picture, which has a form of its own. */
+function annotationIn(marks: unknown): Record<string, unknown> | undefined {
+  try {
+    return typeof marks === 'string' ? recordIn(decodeBase64Text(marks)) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Members that another client has added come along. */
 export function imageExtras(marks: unknown): ImageExtras {
-  const { align, link, ...others } = recordIn(decoded(marks)) ?? {};
+  const { align, link, ...others } = recordIn(decoded(marks)) ?? annotationIn(marks) ?? {};
   return {
     ...others,
     align: align === 'center' || align === 'right' ? align : undefined,
