@@ -126,25 +126,31 @@ test('a format that is chosen while a word is composed is that of the text behin
   await expect.poll(() => editor.content()).toContain('top foo<b> bar</b>end');
 });
 
-test.each(['win', 'android'])('a word goes on in the line that a command draws anew: %s', async client => {
-  const editor = await openClient(browser, client);
-  const keyboard = await editor.page.context().newCDPSession(editor.page);
-  for (const command of ['insertunorderedlist', 'inserttodolist', 'heading']) {
-    await open(editor, '<div>top end</div>', command);
-    await select(editor.page, text(5, 5));
-    for (const text of ['n', 'ni']) await write(keyboard, text);
-    await editor.call('execCommand', command, 'h1');
-    await write(keyboard, 'nih');
-    await commit(keyboard);
-    await expect.poll(() => textOf(editor), { message: command }).toBe('top你end');
-    // A word that begins anew leaves the letters.
-    await write(keyboard, 'n');
-    await editor.call('execCommand', command, 'p');
-    for (const text of ['h', 'ha']) await write(keyboard, text);
-    await commit(keyboard);
-    await expect.poll(() => textOf(editor), { message: command }).toBe('top你n你end');
-  }
-});
+test.each(['win', 'android'])(
+  'a word goes on, once, in the line that a command changes: %s',
+  async client => {
+    const editor = await openClient(browser, client);
+    const keyboard = await editor.page.context().newCDPSession(editor.page);
+    const inserts = ['inserttodo', 'inserthorizontalrule', 'callout'];
+    for (const command of ['insertunorderedlist', 'inserttodolist', 'heading', ...inserts]) {
+      await open(editor, '<div>top end</div>', command);
+      await select(editor.page, text(5, 5));
+      for (const text of ['n', 'ni']) await write(keyboard, text);
+      await editor.call('execCommand', command, 'h1');
+      await write(keyboard, 'nih');
+      await commit(keyboard);
+      await expect.poll(() => textOf(editor), { message: command }).toBe('top你end');
+      // Behind its line, they leave the word where it is.
+      if (inserts.includes(command)) continue;
+      // A word that begins anew leaves the letters.
+      await write(keyboard, 'n');
+      await editor.call('execCommand', command, 'p');
+      for (const text of ['h', 'ha']) await write(keyboard, text);
+      await commit(keyboard);
+      await expect.poll(() => textOf(editor), { message: command }).toBe('top你n你end');
+    }
+  },
+);
 
 test.each(['130', '120'])(
   'what replaces a selection in code on Android stays whole: Chrome %s',

@@ -1,52 +1,93 @@
-import { Plugin } from 'prosemirror-state';
+import { type EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { ResumedWord } from '../../../common/dom/ResumedWord';
+import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
 
-/** Where the text begins that stands in the caret's line before the offset from the caret. */
-function startBeforeCaret({ state }: EditorView, text: string, offset = 0): number | null {
-  const { $from, from } = state.selection;
-  const end = $from.parentOffset - offset;
-  const start = end - text.length;
-  if (!$from.parent.isTextblock || start < 0) return null;
-  return $from.parent.textBetween(start, end, '', '\ufffc') === text ? from - offset - text.length : null;
+interface Extent {
+  from: number;
+  to: number;
 }
 
-/** A word that is composed on after a command has drawn its line anew stands there once. */
+/** Where the text stands right before the caret, if it does. */
+function beforeCaret({ selection: { $from } }: EditorState, text: string): Extent | null {
+  const start = $from.parentOffset - text.length;
+  if (!text || !$from.parent.isTextblock || start < 0) return null;
+  if ($from.parent.textBetween(start, $from.parentOffset, '', '\ufffc') !== text) return null;
+  return { from: $from.pos - text.length, to: $from.pos };
+}
+
+/**
+ * A word that is composed on after a command has drawn its line anew, or has put something behind its letters, stands
+ * there once.
+ */
 export function resumedWordPlugin(): Plugin {
   let word: ResumedWord;
+  /** As far as it is composed. */
+  let composed = '';
+  /** The letters that the word may bring along once more. */
+  let left: KeptRange | undefined;
   let letters = '';
 
-  function removeLetters(view: EditorView, text: string, whole: string): void {
+  const isText = ({ state }: EditorView, { from, to }: Extent, text: string) =>
+    state.doc.textBetween(from, to, '\n', '\ufffc') === text;
+
+  function removeLetters(view: EditorView, range: KeptRange, text: string): void {
     takeInTypedText(view);
-    const start = startBeforeCaret(view, text, whole.length);
-    if (start !== null && view.editable) view.dispatch(view.state.tr.delete(start, start + text.length));
+    range.drop();
+    if (!range.isGone && isText(view, range, text) && view.editable)
+      view.dispatch(view.state.tr.delete(range.from, range.to));
   }
 
-  return new Plugin({
+  const plugin: Plugin<Extent | null> = new Plugin({
+    state: {
+      init: () => null,
+      /** Where the composed word stands: a command may have led the caret on. */
+      apply({ mapping }, place, _before, state) {
+        const now = beforeCaret(state, composed);
+        if (now || !place || !composed) return now;
+        const from = mapping.map(place.from, 1);
+        const to = mapping.map(place.to, -1);
+        return from < to ? { from, to } : null;
+      },
+    },
     view(view) {
-      word = new ResumedWord(text => startBeforeCaret(view, text) !== null);
+      word = new ResumedWord(text => {
+        const place = plugin.getState(view.state);
+        if (!place || !isText(view, place, text)) return false;
+        left = keepRange(view, place.from, place.to);
+        return true;
+      });
       return {};
     },
     props: {
       handleDOMEvents: {
         compositionstart() {
+          left?.drop();
+          left = undefined;
           letters = '';
+          composed = '';
           word.start();
         },
         compositionupdate(_view, { data }) {
           letters ||= word.update(data);
+          composed = data;
         },
-        compositionend(view, { data }) {
-          const left = letters;
+        compositionend(view) {
+          const range = left;
+          const text = letters;
           letters = '';
+          composed = '';
           word.end();
-          if (left) queueMicrotask(() => removeLetters(view, left, data));
+          if (range && text) queueMicrotask(() => removeLetters(view, range, text));
         },
         beforeinput(_view, { inputType }) {
-          if (!/Composition/.test(inputType)) word.end();
+          if (/Composition/.test(inputType)) return;
+          composed = '';
+          word.end();
         },
       },
     },
   });
+  return plugin;
 }
