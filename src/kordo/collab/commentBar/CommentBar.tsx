@@ -56,10 +56,8 @@ function Bar() {
   const bar = useRef<HTMLElement>(null);
   useWayOut(bar);
   const active = useStoreValue(state => state.commentNavBar.activeThreadIds) ?? [];
-  const selection = useStoreValue(state =>
-    state.noteInformation.editable ? state.commentNavBar.ySelection : null,
-  );
   const isEditable = useCanWrite();
+  const selection = useStoreValue(state => (isEditable ? state.commentNavBar.ySelection : null));
   const isOutlineOpen = useStoreValue(state => !state.tableContentNavBar.folded);
   const list = useRef<HTMLUListElement>(null);
   // What the toolbar takes from the page.

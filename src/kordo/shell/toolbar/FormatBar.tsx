@@ -3,6 +3,7 @@ import { type MouseEvent, useContext, useLayoutEffect, useRef } from 'react';
 import { EventAction, EventLabel } from '../../../common/analytics/vocabulary';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons as icons } from '../../base/widgets/editorIcons';
 import { toolbarHeight } from '../parentPage';
@@ -143,9 +144,8 @@ function Bar({ from }: { from: number }) {
 
 /** The bar that stands over a text selection on the desktop. */
 export function FormatBar() {
-  const isShown = useStoreValue(
-    state => state.selectMenu.show && state.noteInformation.editable && !state.convertMenu.show,
-  );
+  const canWrite = useCanWrite();
+  const isShown = useStoreValue(state => canWrite && state.selectMenu.show && !state.convertMenu.show);
   const from = useStoreValue(state => state.selectMenu.from);
   return isShown && from !== null && <Bar from={from} />;
 }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import form from '../../../../common/ui/controls/form.module.css';
+import { TextField } from '../../../../common/ui/controls/TextField';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { closeContact } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
@@ -90,16 +90,14 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
 
   return (
     <div className={form.form}>
-      <input
+      <TextField
         ref={field}
         className={form.input}
         value={searchTerm}
         placeholder={t('select or add contact')}
         aria-label={t('select or add contact')}
-        onChange={event => setSearchTerm(event.target.value)}
-        onKeyDown={event => {
-          if (event.key === 'Enter' && !isInputMethodKey(event.nativeEvent)) add();
-        }}
+        onChange={setSearchTerm}
+        onEnter={add}
       />
       {searchTerm.trim() && !known && (
         <button type="button" className={classes.type} onClick={add}>

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { isInputMethodKey } from '../../../../common/dom/inputMethod';
+import { TextField } from '../../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -66,16 +66,12 @@ export function ItemInput({ value, maxItems, darkmodeEnabled = false, onChange }
         </JellyColorStyles>
       ))}
       {items.length !== limit && (
-        <input
+        <TextField
           ref={field}
-          type="text"
           value={text}
           placeholder={kordoL10n.t('item input place holder')}
-          onChange={event => setText(event.target.value)}
-          onKeyDown={event => {
-            // Enter also ends a word that an input method composes.
-            if (event.key === 'Enter' && !isInputMethodKey(event.nativeEvent)) add();
-          }}
+          onChange={setText}
+          onEnter={add}
         />
       )}
     </div>

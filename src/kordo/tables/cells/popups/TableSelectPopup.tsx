@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import form from '../../../../common/ui/controls/form.module.css';
+import { TextField } from '../../../../common/ui/controls/TextField';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { closeSelect } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
@@ -78,16 +78,14 @@ export function OptionForm(props: OptionFormProps) {
   return (
     <div className={form.form}>
       {!isFull && (
-        <input
+        <TextField
           ref={field}
           className={form.input}
           value={text}
           placeholder={t('search or add')}
           aria-label={t('search or add')}
-          onChange={event => setText(event.target.value)}
-          onKeyDown={event => {
-            if (event.key === 'Enter' && !isInputMethodKey(event.nativeEvent)) create();
-          }}
+          onChange={setText}
+          onEnter={create}
         />
       )}
       {shown.length > 0 && (

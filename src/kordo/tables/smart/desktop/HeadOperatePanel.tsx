@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { joinChanges } from '../../../../common/data/joinChanges';
-import { isInputMethodKey } from '../../../../common/dom/inputMethod';
+import { TextField } from '../../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
@@ -107,19 +107,17 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a press elsewhere in the panel closes its lists. */}
       <div onMouseDown={closeMenus}>
         <div className={classes.handlesInputContainer}>
-          <input
+          <TextField
             ref={field}
             {...{ inputtype: 'table' }}
             value={head.text}
             aria-label={kordoL10n.t('Rename Table Header')}
             aria-invalid={isTextOverflow}
-            onChange={({ target: { value } }) => {
-              setTextOverflow(value.length > longestTitle);
-              change({ ...head, text: value.slice(0, longestTitle) });
+            onChange={text => {
+              setTextOverflow(text.length > longestTitle);
+              change({ ...head, text: text.slice(0, longestTitle) });
             }}
-            onKeyDown={event => {
-              if (event.key === 'Enter' && !isInputMethodKey(event.nativeEvent)) save();
-            }}
+            onEnter={save}
           />
           {isTextOverflow && (
             <span role="alert" className={classes.textoverflowtips}>{`超过 ${longestTitle} 字!`}</span>
