@@ -59,6 +59,14 @@ test.each([
     '<div>a<br/>b<br/><br/>c</div>',
     ['<div>a</div><div>b</div><div><br /></div><div>c</div>'],
   ],
+  [
+    'looks around blocks leave nothing else behind',
+    '<b><i><div>a</div></i><div>b</div></b><div>c</div>',
+    [
+      '<div><span style="font-style: italic; font-weight: bold;">a</span></div>',
+      '<div><span style="font-weight: bold;">b</span></div><div>c</div>',
+    ],
+  ],
   ['a block inside text parts it', '<div>a<div>b</div>c</div>', ['<div>a</div><div>b</div><div>c</div>']],
   [
     'lists inside items follow them',
@@ -223,7 +231,7 @@ test('the newer editor’s code has lines, and stays one block when it is writte
 test('an empty line that the caret was saved in stays, and a request without content is refused', async () => {
   const content = '<div>a</div><div><br /></div><div>b</div>';
   editor = await startEditor(note(content));
-  editor.selectStart(editor.field.children[1]);
+  editor.selection.selectStart(editor.field.children[1]);
   const { value } = editor.queryCommandValue('content', { saveSelection: true }) as { value: string };
   editor.execCommand('content', value);
   expect(editor.getRange()!.startContainer).toBe(editor.field.children[1]);

@@ -105,10 +105,20 @@ const isBlockLike = (node: Node) => {
   return !['left', 'right'].includes(cssFloat) && !['inline', 'inline-block'].includes(display);
 };
 
+/** Or the looks of blocks, which will be all that is left of it. */
+const becomesBlocks = (node: Node): boolean =>
+  isBlockLike(node) ||
+  (isElementNode(node) &&
+    !isBlockNode(node) &&
+    !!node.firstChild &&
+    [...node.childNodes].every(becomesBlocks) &&
+    !isOpaque(node) &&
+    !hasOwnMeaning(node));
+
 /** Beside a block, text stands in a block of its own. */
 function wrapRunsBesideBlocks(parent: ParentNode): void {
   const children = [...parent.childNodes];
-  if (!children.some(isBlockLike)) return;
+  if (!children.some(becomesBlocks)) return;
   let run: ChildNode[] = [];
   const close = () => {
     if (run.some(node => !isTextNode(node) || node.data.trim() !== '')) {
@@ -119,7 +129,7 @@ function wrapRunsBesideBlocks(parent: ParentNode): void {
     run = [];
   };
   for (const child of children)
-    if (isBlockLike(child)) close();
+    if (becomesBlocks(child)) close();
     else run.push(child);
   close();
 }

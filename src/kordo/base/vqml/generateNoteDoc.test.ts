@@ -111,6 +111,9 @@ test('sizes and indents of the first clients are stored as what they show', () =
   expect(save('<dl><dd>a</dd></dl><blockquote>b<blockquote>c</blockquote></blockquote>')).toBe(
     '<vq-note><div style="margin-left:60px;">a</div><div style="margin-left:60px;">b</div><div style="margin-left:90px;">c</div></vq-note>',
   );
+  expect(save('<font><blockquote>a<div>b</div></blockquote></font>')).toBe(
+    '<vq-note><div style="margin-left:60px;">a</div><div style="margin-left:60px;">b</div></vq-note>',
+  );
   expect(save('<div><font size="+1">a</font><font size="-2">b</font></div>')).toContain(
     '<span style="font-size: 18px;">a</span><span style="font-size: 10px;">b</span>',
   );

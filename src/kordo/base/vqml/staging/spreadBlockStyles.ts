@@ -76,8 +76,8 @@ function takeOver(line: Element, { declared, indent }: Looks): void {
 
 const isHeading = ({ localName }: Element) => /^h\d$/.test(localName);
 
-function holdsBlocks(element: Element): boolean {
-  let child = element.firstElementChild;
+function holdsBlocks(node: Node): boolean {
+  let child = (node as Element).firstElementChild;
   while (child && !isBlock(child)) child = child.nextElementSibling;
   return !!child;
 }
@@ -86,7 +86,7 @@ function holdsBlocks(element: Element): boolean {
 function wrapLooseText(parent: Element): void {
   let line: Element | null = null;
   for (const node of Array.from(parent.childNodes)) {
-    if (isBlock(node)) line = null;
+    if (isBlock(node) || holdsBlocks(node)) line = null;
     else if (line) line.append(node);
     else if (node.nodeType === Node.ELEMENT_NODE || /[^ \t\r\n\f]/.test(node.nodeValue!)) {
       line = inertDocument.createElement('div');
@@ -115,8 +115,11 @@ function spread(parent: Element, looks: Looks): void {
   for (const element of Array.from(parent.children)) {
     const { localName } = element;
     const style = styleOf(element) ?? '';
-    if (!isBlock(element) || localName === 'hr' || localName === 'vq-media') continue;
-    if (localName === 'table') spreadInTable(element as HTMLTableElement, looks);
+    if (localName === 'hr' || localName === 'vq-media') continue;
+    if (!isBlock(element)) {
+      // A font, say, around several lines.
+      if (holdsBlocks(element)) spread(element, looks);
+    } else if (localName === 'table') spreadInTable(element as HTMLTableElement, looks);
     else if (localName === 'ul' || localName === 'ol') {
       const { declared, indent } = handDown(element, looks, ['text-align', 'line-height']);
       // The whole list is indented, its bullets too.
