@@ -678,7 +678,10 @@ test.each([
   ['cut nodes', '[_MORVELIN_MINDMAP_][{"id":"x","name":"one"},{"id":"y","name":"two"}]'],
 ])('%s are pasted into a text as one paragraph each', async (_, value) => {
   await open();
-  run(['navigateto', 'c'], 'editnode', ['paste', { type: 'plain', value }], 'cancelediting');
+  run(['navigateto', 'c'], 'editnode', ['paste', { type: 'plain', value }]);
+  // The next key writes into what is on the page.
+  expect(document.getElementById('node__textarea')!.textContent).toBe('onetwo');
+  run('cancelediting');
   expect((core!.getData() as MindMapRoot).children![2].html).toBe(
     "<p style='margin: 0;'>one</p><p style='margin: 0;'>two</p>",
   );

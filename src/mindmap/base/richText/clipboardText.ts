@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { createEditor, type Descendant, Editor, type Range, Text, Transforms } from 'slate';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { parseInert } from '../../../common/dom/inertDocument';
@@ -67,6 +68,8 @@ function putCutBack(editor: RichTextEditor, markup: string): boolean {
 export function pasteText(editor: RichTextEditor, markup: string): void {
   if (!putCutBack(editor, markup))
     pasteBlocks(editor, editor.deserializing(parseInert(markup)) as RichTextBlock[]);
+  // The next key must not find the old text on the page, still selected.
+  flushSync(() => editor.onChange());
 }
 
 /** The browser's own copy and cut leave the same on the clipboard as the host's. */
