@@ -378,12 +378,11 @@ test('the open page goes on as it is when another note is renamed or deleted, or
 test('a new mind map takes typing at once, and keeps each picture that is put into it', async () => {
   const tab = await openTab();
   await tab.getByRole('button', { name: 'New mind map' }).dblclick();
-  const map = tab.frameLocator('iframe');
-  await map.locator('#tree__group').waitFor();
+  await tab.keyboard.type('Green ');
   await expect.poll(() => tab.evaluate(() => document.activeElement?.tagName)).toBe('IFRAME');
   await tab.keyboard.type('Tea');
   await tab.keyboard.press('Enter');
-  await tab.getByRole('button', { name: 'Tea', exact: true }).waitFor();
+  await tab.getByRole('button', { name: 'Green Tea', exact: true }).waitFor();
   const maps = async () =>
     (await app.notes.list()).filter(({ contentClass }: { contentClass: string }) => contentClass);
   for (const count of [1, 2]) {

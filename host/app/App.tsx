@@ -195,7 +195,7 @@ export function App() {
     }
     isCreating.current = true;
     const { newNote = {} } = programs.find(candidate => candidate.id === id) ?? {};
-    if (!id) typeAhead();
+    typeAhead();
     let guid: string | undefined;
     await show(async () => {
       ({ guid } = await notesClient.create(newNote));

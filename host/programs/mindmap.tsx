@@ -9,6 +9,7 @@ import { askText } from './dialogs';
 import { hear, type Listeners } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile, type Note, type NoteResource } from './program';
 import { Toolbar } from './Toolbar';
+import { endTypingAhead } from './typedAhead';
 
 type Host = HostContext<VQInterface>;
 type ToolbarStatus = MindMapNotifications['toolbarStatus'];
@@ -112,10 +113,17 @@ function showWholeMap(host: Host): void {
 }
 
 /** Who makes a map wants to write in it. The root of a new one is always the same. */
-function selectNewRoot(host: Host): void {
-  if (!isEmpty(host.note)) return;
-  host.page?.focus();
-  host.VQ.execCommand('navigateto', '1');
+function writeInNewRoot(host: Host): void {
+  if (!host.page || !isEmpty(host.note)) return;
+  // All in one turn: no key comes between the text so far and what is written on.
+  endTypingAhead(text => {
+    host.page?.focus();
+    host.VQ.execCommand('navigateto', '1');
+    if (!text) return;
+    host.VQ.execCommand('editnode');
+    const plain = text.replace(/\s*\n\s*/g, ' ');
+    host.VQ.execCommand('paste', { plain, plaintext: plain });
+  });
 }
 
 const notifications: Listeners<MindMapNotifications, VQInterface> = {
@@ -123,7 +131,7 @@ const notifications: Listeners<MindMapNotifications, VQInterface> = {
   editorMode({ mode }, host) {
     if (mode !== 'mindmap') return;
     showWholeMap(host);
-    selectNewRoot(host);
+    writeInNewRoot(host);
   },
   titleChanged: ({ title }, host) => host.saveNote({ title }),
   toolbarStatus: (info, host) => host.setToolbarState(info),
