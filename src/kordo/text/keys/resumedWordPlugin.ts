@@ -1,6 +1,7 @@
 import { type EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { ResumedWord } from '../../../common/dom/ResumedWord';
+import { joinUndoStep } from '../../base/commands/undoSteps';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
 
@@ -35,11 +36,12 @@ export function resumedWordPlugin(): Plugin {
   function removeLetters(view: EditorView, range: KeptRange, text: string): void {
     takeInTypedText(view);
     range.drop();
+    const { state } = view;
     if (!range.isGone && isText(view, range, text) && view.editable)
-      view.dispatch(view.state.tr.delete(range.from, range.to));
+      view.dispatch(joinUndoStep(state.tr.delete(range.from, range.to), state));
   }
 
-  const plugin: Plugin<Extent | null> = new Plugin({
+  const plugin = new Plugin<Extent | null>({
     state: {
       init: () => null,
       /** Where the composed word stands: a command may have led the caret on. */
