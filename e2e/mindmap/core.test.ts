@@ -152,6 +152,7 @@ test('a remark is written and formatted, and a press beside it leaves its editor
   await page.keyboard.type('one');
   await page.keyboard.press('Control+Enter');
   await page.keyboard.type('two');
+  await page.keyboard.press('Control+a');
   await page.click('#setAlignType');
   await page.click('[data-id="center"]');
   await page.click('#setColor');

@@ -105,7 +105,7 @@ test('a remark that was saved half-way and then cancelled is the old one, and le
   const editor = await open('mindmap');
   await writeRemark(editor, 'er');
   expect(JSON.stringify(await editor.saved())).toContain('older');
-  await editor.page.keyboard.press('Escape');
+  await editor.page.click('text=Cancel');
   await editor.page.locator('#mindmap__remarkEditor-container').waitFor({ state: 'detached' });
   expect(JSON.stringify(await editor.saved())).toContain('<p>old</p>');
   expect(await editor.page.locator('#mindmap__zentova-toolbar-undo').isDisabled()).toBe(true);
@@ -135,6 +135,25 @@ test("what has been written outlasts the host's commands, its pictures of the ma
   for (const command of ['snapshotStart', 'snapshotFinish']) await editor.exec(command);
   await editor.press('"4"');
   expect((await editor.saved()).children![0]).toMatchObject({ name: 'a123', relatedImage: { hash: 'h' } });
+});
+
+test('neither a link from the host nor a drag to nowhere has the next letter replace the text', async () => {
+  const editor = await open('mindmap');
+  await write(editor, 'mindmap', '1');
+  for (const item of ['insert', 'add-link']) await editor.page.click(`#mindmap__zentova-toolbar-${item}`);
+  await editor.exec('createlink', { type: 'link', url: 'https://tea.example/' });
+  await editor.press('"2"');
+  const { x, y, height } = (await editor.page.locator('.node--b .node__content-text').boundingBox())!;
+  const { mouse } = editor.page;
+  await mouse.move(x + 4, y + height - 4);
+  await mouse.down();
+  await mouse.move(x + 4, y + height + 4, { steps: 3 });
+  await mouse.up();
+  await editor.press('"3"');
+  expect((await editor.saved()).children).toMatchObject([
+    { name: 'a12', relatedUrl: { url: 'https://tea.example/' } },
+    { name: 'b' },
+  ]);
 });
 
 test('the buttons over a text leave the caret where it is, and the word that is being composed', async () => {

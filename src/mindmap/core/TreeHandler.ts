@@ -357,11 +357,17 @@ export class TreeHandler {
     layout.update();
   }
 
+  /** The host asks for a picture or link. Were the text closed, the next letter after that would replace it. */
+  private leaveToHost(): void {
+    if (this.layout.onPhone) this.handleNodeEditEnd();
+    else this.layout.note.edits.write();
+  }
+
   handleNodeInsertImage(): void {
     const { layout } = this;
     if (!layout.singleNode || !layout.canWrite) return;
     const { id } = layout.singleNode.data;
-    this.handleNodeEditEnd();
+    this.leaveToHost();
     layout.dispatch('insertImage', id);
     layout.track({ action: 'click_toolbar', label: 'add_image' });
   }
@@ -370,7 +376,7 @@ export class TreeHandler {
     const { layout } = this;
     if (!layout.singleNode || !layout.canWrite) return;
     const { id } = layout.singleNode.data;
-    this.handleNodeEditEnd();
+    this.leaveToHost();
     layout.dispatch('editRelatedUrl', id);
     layout.track({ action: 'click_toolbar', label: 'add_link' });
   }

@@ -89,7 +89,8 @@ export class RemarkEditorContainer {
       if (which === EVENTWHICH_RIGHTCLICK && env.isWindows()) layout.currentState = 'popup';
     });
     this.element.addEventListener('keydown', event => {
-      if (event.key === 'Escape' && !isInputMethodKey(event)) this.closeRemarkEditor(false);
+      // As in a node's text: no single key throws away what has been written.
+      if (event.key === 'Escape' && !isInputMethodKey(event)) this.closeRemarkEditor(true);
     });
     document.body.append(this.element);
     layout.dispatch('nodeRemarkEditing', { nodeId: node.data.id, status: true });
