@@ -165,6 +165,16 @@ describe('a code block', () => {
     expect([opened.state.doc.textContent, shownCode()]).toEqual(['aboveone two', 'one two']);
   });
 
+  it('shows the date of a line that was joined to it, and gives it back whole', () => {
+    const date = block('date', { timestamp: 1_700_000_000_000, type: 'date' });
+    const view = openPlain(code('ab'), p('on ', date, '!'));
+    const { doc } = view.state;
+    view.dispatch(view.state.tr.delete(3, 8));
+    expect(shape(view)).toBe('codeblock(|ab2023-11-14!)');
+    undo(view.state, view.dispatch);
+    expect(view.state.doc.eq(doc)).toBe(true);
+  });
+
   it('takes over what others change, keeps the caret, and leaves it to them to undo', async () => {
     const view = await open(p('above'), code('hello'), p('below'));
     await putCaret(view, 5);

@@ -1,3 +1,5 @@
+import { isHistoryTransaction } from 'prosemirror-history';
+import { Fragment } from 'prosemirror-model';
 import {
   AllSelection,
   type EditorState,
@@ -5,14 +7,17 @@ import {
   Plugin,
   Selection,
   TextSelection,
+  type Transaction,
 } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
 import { getLogger } from '../../common/log/loggers';
+import { codeOf, holdsMoreThanText } from '../base/blocks/blockLines';
 import { codeBlockFor, inCodeblock, isCodeblock } from '../base/blocks/codeBlocks';
 import { type HistoryDirection, stepNote } from '../base/commands/stepNote';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
+import { pluginKeys } from '../base/editor/pluginKeys';
 import { mouseDownTracker } from '../base/page/mouseDownTracker';
 import { storeSelectors } from '../base/store/storeSelectors';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
@@ -35,6 +40,23 @@ function activeBlock({ $from, $to }: Selection): DecorationSet {
   if (!inCodeblock($from) || !inCodeblock($to)) return DecorationSet.empty;
   const { node, pos } = codeBlockFor($from, false)!;
   return DecorationSet.create($from.doc, [Decoration.node(pos, pos + node.nodeSize, { class: 'active' })]);
+}
+
+/** A line that is joined to code brings its dates and names along as text, which is all that code shows. */
+function asCode({ doc, selection: { $from }, schema, tr }: EditorState): Transaction | null {
+  const { parent } = $from;
+  if (!isCodeblock(parent) || parent.children.every(({ isText }) => isText)) return null;
+  if (holdsMoreThanText(doc, $from.start(), $from.end(), true)) return null;
+  parent.forEach((node, offset) => {
+    if (node.isText) return;
+    const from = tr.mapping.map($from.start() + offset);
+    tr.replaceWith(
+      from,
+      from + node.nodeSize,
+      codeOf([Fragment.from(node)], schema, () => false),
+    );
+  });
+  return tr;
 }
 
 /** The block in which a selection begins that goes on below it. */
@@ -151,6 +173,12 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
         if (!isMoved && scrolls === state.scrolls) return state;
         return { activeDeco: activeBlock(selection), scrolls };
       },
+    },
+    appendTransaction(transactions, _before, state) {
+      const isWritten = transactions.some(
+        tr => tr.docChanged && !isHistoryTransaction(tr) && !tr.getMeta(pluginKeys.ySync),
+      );
+      return isWritten ? asCode(state) : null;
     },
     view: view => new CodeBlocksOfNote(view),
     props: {
