@@ -49,14 +49,14 @@ test('markers hold no block, are stored, and are pasted only into their own note
   expect(marked(editor.field)).toEqual(['ne two', 'th']);
   const stored = savedContent(editor);
   expect(stored).toContain('<span style="-vq-comment: t1;">th</span>ree');
-  expect(marked(editor.importContents(`<vq-note>${stored}</vq-note>`, format.VQML))).toEqual([
+  expect(marked(editor.plugins.importContents(`<vq-note>${stored}</vq-note>`, format.VQML))).toEqual([
     'ne two',
     'th',
   ]);
 
-  const copied = editor.getClipboardContent(editor.field.cloneNode(true) as HTMLElement);
-  expect(marked(editor.importContents(copied, format.CLIPBOARD)).join('')).toBe('ne twoth');
-  const elsewhere = editor.importContents(copied.replaceAll('n1', 'n2'), format.CLIPBOARD);
+  const copied = editor.plugins.getClipboardContent(editor.field.cloneNode(true) as HTMLElement);
+  expect(marked(editor.plugins.importContents(copied, format.CLIPBOARD)).join('')).toBe('ne twoth');
+  const elsewhere = editor.plugins.importContents(copied.replaceAll('n1', 'n2'), format.CLIPBOARD);
   expect([marked(elsewhere), elsewhere.textContent]).toEqual([[], 'one twothree']);
   editor.cleanup();
 });

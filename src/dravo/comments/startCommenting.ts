@@ -14,8 +14,8 @@ export function startCommenting(editor: Editor): void {
   const state = context.commenting;
   context.userConnections._match ??= query => matchUsers(sharedUsers(editor), query);
   initState(editor, String(config.user.userID ?? ''));
-  for (const plugin of [new Comment(), new CommentListener()]) editor.registerPlugin(plugin);
-  if (editor.inEditMode()) editor.enablePlugins();
+  for (const plugin of [new Comment(), new CommentListener()]) editor.plugins.registerPlugin(plugin);
+  if (editor.inEditMode()) editor.plugins.enablePlugins();
   editor.realtime!.onReadOnly = readOnly => setReadOnly(state, readOnly);
 
   editor.on('change', () => queueMicrotask(leaveEmptyMarker));

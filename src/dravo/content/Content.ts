@@ -178,7 +178,7 @@ export class Content extends BasePlugin {
   }
 
   private read(target: ContentFormat): string {
-    const text = this.editor!.getCleanContents(target);
+    const text = this.editor!.plugins.getCleanContents(target);
     if (target !== format.CLIENT_HTML) return text;
     // Its place is marked beside them.
     return `<div id="vq-note">${text.replace(/<vq-cursor[^>]*><\/vq-cursor>/g, '')}</div>`;

@@ -40,7 +40,7 @@ export class UnsentWork {
     if (typeof base !== 'string' || text !== textOf(loaded)) return loaded;
     const speak = this.editor.silence();
     try {
-      return [...this.editor.importContents(base, format.VQML).childNodes];
+      return [...this.editor.plugins.importContents(base, format.VQML).childNodes];
     } finally {
       speak();
     }
@@ -51,7 +51,7 @@ export class UnsentWork {
     const { editor } = this;
     const copy = inertDocument.importNode(editor.field, false);
     copy.append(...loaded.map(node => inertDocument.importNode(node, true)));
-    const base = editor.exportContents(copy, format.VQML);
+    const base = editor.plugins.exportContents(copy, format.VQML);
     localStore.setItem(this.baseKey, JSON.stringify({ base, text: textOf(editor.field.childNodes) }));
   }
 

@@ -149,7 +149,7 @@ export class TableKeys extends BasePlugin {
       this.state.gesture = null;
     } else if (event.key === 'Escape') {
       clear();
-      editor.selectStart(cell);
+      editor.selection.selectStart(cell);
     } else if (event.key === 'Tab') {
       clear();
       this.goToCell(cell, event.shiftKey);
@@ -224,7 +224,7 @@ export class TableKeys extends BasePlugin {
   override handleInput(): void {
     const cell = this.writtenCell;
     if (cell?.isConnected && !cell.contains(this.editor!.getRange()?.startContainer ?? null))
-      this.editor!.selectEnd(cell);
+      this.editor!.selection.selectEnd(cell);
   }
 
   private isInList(): boolean {
@@ -258,7 +258,7 @@ export class TableKeys extends BasePlugin {
     if (isLeftOver && !cell.textContent?.replaceAll(zeroWidthSpace, '')) {
       cell.replaceChildren();
       resetTd(cell);
-      this.editor!.selectStart(cell);
+      this.editor!.selection.selectStart(cell);
     }
     return false;
   }
@@ -281,7 +281,7 @@ export class TableKeys extends BasePlugin {
     const clickedCell = state.activeCellCandidate;
     state.activeCellCandidate = null;
     const isAstray = clickedCell && range.collapsed && !clickedCell.contains(range.startContainer);
-    if (isAstray && editor.field.contains(clickedCell)) editor.selectStart(clickedCell);
+    if (isAstray && editor.field.contains(clickedCell)) editor.selection.selectStart(clickedCell);
     else if (state.isExtending && exists()) parkCaret();
     else if (leaveFrame(range)) return;
     else if (!isPending() && !isProcessedRange(range, state.lastRangeState)) this.followSelection(range);

@@ -122,7 +122,7 @@ test('a cell keeps where its content stands', async () => {
 test("a pasted cell's own colour counts more than its table's", async () => {
   editor = await startEditor('<vq-note><div>x</div></vq-note>');
   editor.enterEditMode();
-  editor.selectEnd(editor.field);
+  editor.selection.selectEnd(editor.field);
   const dark = td('light', ' style="background-color: rgb(0, 0, 0); color: rgb(255, 255, 255);"');
   const value = `<table style="color: rgb(1, 2, 3);"><colgroup><col style="width: 90px"><col style="width: 90px"></colgroup><tbody><tr>${dark}${td('dark')}</tr></tbody></table>`;
   editor.execCommand('paste', { values: [{ type: 'text/html', value }] });

@@ -21,5 +21,5 @@ export function breakList(editor: Editor, placeholder: HTMLElement, id: string):
     block.before(line);
   } else placeholder.replaceWith(br);
   editor.enterEditMode();
-  editor.selectStart(br.parentNode!);
+  editor.selection.selectStart(br.parentNode!);
 }

@@ -78,7 +78,7 @@ export function convert(editor: Editor, tasks: TasksState): boolean {
   draw(editor, () => line.removeAttribute(candidateMark));
   line.replaceChildren(...createParagraph().childNodes);
   tasks.candidate = { node: null, rect: null };
-  editor.selectStart(line);
+  editor.selection.selectStart(line);
   createList(editor, task);
   return true;
 }

@@ -50,8 +50,8 @@ function leaveList(editor: Editor, placeholder: HTMLElement, isDown: boolean): v
   const block = placeholder.parentElement!;
   const beside = isDown ? block.nextElementSibling : block.previousElementSibling;
   editor.enterEditMode();
-  if (beside && block.childNodes.length === 1) editor.selectContent(beside, isDown);
-  else editor.select(block, index(placeholder) + Number(isDown));
+  if (beside && block.childNodes.length === 1) editor.selection.selectContent(beside, isDown);
+  else editor.selection.select(block, index(placeholder) + Number(isDown));
 }
 
 const focusTypes: (string | undefined)[] = ['field', 'assignee', 'duedate'] satisfies FocusType[];

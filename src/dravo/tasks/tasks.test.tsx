@@ -359,7 +359,12 @@ test.each([
     'deleting text across the list',
     async () => {
       editor.field.focus();
-      editor.select(editor.field.children[0].firstChild, 2, editor.field.children[2].firstChild!, 2);
+      editor.selection.select(
+        editor.field.children[0].firstChild,
+        2,
+        editor.field.children[2].firstChild!,
+        2,
+      );
       await expect.poll(selectedRows).toBe(3);
       await userEvent.keyboard('{Backspace}');
     },

@@ -88,7 +88,8 @@ export class InsertTodo extends SingleCommand {
     );
     for (const line of lines) addTodo(line);
     // With the first box, so that the command finds it again.
-    if (lines[0]?.contains(startContainer)) this.editor!.select(lines[0], 0, endContainer, endOffset);
-    else this.editor!.select(startContainer, startOffset, endContainer, endOffset);
+    if (lines[0]?.contains(startContainer))
+      this.editor!.selection.select(lines[0], 0, endContainer, endOffset);
+    else this.editor!.selection.select(startContainer, startOffset, endContainer, endOffset);
   }
 }

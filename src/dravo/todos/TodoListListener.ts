@@ -51,7 +51,7 @@ export class TodoListListener extends BasePlugin {
     } else {
       editor.caretFormat.keep(() => {
         emptyParagraph(paragraph, formattingAt(todo));
-        editor.selectStart(paragraph);
+        editor.selection.selectStart(paragraph);
       });
     }
     cleanCandidateMarks(editor.context.tasks, editor.field);

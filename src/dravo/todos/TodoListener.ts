@@ -43,7 +43,7 @@ export class TodoListener extends BasePlugin {
     // Whoever hears of all clicks tells the host.
     if (editor.readOnly) return false;
     if (editor.config.client === 'android') {
-      editor.select(checkbox.parentNode!, index(checkbox) + 1);
+      editor.selection.select(checkbox.parentNode!, index(checkbox) + 1);
       // Checking a list off needs no keyboard.
       editor.field.blur();
     }

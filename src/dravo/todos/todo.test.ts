@@ -21,7 +21,7 @@ const box = (checked = false) => `<vq-todo checked="${checked}" />`;
 const line = (text: string, checked = false) => `<div>${box(checked)}${text}</div>`;
 const selectLines = (from: number, to: number) => {
   const { children } = editor.field;
-  editor.select(children[from], 0, children[to], children[to].childNodes.length);
+  editor.selection.select(children[from], 0, children[to], children[to].childNodes.length);
 };
 /** Without the line breaks that only keep a line open. */
 const saved = () => savedContent(editor).replaceAll('<br />', '');
@@ -34,7 +34,7 @@ test.each([
   editor.execCommand('content', { type: 'html', content: `<div>${checked}a</div><div>${unchecked}b</div>` });
   expect(savedContent(editor)).toBe(line('a', true) + line('b'));
   editor.context.format = format.CLIENT_HTML;
-  const written = editor.exportContents(editor.field.cloneNode(true) as HTMLElement);
+  const written = editor.plugins.exportContents(editor.field.cloneNode(true) as HTMLElement);
   expect(written).toContain(checked.slice(0, -1));
   expect(written).toContain(unchecked.slice(0, -1));
 });
@@ -47,7 +47,7 @@ test.each([
 ])('a pasted check box that reads %s', async (text, checked) => {
   await start('<div>a</div>');
   editor.context.format = format.CLIPBOARD;
-  const pasted = editor.importContents(`<div><span data-vq-todo="true">${text}</span>b</div>`);
+  const pasted = editor.plugins.importContents(`<div><span data-vq-todo="true">${text}</span>b</div>`);
   expect(pasted.querySelector('.vq-todo')?.getAttribute('checked') === 'true').toBe(checked);
 });
 
@@ -71,7 +71,7 @@ test('a selection gets check boxes on its written lines, and loses those it has'
 
 test('an empty line holds only the new check box, with the caret after it', async () => {
   await start('<div>a</div><div><br /></div>');
-  editor.selectStart(editor.field.children[1]);
+  editor.selection.selectStart(editor.field.children[1]);
   editor.execCommand('inserttodo');
   await userEvent.keyboard('b');
   expect(savedContent(editor)).toBe(`<div>a</div>${line('b')}`);
@@ -106,7 +106,7 @@ test('on a phone where the browser breaks the line, the check box follows once t
 
 test('Enter before a check box makes room above it', async () => {
   await start(line('milk'));
-  editor.select(editor.field.firstElementChild, 0);
+  editor.selection.select(editor.field.firstElementChild, 0);
   await userEvent.keyboard('{Enter}');
   expect(allTodos(editor.field)).toHaveLength(1);
   expect(saved()).toBe(`<div></div>${line('milk')}`);
@@ -154,7 +154,7 @@ test('the host checks all boxes before there is a caret', async () => {
 test('Enter before the check box of a list item makes room, and no second box', async () => {
   await start(`<ul><li>${line('one', true)}</li></ul>`);
   editor.field.focus();
-  editor.select(allTodos(editor.field)[0].parentNode, 0);
+  editor.selection.select(allTodos(editor.field)[0].parentNode, 0);
   await userEvent.keyboard('{Enter}');
   expect(saved()).toBe(`<ul><li><div></div></li><li>${line('one', true)}</li></ul>`);
 });

@@ -5,6 +5,7 @@ import type { Cache } from '../../../common/host/Cache';
 import type { Router } from '../../../common/host/Router';
 import { showWatermark } from '../../../common/ui/watermark';
 import { isEmpty } from '../dom/emptiness';
+import { EditableField } from '../field/EditableField';
 import { EventType } from '../field/eventTypes';
 import type { UndoRedo } from '../field/UndoRedo';
 import { writeWhereMoved } from '../field/writeWhereMoved';
@@ -13,7 +14,7 @@ import { mouseRecorder } from '../input/mouseRecorder';
 import * as touch from '../input/touch';
 import { loc } from '../l10n/loc';
 import type { BasePlugin } from '../plugins/BasePlugin';
-import { Mode } from '../plugins/EditorMultiRange';
+import { EditorMultiRange, Mode } from '../plugins/EditorMultiRange';
 import { RememberedSelection } from '../range/RememberedSelection';
 import { containerElement, equal, selectRange } from '../range/rangePoints';
 import { closeNote } from '../store/actions';
@@ -33,6 +34,7 @@ import {
 } from './DravoEditorConfig';
 import { type EditorContext, initContext, type StyleChange } from './EditorContext';
 import { EditorPlugins } from './EditorPlugins';
+import { EditorSelection } from './EditorSelection';
 import { format } from './format';
 import { noteLives } from './noteLives';
 import type { RealtimeLayer } from './RealtimeLayer';
@@ -50,11 +52,14 @@ interface EditorOptions {
 const largeNote = { blocks: 1000, characters: 100_000 };
 
 /** The note as a person edits it, in an element of the page. */
-export class Editor extends EditorPlugins {
+export class Editor extends EditableField {
   readonly config: DravoEditorConfig;
   readonly context: EditorContext;
   /** The real-time layer of a shared note. */
   realtime: RealtimeLayer | null = null;
+  readonly plugins = new EditorPlugins(this);
+  readonly multirange = new EditorMultiRange(this);
+  readonly selection = new EditorSelection(this);
   readonly caretFormat = new CaretFormat(this);
   readonly cache?: Cache;
   readonly auth?: Auth;
@@ -85,7 +90,7 @@ export class Editor extends EditorPlugins {
     loc.setLocale(this.config.locale);
     this.watchSelection();
     this.initEvents();
-    this.initPlugins(plugins());
+    for (const plugin of plugins()) this.plugins.registerPlugin(plugin);
     if (this.config.richlinks.cacheSupported) this.cache?.enableDisk();
     else this.cache?.disableDisk();
   }
@@ -176,7 +181,7 @@ export class Editor extends EditorPlugins {
 
   private onLoad(): void {
     const { defaults } = this.config;
-    this.listenForPlugins();
+    this.plugins.listen();
     this.caretFormat.listen();
     writeWhereMoved(this);
     touch.init(this);
@@ -191,7 +196,7 @@ export class Editor extends EditorPlugins {
 
   protected override unload(): void {
     super.unload();
-    for (const plugin of [...this.allPluginsInOrder]) this.unregisterPlugin(plugin);
+    for (const plugin of [...this.plugins.allPluginsInOrder]) this.plugins.unregisterPlugin(plugin);
     this.multirange.clear();
     // The next editor starts on the same element, and WebKit would leave the focus there, and the caret outside its lines.
     letGoOfWord(this.field);
@@ -221,7 +226,7 @@ export class Editor extends EditorPlugins {
     if (isEntering) {
       field.setAttribute('contenteditable', 'true');
       field.classList.replace('viewmode', 'editmode') || field.classList.add('editmode');
-      this.enablePlugins();
+      this.plugins.enablePlugins();
       if (range) this.restoreRange(range);
     }
     if (focus) {
@@ -240,7 +245,7 @@ export class Editor extends EditorPlugins {
     if (this.inEditMode()) this.selectionLeft.keep();
     field.removeAttribute('contenteditable');
     field.classList.replace('editmode', 'viewmode') || field.classList.add('viewmode');
-    this.disablePlugins();
+    this.plugins.disablePlugins();
     field.blur();
     this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
   }
@@ -263,7 +268,7 @@ export class Editor extends EditorPlugins {
   execCommand(name: string, value?: unknown, extra?: unknown, fromHost = false): boolean {
     // Else the load would come after the command, and write over what that did.
     this.loadInitialContent();
-    const plugin = this.allPluginsInOrder.find(
+    const plugin = this.plugins.allPluginsInOrder.find(
       candidate =>
         candidate.isEnabled(this) && candidate.isSupportedCommand(name) && this.admitsRange(candidate),
     );
@@ -298,11 +303,11 @@ export class Editor extends EditorPlugins {
   }
 
   isSupportedCommand(name: string): boolean {
-    return this.allPluginsInOrder.some(plugin => plugin.isSupportedCommand(name));
+    return this.plugins.allPluginsInOrder.some(plugin => plugin.isSupportedCommand(name));
   }
 
   queryCommandValue(name: string, argument?: unknown): unknown {
-    const asked = this.allPluginsInOrder.find(
+    const asked = this.plugins.allPluginsInOrder.find(
       plugin => plugin.isEnabled(this) && plugin.isSupportedCommand(name) && plugin.queryCommandValue,
     );
     const ask = () => asked?.queryCommandValue?.(name, argument);
@@ -329,7 +334,7 @@ export class Editor extends EditorPlugins {
   ): boolean {
     let answer: boolean | undefined;
     this.multirange.invoke(fromHost ? Mode.FIRST : Mode.NONE, () => {
-      const plugin = this.queryCommandEnabledPlugins.find(
+      const plugin = this.plugins.queryCommandEnabledPlugins.find(
         candidate =>
           candidate.isEnabled(this) &&
           candidate.isSupportedCommand(name) &&
@@ -355,7 +360,7 @@ export class Editor extends EditorPlugins {
 
   /** Shows the markup, which is in the context's format, in place of all content. */
   setHtml(markup: string): void {
-    const contents = this.importContents(markup);
+    const contents = this.plugins.importContents(markup);
     if (this.context.isComposing) leaveWord(this.field);
     this.field.replaceChildren(contents);
   }
@@ -368,7 +373,7 @@ export class Editor extends EditorPlugins {
       const hadCaret = this.isFocused();
       context.format = format.CLIENT_HTML;
       field.innerHTML = config.defaults.html;
-      if (hadCaret) this.placeCursorAtStart();
+      if (hadCaret) this.selection.placeCursorAtStart();
       document.body.scrollTo(0, 0);
       this.caretFormat.forget();
     }

@@ -3,17 +3,15 @@ import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { EventType } from '../field/eventTypes';
 import type { BasePlugin } from '../plugins/BasePlugin';
 import { type DomHandler, domHandlers } from '../plugins/domHandlers';
-import { EditorMultiRange } from '../plugins/EditorMultiRange';
 import type { Editor } from './Editor';
-import { EditorSelection } from './EditorSelection';
 import { type ContentFormat, format } from './format';
 import { parseSafely } from './parseSafely';
 
 type Operation = 'handleKeyDown' | 'handleKeyPress' | 'handleKeyUp' | 'handleSelectionChange';
 
 /** Hands the field's keys, events and content to its plugins, in the order of their registration. */
-export class EditorPlugins extends EditorSelection {
-  readonly plugins = new Map<string, BasePlugin>();
+export class EditorPlugins {
+  private readonly byId = new Map<string, BasePlugin>();
   readonly handlers = domHandlers;
   readonly listeners: Record<string, BasePlugin[]> = Object.fromEntries(
     domHandlers.map(({ name }) => [name, []]),
@@ -21,30 +19,27 @@ export class EditorPlugins extends EditorSelection {
   allPluginsInOrder: BasePlugin[] = [];
   importDomFilters: BasePlugin[] = [];
   queryCommandEnabledPlugins: BasePlugin[] = [];
-  readonly multirange = new EditorMultiRange(this.self);
 
-  private get self(): Editor {
-    return this as unknown as Editor;
-  }
+  constructor(private readonly editor: Editor) {}
 
-  protected initPlugins(plugins: BasePlugin[]): void {
-    for (const plugin of plugins) this.registerPlugin(plugin);
+  get(id: string): BasePlugin | undefined {
+    return this.byId.get(id);
   }
 
   registerPlugin(plugin: BasePlugin): void {
-    this.plugins.set(plugin.getTrogClassId(), plugin);
+    this.byId.set(plugin.getTrogClassId(), plugin);
     this.allPluginsInOrder.push(plugin);
     for (const { name, handler } of domHandlers) if (plugin[handler]) this.listeners[name].push(plugin);
     if (plugin.prepareContentsDom) this.importDomFilters.push(plugin);
     if (plugin.queryCommandEnabled) this.queryCommandEnabledPlugins.push(plugin);
-    plugin.registerFieldObject(this.self);
-    if (plugin.activeOnUneditableFields) plugin.enable(this.self);
+    plugin.registerFieldObject(this.editor);
+    if (plugin.activeOnUneditableFields) plugin.enable(this.editor);
   }
 
   unregisterPlugin(plugin: BasePlugin): void {
     const others = (list: BasePlugin[]) => list.filter(other => other !== plugin);
     plugin.unregisterFieldObject();
-    this.plugins.delete(plugin.getTrogClassId());
+    this.byId.delete(plugin.getTrogClassId());
     for (const name in this.listeners) this.listeners[name] = others(this.listeners[name]);
     this.allPluginsInOrder = others(this.allPluginsInOrder);
     this.importDomFilters = others(this.importDomFilters);
@@ -52,12 +47,12 @@ export class EditorPlugins extends EditorSelection {
   }
 
   enablePlugins(): void {
-    for (const plugin of this.allPluginsInOrder) plugin.enable(this.self);
+    for (const plugin of this.allPluginsInOrder) plugin.enable(this.editor);
   }
 
   disablePlugins(): void {
     for (const plugin of this.allPluginsInOrder)
-      if (!plugin.activeOnUneditableFields) plugin.disable(this.self);
+      if (!plugin.activeOnUneditableFields) plugin.disable(this.editor);
   }
 
   // Events
@@ -66,33 +61,35 @@ export class EditorPlugins extends EditorSelection {
   private offer(plugins: BasePlugin[], handler: keyof BasePlugin, ...args: unknown[]): boolean {
     return plugins.some(
       plugin =>
-        plugin.isEnabled(this.self) &&
+        plugin.isEnabled(this.editor) &&
         (plugin[handler] as ((...args: unknown[]) => unknown) | undefined)?.(...args) === true,
     );
   }
 
-  protected offerOperation(operation: Operation, event?: Event): boolean {
+  private offerOperation(operation: Operation, event?: Event): boolean {
     return this.offer(this.allPluginsInOrder, operation, event);
   }
 
-  protected listenForPlugins(): void {
+  listen(): void {
     for (const entry of domHandlers) this.listenFor(entry);
-    this.listen(this.field, 'keydown', (event: KeyboardEvent) => this.handleKeyDown(event));
-    this.listen(this.field, 'keypress', event => this.offerOperation('handleKeyPress', event));
-    this.listen(this.field, 'keyup', event => this.offerOperation('handleKeyUp', event));
-    this.on(EventType.SELECTIONCHANGE, () => this.offerOperation('handleSelectionChange'));
+    const { editor } = this;
+    editor.listen(editor.field, 'keydown', (event: KeyboardEvent) => this.handleKeyDown(event));
+    editor.listen(editor.field, 'keypress', event => this.offerOperation('handleKeyPress', event));
+    editor.listen(editor.field, 'keyup', event => this.offerOperation('handleKeyUp', event));
+    editor.on(EventType.SELECTIONCHANGE, () => this.offerOperation('handleSelectionChange'));
   }
 
   private listenFor({ name, eventname = name, target, handler, capture }: DomHandler): void {
+    const { editor } = this;
     const hear = (event: unknown) => {
       // The selection moves by itself while a command runs on one range after the other.
-      if (name === 'selectionchange' && this.multirange.isInvoking()) return;
+      if (name === 'selectionchange' && editor.multirange.isInvoking()) return;
       this.offer(this.listeners[name], handler, event);
     };
-    if (target === 'editor') this.on(eventname, hear);
+    if (target === 'editor') editor.on(eventname, hear);
     else {
-      const targets = { document, window, field: this.field };
-      this.listen(targets[target ?? 'field'], eventname, hear, capture);
+      const targets = { document, window, field: editor.field };
+      editor.listen(targets[target ?? 'field'], eventname, hear, capture);
     }
   }
 
@@ -129,7 +126,7 @@ export class EditorPlugins extends EditorSelection {
 
   /** The filters ask the context in which format they work. */
   private inFormat<Result>(given: ContentFormat, run: () => Result): Result {
-    const { context } = this.self;
+    const { context } = this.editor;
     const before = context.format;
     context.format = given;
     try {
@@ -140,13 +137,13 @@ export class EditorPlugins extends EditorSelection {
   }
 
   /** Content from outside as it is edited. */
-  importContents(markup: string, source = this.self.context.format): DocumentFragment {
+  importContents(markup: string, source = this.editor.context.format): DocumentFragment {
     return this.inFormat(source, () => {
       const text = this.allPluginsInOrder.reduce(
         (content, plugin) => plugin.prepareContentsHtml?.(content) ?? content,
         markup,
       );
-      const files = source === format.CLIENT_HTML ? Object.values(this.self.context.resources) : [];
+      const files = source === format.CLIENT_HTML ? Object.values(this.editor.context.resources) : [];
       const content = parseSafely(
         text,
         source,
@@ -165,7 +162,7 @@ export class EditorPlugins extends EditorSelection {
   }
 
   /** What the copy of edited content is outside. */
-  exportContents(copy: HTMLElement, target = this.self.context.format): string {
+  exportContents(copy: HTMLElement, target = this.editor.context.format): string {
     const lastFirst = [...this.allPluginsInOrder].reverse();
     return this.inFormat(target, () => {
       this.cleanContents(copy, target);
@@ -184,6 +181,6 @@ export class EditorPlugins extends EditorSelection {
 
   getCleanContents(target?: ContentFormat): string {
     // A copy in the page would load every picture again.
-    return this.exportContents(inertDocument.importNode(this.field, true), target);
+    return this.exportContents(inertDocument.importNode(this.editor.field, true), target);
   }
 }

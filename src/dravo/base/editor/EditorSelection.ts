@@ -1,7 +1,6 @@
 import { isEmpty } from '../dom/emptiness';
 import { isBlockNode, isBr, isInlineObject, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
 import { endContent, startContent } from '../dom/walkNodes';
-import { EditableField } from '../field/EditableField';
 import { nextParagraph, paragraphFor, prevParagraph, segment } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
 import { fromInfo, selectRange } from '../range/rangePoints';
@@ -89,7 +88,9 @@ function insertInText(text: Text, offset: number, node: Node, paragraph: Node | 
 }
 
 /** Places the caret, tells what is around it, and keeps it across changes. */
-export class EditorSelection extends EditableField {
+export class EditorSelection {
+  constructor(private readonly editor: Editor) {}
+
   /** A caret, or a range when an end is given. */
   select(node: Node | null | undefined, offset = 0, endNode?: Node, endOffset = 0): boolean {
     if (!node) return false;
@@ -121,11 +122,11 @@ export class EditorSelection extends EditableField {
   }
 
   placeCursorAtStart(): void {
-    this.selectStart(this.field);
+    this.selectStart(this.editor.field);
   }
 
   placeCursorAtEnd(): void {
-    this.selectEnd(this.field);
+    this.selectEnd(this.editor.field);
   }
 
   getSelectionContext(node?: Node | null, offset?: number | null, isEnd = false): SelectionContext | null {
@@ -133,7 +134,7 @@ export class EditorSelection extends EditableField {
   }
 
   getSelection(): SelectionRecord | null {
-    const range = normalize(this.getRange());
+    const range = normalize(this.editor.getRange());
     if (!range) return null;
     const { collapsed } = range;
     const start = contextAt(range.startContainer, range.startOffset, false);
@@ -146,7 +147,7 @@ export class EditorSelection extends EditableField {
     const start = node && this.getSelection()?.start;
     if (!start) return;
     const { isText, target, offset, paragraph, right } = start;
-    const { caretFormat } = this as unknown as Editor;
+    const { caretFormat } = this.editor;
     const formatting = formattingAt(target ?? start.node);
     caretFormat.keep(() => {
       if (isText && target?.parentNode) insertInText(target as Text, offset, node, paragraph);

@@ -117,7 +117,7 @@ export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: 
 
 /** Breaks the item at the caret into two; an empty one leaves the list instead. */
 export function splitListItem(editor: Editor): boolean {
-  const paragraph = editor.getSelection()?.start.paragraph;
+  const paragraph = editor.selection.getSelection()?.start.paragraph;
   const item = paragraph?.parentElement;
   if (!paragraph || !item) return false;
   if (isSeeminglyEmpty(paragraph)) return outdentSelection(editor);
@@ -126,6 +126,6 @@ export function splitListItem(editor: Editor): boolean {
   const next = createListItem(halves.newParagraph);
   while (halves.oldParagraph.nextSibling) next.append(halves.oldParagraph.nextSibling);
   item.after(next);
-  editor.selectStart(halves.newParagraph);
+  editor.selection.selectStart(halves.newParagraph);
   return true;
 }

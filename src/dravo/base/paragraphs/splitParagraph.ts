@@ -36,11 +36,11 @@ interface Halves {
 
 /** Breaks the paragraph at the caret into two; the caret goes to the second. */
 export function splitParagraph(editor: Editor): Halves | false {
-  if (!editor.getSelection()) return false;
-  if (!editor.getSelection()!.collapsed) editor.execCommand('delete', 'selection');
+  if (!editor.selection.getSelection()) return false;
+  if (!editor.selection.getSelection()!.collapsed) editor.execCommand('delete', 'selection');
   giveBlocksLines(editor.getRange());
   return editor.caretFormat.keep(() => {
-    const { start, range } = editor.getSelection()!;
+    const { start, range } = editor.selection.getSelection()!;
     const oldParagraph = start.paragraph;
     if (!oldParagraph) return false;
     const formatting = formattingAt(range.startContainer);
@@ -50,7 +50,7 @@ export function splitParagraph(editor: Editor): Halves | false {
         emptyParagraph(half, formatting);
     oldParagraph.after(newParagraph);
     if (isHeader(newParagraph)) newParagraph = changeTagName(newParagraph, 'div');
-    editor.selectStart(newParagraph);
+    editor.selection.selectStart(newParagraph);
     return { newParagraph, oldParagraph };
   });
 }

@@ -36,7 +36,7 @@ export function replaceSelection(editor: Editor, cell?: HTMLTableCellElement | n
   if (target) {
     editor.dispatchBeforeChange();
     target.innerHTML = CELL_HTML;
-    editor.selectStart(target);
+    editor.selection.selectStart(target);
     editor.dispatchChange();
   } else if (editor.getRange()?.collapsed === false) {
     const { format } = context;

@@ -146,7 +146,7 @@ export function deleteAtSectionEdge(editor: Editor, forward: boolean): boolean {
   const line = blockFor(range.startContainer);
   if (line?.matches('div:not(:only-child)') && isSeeminglyEmpty(line)) line.remove();
   if (isUneditable(beside)) selectNode(beside!);
-  else editor.selectContent(beside!, forward);
+  else editor.selection.selectContent(beside!, forward);
   return true;
 }
 

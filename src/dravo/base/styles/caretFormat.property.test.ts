@@ -69,7 +69,7 @@ test('a letter has what was chosen for it, whatever moved its line meanwhile, an
         const texts = textsIn(editor.field);
         const text = texts[place % (texts.length || 1)];
         if (text) document.getSelection()!.collapse(text, place % (text.length + 1));
-        else editor.placeCursorAtStart();
+        else editor.selection.placeCursorAtStart();
         const original = savedContent(editor);
         let chosen: Record<string, unknown> = {};
         for (const each of steps) {

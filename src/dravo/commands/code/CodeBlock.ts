@@ -56,7 +56,7 @@ export class CodeBlock extends SingleCommand {
     this.makeRoom().replaceWith(block);
     // There would be no way to write below it.
     if (!block.nextElementSibling) insertParagraphAfter(block);
-    editor.selectStart(block);
+    editor.selection.selectStart(block);
     if (code) {
       const lines = code.split('\n').map(text => {
         const line = document.createElement('div');
@@ -65,7 +65,7 @@ export class CodeBlock extends SingleCommand {
       });
       block.replaceChildren(...lines);
       // What is written next is no code any more.
-      editor.selectStart(block.nextElementSibling!);
+      editor.selection.selectStart(block.nextElementSibling!);
     }
     return true;
   }

@@ -20,7 +20,7 @@ function insertHrAtRange(editor: Editor): boolean {
     const next = block.nextElementSibling ?? insertParagraphAfter(block);
     if (!isDiv(next) || !isEmptyContent(next) || next.firstElementChild?.matches('div')) {
       block.after(rule);
-      editor.selectStart(next);
+      editor.selection.selectStart(next);
       return true;
     }
     block = next;
@@ -32,13 +32,13 @@ function insertHrAtRange(editor: Editor): boolean {
     }
     const next = block.nextElementSibling ?? insertParagraphAfter(block);
     block.replaceWith(rule);
-    editor.selectStart(next);
+    editor.selection.selectStart(next);
     return true;
   }
   const halves = splitParagraph(editor);
   if (!halves) return false;
   halves.oldParagraph.after(rule);
-  editor.selectStart(halves.newParagraph);
+  editor.selection.selectStart(halves.newParagraph);
   return true;
 }
 

@@ -12,7 +12,7 @@ const open = async (content: string, caret?: string) => {
   editor = await startEditor(`<vq-note>${content}</vq-note>`);
   editor.field.focus();
   if (caret) placeCaret(editor, caret);
-  else editor.placeCursorAtStart();
+  else editor.selection.placeCursorAtStart();
 };
 /** The field's blocks: code in brackets. */
 const blocks = () =>
@@ -92,7 +92,7 @@ test('quotes that only indent become margins', async () => {
 
 test('a code block in an empty first line keeps a line above it', async () => {
   await open('<div><br /></div><div>text</div>');
-  editor.select(editor.field, 0);
+  editor.selection.select(editor.field, 0);
   editor.execCommand('codeblock');
   expect(blocks()).toEqual(['', '[]', '', 'text']);
   expect(savedContent(editor)).toMatch(/^<div><br \/><\/div><div style/);

@@ -48,8 +48,8 @@ export class InsertParagraph extends SingleCommand {
         const parent = isTextNode(first) ? first.parentElement! : (first as Element);
         parent.append(document.createElement('br'));
       }
-      if (cursorPosition === 'original') editor.selectEnd(paragraph);
-      else editor.selectStart(next);
+      if (cursorPosition === 'original') editor.selection.selectEnd(paragraph);
+      else editor.selection.selectStart(next);
       return true;
     });
   }

@@ -108,7 +108,7 @@ test('a table goes only while it is selected as a whole', async () => {
 test('an empty line at the top of a cell is no way into the next cell', async () => {
   await open(`<div>a</div>${table}`, 'x');
   const [, second] = editor.field.querySelectorAll('td');
-  editor.selectStart(second);
+  editor.selection.selectStart(second);
   await userEvent.keyboard('{Backspace}z');
   expect([...editor.field.querySelectorAll('td')].map(cell => cell.textContent?.includes('z'))).toEqual([
     false,

@@ -68,7 +68,7 @@ function removeRule(deletion: Deletion): boolean {
     ? blockBeside(line, forward ? line.childNodes.length : 0, forward)
     : blockBeside(node, offset, forward);
   if (!isHr(beside)) {
-    if (isInGap && isLine(beside)) editor.selectContent(beside, forward);
+    if (isInGap && isLine(beside)) editor.selection.selectContent(beside, forward);
     return isInGap;
   }
   // The first line of an item, a quote or code leaves that first.
@@ -77,7 +77,7 @@ function removeRule(deletion: Deletion): boolean {
   else {
     const paragraph = createParagraph();
     beside.replaceWith(paragraph);
-    editor.selectStart(paragraph);
+    editor.selection.selectStart(paragraph);
   }
   return true;
 }
@@ -91,7 +91,7 @@ function joinCode({ editor, range, node, offset, forward }: Deletion): boolean {
   const around = 'li, td, th, .vq-code';
   if (!line || !block || closest(block.parentElement, around) !== closest(paragraph.parentElement, around))
     return false;
-  editor.selectEnd(line);
+  editor.selection.selectEnd(line);
   // A picture can't stand in code: the caret goes there alone.
   if (paragraph.querySelector(contentSelector)) return true;
   const text = document.createTextNode(paragraph.textContent ?? '');
@@ -118,7 +118,7 @@ function leaveCode({ editor, range, node, offset, forward }: Deletion): boolean 
   if (line.textContent) paragraph.textContent = line.textContent;
   line.remove();
   block.before(paragraph);
-  editor.selectStart(paragraph);
+  editor.selection.selectStart(paragraph);
   if (!block.firstChild) block.remove();
   return true;
 }
@@ -142,7 +142,7 @@ function emptyCells({ editor, range, node, offset, forward }: Deletion): boolean
     );
   if (!isEmptyContent(cell) && !(range.collapsed ? isLastCharacter : isAll)) return false;
   cell.innerHTML = CELL_HTML;
-  editor.selectStart(cell);
+  editor.selection.selectStart(cell);
   return true;
 }
 
@@ -187,7 +187,7 @@ function leaveQuote({ editor, range, node, offset, forward }: Deletion): boolean
   }
   quote.before(line);
   if (isSeeminglyEmpty(quote)) quote.remove();
-  editor.selectStart(line);
+  editor.selection.selectStart(line);
   return true;
 }
 
@@ -233,8 +233,8 @@ function removeEmptyLine({ editor, range, node, forward }: Deletion): boolean {
   const leaf = forward ? startContent(beside) : endContent(beside);
   removeBlock(paragraph);
   if (isTextNode(leaf)) selectRange(fromInfo({ container: leaf, offset: forward ? 0 : leaf.length }));
-  else if (forward) editor.selectStart(beside);
-  else editor.selectEnd(beside);
+  else if (forward) editor.selection.selectStart(beside);
+  else editor.selection.selectEnd(beside);
   return true;
 }
 

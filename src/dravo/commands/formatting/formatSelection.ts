@@ -57,7 +57,7 @@ export function formatSelection<Name extends keyof InlineStyle>(
     const [first, last] = [leaves[0], leaves.at(-1)!];
     const start: [Node, number] = isTextNode(first) ? [first, 0] : [first.parentNode!, index(first)];
     const end: [Node, number] = isTextNode(last) ? [last, last.length] : [last.parentNode!, index(last) + 1];
-    editor.select(...start, ...end);
+    editor.selection.select(...start, ...end);
   }
   editor.dispatchChange();
 }

@@ -13,7 +13,7 @@ function textOf(element: HTMLElement, editor: Editor): string {
   holder.append(inertDocument.importNode(element, true));
   // What a picture stands for, a list of tasks or a link, only its filter knows.
   const needsFilters = holder.querySelector('img:not(.vq-todo, .vq-media)');
-  return plainText(needsFilters ? parseInert(editor.getClipboardContent(holder)) : holder);
+  return plainText(needsFilters ? parseInert(editor.plugins.getClipboardContent(holder)) : holder);
 }
 
 /** Puts the node's text in its place, in the font of plain text and with a paragraph for each line. */

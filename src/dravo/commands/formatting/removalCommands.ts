@@ -30,7 +30,7 @@ function processFormattingOnSelection(editor: Editor, transform: Transform): boo
   const nodes = isSelected ? wholeNodes(isolate(range!)).flatMap(asContent) : [...editor.field.childNodes];
   const results = nodes.flatMap(node => transform(node, editor)).filter(node => node.isConnected);
   // What nobody selected must not stay selected: the next letter would replace the note.
-  if (!isSelected) editor.placeCursorAtEnd();
+  if (!isSelected) editor.selection.placeCursorAtEnd();
   else if (results.length) {
     const changed = document.createRange();
     changed.setStartBefore(results[0]);

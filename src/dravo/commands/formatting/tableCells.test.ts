@@ -13,7 +13,7 @@ async function selectCells(): Promise<HTMLElement[]> {
   editor = await startEditor(`<vq-note><div>a</div>${table}</vq-note>`);
   editor.field.focus();
   const cells = [...editor.field.querySelectorAll('td')];
-  editor.selectStart(cells[0]);
+  editor.selection.selectStart(cells[0]);
   for (const cell of [cells[0], cells[2]]) {
     const range = document.createRange();
     range.selectNodeContents(cell);

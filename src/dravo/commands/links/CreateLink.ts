@@ -65,7 +65,7 @@ export class CreateLink extends SingleCommand {
     const isCaret = range.collapsed;
     if (isCaret) {
       const text = document.createTextNode(title || url);
-      editor.insertNodeAtCursor(text);
+      editor.selection.insertNodeAtCursor(text);
       const written = document.createRange();
       written.selectNodeContents(text);
       selectRange(written);

@@ -90,7 +90,7 @@ export class LinkListener extends BasePlugin {
     this.editor!.dispatchBeforeChange();
     const [first, last] = [startContent(link), endContent(link)];
     link.replaceWith(...link.childNodes);
-    this.editor!.select(first, 0, last, getNodeLength(last));
+    this.editor!.selection.select(first, 0, last, getNodeLength(last));
   }
 
   override handleCompositionStart(): void {
@@ -107,7 +107,7 @@ export class LinkListener extends BasePlugin {
     const text = this.styledLike(link);
     text.textContent = event.data!.replaceAll(zeroWidthSpace, '').replace(/^ $/, '\u00a0');
     link.after(text);
-    this.editor!.select(text.firstChild, getNodeLength(text.firstChild!));
+    this.editor!.selection.select(text.firstChild, getNodeLength(text.firstChild!));
     this.editor!.caretFormat.write(text.firstChild as Text);
     this.editor!.dispatchChange();
   }

@@ -65,7 +65,7 @@ export class DeleteListener extends BasePlugin {
     if (command !== 'delete' && command !== 'undo') return;
     const range = editor.getRange();
     const isOutside = range?.collapsed && range.startContainer === editor.field && range.startOffset === 0;
-    if (isOutside && first) editor.selectStart(first);
+    if (isOutside && first) editor.selection.selectStart(first);
   }
 
   override handleInput({ inputType = '' }: InputEvent): void {
@@ -83,7 +83,7 @@ export class DeleteListener extends BasePlugin {
     // With its last letter the note may lose its only line.
     if (isBr(editor.field.firstChild) && isEmpty(editor.field)) {
       editor.field.replaceChildren(createParagraph());
-      editor.selectStart(editor.field);
+      editor.selection.selectStart(editor.field);
     }
     const caret = editor.getRange();
     if (!caret || !editor.field.contains(caret.startContainer)) return;
@@ -92,14 +92,14 @@ export class DeleteListener extends BasePlugin {
     if (item?.firstChild && !isDiv(item.firstChild)) {
       const { startContainer, startOffset } = caret;
       unflattenElement(item);
-      if (startContainer !== item) editor.select(startContainer, startOffset);
-      else editor.selectStart(item);
+      if (startContainer !== item) editor.selection.select(startContainer, startOffset);
+      else editor.selection.selectStart(item);
     }
     const paragraph = caret.collapsed && paragraphFor(editor.getRange()?.startContainer);
     const isAllGone = this.deletedFrom?.isConnected === false;
     if (paragraph && isEmpty(paragraph)) {
       emptyParagraph(paragraph, this.formatting);
-      editor.selectStart(paragraph);
+      editor.selection.selectStart(paragraph);
       editor.caretFormat.goOn(null);
     } else editor.caretFormat.goOn(isAllGone ? this.formatting : null);
     for (const empty of listFor(editor.getRange()?.startContainer)?.querySelectorAll('li:empty') ?? [])

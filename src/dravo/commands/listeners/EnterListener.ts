@@ -20,7 +20,7 @@ export class EnterListener extends BasePlugin {
     if (range.startContainer !== range.endContainer || !isVqtable(range.startContainer)) return false;
     const paragraph = createParagraph();
     range.startContainer.replaceWith(paragraph);
-    this.editor!.selectContent(paragraph, true);
+    this.editor!.selection.selectContent(paragraph, true);
     this.editor!.dispatchChange();
     event.preventDefault();
     return true;

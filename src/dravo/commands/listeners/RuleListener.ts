@@ -56,8 +56,8 @@ export class RuleListener extends BasePlugin {
       blockBeside(caret.startContainer, caret.startOffset, forward),
     );
     if (!arrow) {
-      if (isLine(below)) this.editor!.selectStart(below);
-      else if (isLine(above)) this.editor!.selectEnd(above);
+      if (isLine(below)) this.editor!.selection.selectStart(below);
+      else if (isLine(above)) this.editor!.selection.selectEnd(above);
       return;
     }
     const forward = !isBack(arrow);
@@ -88,7 +88,7 @@ export class RuleListener extends BasePlugin {
     this.editor!.dispatchBeforeChange();
     const line = createParagraph();
     caret.insertNode(line);
-    this.editor!.selectStart(line);
+    this.editor!.selection.selectStart(line);
     this.editor!.dispatchChange();
     return true;
   }

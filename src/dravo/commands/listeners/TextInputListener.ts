@@ -100,14 +100,15 @@ export class TextInputListener extends BasePlugin {
   private write(separator: Separator): void {
     if (separator === ' ') runBrowserCommand('insertText', separator);
     else runBrowserCommand('insertParagraph');
-    this.editor!.emitKeyboardEvent('keyup', separator);
+    this.editor!.plugins.emitKeyboardEvent('keyup', separator);
   }
 
   /** True: a plugin has done what the key does. */
   private press(separator: Separator): boolean {
     const editor = this.editor!;
     const isTaken =
-      editor.emitKeyboardEvent('keydown', separator) || editor.emitKeyboardEvent('keypress', separator);
+      editor.plugins.emitKeyboardEvent('keydown', separator) ||
+      editor.plugins.emitKeyboardEvent('keypress', separator);
     this.isNamed = false;
     return isTaken;
   }

@@ -57,26 +57,26 @@ export class ListListener extends BasePlugin {
     const editor = this.editor!;
     if (!editor.getRange()!.collapsed) runBrowserCommand('delete');
     if (staysInItem) return Boolean(splitParagraph(editor));
-    const paragraph = editor.getSelection()?.start.paragraph;
+    const paragraph = editor.selection.getSelection()?.start.paragraph;
     const first = paragraph && startContent(paragraph);
     const todo = matches(first, '.vq-todo') ? first : null;
     if (!paragraph || !todo) return splitListItem(editor);
     if (!hasVisibleContent(paragraph, { excluding: todo })) {
       todo.remove();
       if (isSeeminglyEmpty(paragraph)) emptyParagraph(paragraph);
-      editor.selectStart(paragraph);
+      editor.selection.selectStart(paragraph);
       return true;
     }
     const isSplit = splitListItem(editor);
     // From before the check box, Enter has taken that along.
     if (
-      editor.getSelection()?.start.paragraph?.querySelector('.vq-todo') &&
+      editor.selection.getSelection()?.start.paragraph?.querySelector('.vq-todo') &&
       !paragraph.querySelector('.vq-todo')
     )
       return isSplit;
     const next = todo.cloneNode() as Element;
     for (const state of ['checked', 'aria-checked']) next.removeAttribute(state);
-    editor.insertNodeAtCursor(next, { selectNode: true });
+    editor.selection.insertNodeAtCursor(next, { selectNode: true });
     return isSplit;
   }
 }

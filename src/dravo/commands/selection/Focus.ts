@@ -25,8 +25,8 @@ export class Focus extends SingleCommand {
     const { force = false, pos = 'top', scroll = false, selection } = Object(value) as FocusOptions;
     editor.enterEditMode({ range: true, focus: false });
     editor.field.focus();
-    if (force && pos === 'top') editor.placeCursorAtStart();
-    if (force && pos === 'bottom') editor.placeCursorAtEnd();
+    if (force && pos === 'top') editor.selection.placeCursorAtStart();
+    if (force && pos === 'bottom') editor.selection.placeCursorAtEnd();
     if (scroll) scrollSelectionIntoView(editor);
     if (selection) editor.execCommand('selection', parseJson(selection));
     return true;

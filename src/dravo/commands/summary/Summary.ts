@@ -16,7 +16,7 @@ export class Summary extends SingleCommand {
     for (const element of field.querySelectorAll<HTMLElement>('[style*="position"]'))
       if (['absolute', 'fixed'].includes(element.style.position)) element.style.removeProperty('position');
     const markup = createSummary(value ?? {}).map(({ outerHTML }) => outerHTML);
-    field.prepend(this.editor!.importContents(markup.join(''), format.CLIENT_HTML));
+    field.prepend(this.editor!.plugins.importContents(markup.join(''), format.CLIENT_HTML));
     window.scrollTo(window.scrollX, 0);
     return true;
   }

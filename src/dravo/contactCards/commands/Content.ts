@@ -41,7 +41,7 @@ export class Content extends TemplatePlugin {
 
   override execCommandInternal(_: string, request: CardRequest = {}): boolean {
     const { template } = this;
-    const { context, allPluginsInOrder, importDomFilters } = template.editor;
+    const { context, plugins } = template.editor;
     const { type, content = '', resources, scrollToTop } = request;
     if (scrollToTop === true) window.scrollTo(0, 0);
     if (resources && Object.keys(resources).length) context.resources = resources;
@@ -52,11 +52,11 @@ export class Content extends TemplatePlugin {
     }
     template.format = type === 'vqml' ? format.VQML : format.CLIENT_HTML;
     context.format = template.format;
-    const text = allPluginsInOrder
+    const text = plugins.allPluginsInOrder
       .filter(isNeeded)
       .reduce((markup, plugin) => plugin.prepareContentsHtml?.(markup) ?? markup, content);
     const card = parseSafely(addEndTags(text));
-    for (const plugin of importDomFilters.filter(isNeeded)) plugin.prepareContentsDom?.(card);
+    for (const plugin of plugins.importDomFilters.filter(isNeeded)) plugin.prepareContentsDom?.(card);
     template.getElement().replaceChildren(card);
     template.setupFields();
     this.shown = content;

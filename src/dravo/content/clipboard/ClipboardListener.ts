@@ -39,7 +39,7 @@ export class ClipboardListener extends BasePlugin {
       if (
         isOutside &&
         this.intercepts &&
-        editor.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.())
+        editor.plugins.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.())
       )
         this.fill(event, 'copy');
     });
@@ -59,11 +59,11 @@ export class ClipboardListener extends BasePlugin {
 
   /** The browser knows nothing of selected cells, nor of tasks. */
   private get fills(): boolean {
-    const { multirange, allPluginsInOrder } = this.editor!;
+    const { multirange, plugins } = this.editor!;
     return (
       this.intercepts ||
       !multirange.isEmpty() ||
-      allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.())
+      plugins.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.())
     );
   }
 

@@ -60,7 +60,7 @@ export class Paste extends BasePlugin {
   override execCommand(_: string, given: PasteOptions): boolean {
     const editor = this.editor!;
     const { context } = editor;
-    if (!editor.getRange()) editor.placeCursorAtEnd();
+    if (!editor.getRange()) editor.selection.placeCursorAtEnd();
     let options = normalizeOptions(given, context);
     const html = !options.matchStyle && !options.fromDrag && getValueType(options, MIME.TEXT_HTML);
     const own = html && context.copyPaste.taken?.formOf(html);
@@ -88,7 +88,7 @@ export class Paste extends BasePlugin {
     if (!replaceSelection(editor)) return false;
     // The selection has ended in code, and nothing is left of the line that the content was made for.
     const code = !isForText && closest(editor.getRange()!.startContainer, '.vq-code');
-    if (code) editor.selectStart(code.parentNode!.insertBefore(createParagraph(), code));
+    if (code) editor.selection.selectStart(code.parentNode!.insertBefore(createParagraph(), code));
     const caret = editor.getRange()!;
     const pasted = paste(blocks, pastePoint(caret), options.matchStyle || options.unstyled);
     handlePaste(editor);
@@ -110,7 +110,7 @@ export class Paste extends BasePlugin {
     }
     const editor = this.editor!;
     const markup = editor.config.client === 'mac' ? amendPasteMediaHtml(options) : options.pasteValue;
-    const content = editor.importContents(markup, format.CLIPBOARD);
+    const content = editor.plugins.importContents(markup, format.CLIPBOARD);
     if (/iphone|android/i.test(navigator.userAgent)) removeEmSizes(content);
     return content;
   }

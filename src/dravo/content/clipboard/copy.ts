@@ -134,7 +134,7 @@ export function copy(editor: Editor, options: CopyOptions, range = editor.getRan
   }
   const resources = options.resources ? resourceSummaries(content) : [];
   if (editor.config.isWKWebview) convertAttachmentImgToEmbed(content);
-  return { ...formsOf(editor.getClipboardContent(content), options), resources };
+  return { ...formsOf(editor.plugins.getClipboardContent(content), options), resources };
 }
 
 /** What is selected in a text box of the page, in the lists of tasks, or anywhere else beside the note. */
@@ -143,7 +143,7 @@ export function copyOutside(range: Range | null, editor: Editor, options: CopyOp
   const text = box?.value.slice(box.selectionStart ?? 0, box.selectionEnd ?? 0);
   const own = text
     ? { html: escapeMarkup(text), plain: text }
-    : editor.allPluginsInOrder.map(plugin => plugin.getSelectedOutside?.()).find(Boolean);
+    : editor.plugins.allPluginsInOrder.map(plugin => plugin.getSelectedOutside?.()).find(Boolean);
   if (own)
     return payloadOf(
       () => own.html,

@@ -221,7 +221,7 @@ test.each([undefined, 'plain'])(
   async mode => {
     await reveal(`<div>‹a§<vq-crypt>x2</vq-crypt>b›</div><div>c</div>`, 'SECRET');
     const { html } = editor.queryCommandValue('copy') as { html: string };
-    editor.placeCursorAtEnd();
+    editor.selection.placeCursorAtEnd();
     for (const value of [html, html, '<vq-crypt>x3</vq-crypt>']) editor.execCommand('paste', { value, mode });
     const ids = [...editor.field.querySelectorAll('.vq-crypt')].map(({ id }) => id);
     expect(new Set(ids).size).toBe(7);

@@ -71,7 +71,7 @@ export function start(node: Node, state: DragState, options: StartOptions): bool
   const { classList } = document.documentElement;
   classList.remove('vq-dragdrop-willdrag');
   classList.add('vq-dragdrop-dragging');
-  const selection = dragStartedInNote && nativeDrag ? editor.getSelection() : null;
+  const selection = dragStartedInNote && nativeDrag ? editor.selection.getSelection() : null;
   Object.assign(state, {
     dragging: true,
     dragType: type,

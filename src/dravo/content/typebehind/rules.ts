@@ -69,7 +69,7 @@ const code: TypebehindRule = {
     if (line && !line.textContent) line.remove();
     const next = (block.nextElementSibling as HTMLElement | null) ?? insertParagraphAfter(block);
     if (!block.textContent) block.remove();
-    editor.selectStart(next);
+    editor.selection.selectStart(next);
     return null;
   },
 };

@@ -17,7 +17,7 @@ const typebehind = Object.fromEntries(
 const type = async (keys: string, settings: object = typebehind) => {
   editor = await startEditor('<vq-note><div><br /></div></vq-note>', { rte: { typebehind: settings } });
   editor.field.focus();
-  editor.placeCursorAtStart();
+  editor.selection.placeCursorAtStart();
   await userEvent.keyboard(keys);
   return savedContent(editor)
     .replaceAll('\u00a0', ' ')
@@ -53,7 +53,7 @@ test.each([
     rte: { typebehind },
   });
   editor.field.focus();
-  editor.placeCursorAtStart();
+  editor.selection.placeCursorAtStart();
   for (const text of [typed, ' ', 'x']) await cdp().send('Input.insertText', { text });
   expect([...editor.field.children].map(line => line.textContent!.replace('\u00a0', ' '))).toEqual([
     `${expected} x`,

@@ -27,7 +27,7 @@ export class InsertDrawing extends SingleCommand {
   override execCommandInternal(): boolean {
     const drawing = createDrawing();
     insertBlock(this.editor!, drawing);
-    this.editor!.selectStart(drawing.nextSibling!);
+    this.editor!.selection.selectStart(drawing.nextSibling!);
     return true;
   }
 

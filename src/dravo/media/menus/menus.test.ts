@@ -34,7 +34,7 @@ test('files with search hits join the marks of the search', async () => {
 
 test('a drawing comes into a line of its own', async () => {
   editor = await startEditor('<vq-note><div>a</div></vq-note>');
-  editor.placeCursorAtEnd();
+  editor.selection.placeCursorAtEnd();
   expect(editor.execCommand('insertdrawing')).toBe(true);
   const [first, second, third] = editor.field.children;
   expect([first.textContent, second.localName, third.localName]).toEqual(['a', 'magic-drawing', 'div']);
@@ -45,7 +45,7 @@ test('a drawing comes into a line of its own', async () => {
     'magic-drawing',
     'div',
   ]);
-  editor.placeCursorAtEnd();
+  editor.selection.placeCursorAtEnd();
   editor.execCommand('delete');
   expect(editor.field.querySelector('magic-drawing')).toBeNull();
 });

@@ -74,7 +74,7 @@ export class Resources extends SingleCommand {
       if (entry.action === 'insert') {
         if (entry.pos === 'bottom') {
           editor.multirange.clear();
-          editor.placeCursorAtEnd();
+          editor.selection.placeCursorAtEnd();
         }
         inserted.push(this.add(entry));
       } else if (entry.action === 'update') this.update(entry);
@@ -90,7 +90,8 @@ export class Resources extends SingleCommand {
   private enterEditMode(): void {
     const editor = this.editor!;
     editor.enterEditMode({ range: true, focus: false });
-    if (!editor.field.contains(editor.getRange()?.startContainer ?? null)) editor.placeCursorAtEnd();
+    if (!editor.field.contains(editor.getRange()?.startContainer ?? null))
+      editor.selection.placeCursorAtEnd();
     editor.enterEditMode();
   }
 
@@ -127,7 +128,7 @@ export class Resources extends SingleCommand {
     const { justify, beforeRef, afterRef } = entry;
     const slug = this.createSlug(entry);
     const hadRange = editor.field.contains(editor.getRange()?.startContainer ?? null);
-    if (!hadRange) editor.placeCursorAtEnd();
+    if (!hadRange) editor.selection.placeCursorAtEnd();
     const beside = findByRef(beforeRef || afterRef, editor.field);
     if (beside) beside[beforeRef ? 'before' : 'after'](slug);
     else {

@@ -102,7 +102,7 @@ test.each([
 ])('a bare address by %s becomes a card, and writing goes on after it', async (command, value) => {
   await open('<div><br/></div>', never);
   editor.field.focus();
-  editor.placeCursorAtEnd();
+  editor.selection.placeCursorAtEnd();
   editor.execCommand(command, value);
   await expect.poll(() => editor.field.querySelector('img.vq-richlink')).not.toBeNull();
   await userEvent.keyboard('x');
@@ -111,7 +111,7 @@ test.each([
 
 test.each(['paste', 'content'])('markup by %s cannot pass for a card', async command => {
   await open('<div><br/></div>', never);
-  editor.placeCursorAtEnd();
+  editor.selection.placeCursorAtEnd();
   const marks =
     'class="vq-richlink" data-provider="google-drive" data-href="javascript:alert(1)" data-title="t"';
   const value = `<a ${marks} href="https://a.example">a</a><img ${marks} src="https://a.example/a.png"/>`;

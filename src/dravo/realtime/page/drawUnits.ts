@@ -170,7 +170,7 @@ export function drawUnits(editor: Editor, units: readonly Unit[]): ChildNode[] {
   const { realtime } = editor.context;
   realtime.isDrawing = true;
   try {
-    return [...editor.importContents(markup, format.VQML).childNodes];
+    return [...editor.plugins.importContents(markup, format.VQML).childNodes];
   } finally {
     realtime.isDrawing = false;
     speak();

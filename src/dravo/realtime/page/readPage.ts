@@ -204,7 +204,7 @@ export function readPage(editor: Editor, nodes: readonly ChildNode[]): Group[] {
     );
   keepCodeLines(copy);
   const shown = [...copy.querySelectorAll(shownObjects)];
-  editor.cleanContents(copy, format.VQML);
+  editor.plugins.cleanContents(copy, format.VQML);
   const replaced = shown.filter(object => !copy.contains(object));
   const stored = [...copy.querySelectorAll(objectSelector)].filter(object => !originals.has(object));
   if (stored.length === replaced.length)

@@ -154,7 +154,7 @@ test.each([
   ],
 ])('%s paste as what they are', async (_, html, expected) => {
   await start('<div><br /></div>', '', 'before').catch(() => {});
-  editor.placeCursorAtStart();
+  editor.selection.placeCursorAtStart();
   paste(html);
   const saved = savedContent(editor).replace(/<div><br \/><\/div>$/, '');
   if (typeof expected === 'string') expect(saved).toBe(expected);
@@ -163,7 +163,7 @@ test.each([
 
 test('plain text keeps its lines and blanks', async () => {
   await start('<div><br /></div><div>z</div>', 'z', 'before');
-  editor.placeCursorAtStart();
+  editor.selection.placeCursorAtStart();
   editor.execCommand('inserttext', 'a  b\n\n<c>');
   expect(savedContent(editor)).toBe(
     '<div>a\u00a0\u00a0b</div><div><br /></div><div>&lt;c&gt;</div><div>z</div>',

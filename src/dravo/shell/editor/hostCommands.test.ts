@@ -48,7 +48,7 @@ test('the selection can be asked for and set again', async () => {
   placeCaret(editor, 'tw');
   const info = editor.queryCommandValue('selection');
   expect(info).toMatchObject({ startNode: [1, 0], startOffset: 2, collapsed: true });
-  editor.placeCursorAtStart();
+  editor.selection.placeCursorAtStart();
   expect(editor.execCommand('selection', info)).toBe(true);
   expect(editor.queryCommandValue('selection')).toEqual(info);
   expect(editor.execCommand('selection', { ...(info as object), startNode: [9] })).toBe(false);

@@ -46,7 +46,7 @@ test.each(Object.entries(places))(
   async (_, [from, to]) => {
     editor = await startEditor(`<vq-note>${content}</vq-note>`, { rte: { active: false } });
     const before = savedContent(editor);
-    const commands = editor.allPluginsInOrder.flatMap(plugin =>
+    const commands = editor.plugins.allPluginsInOrder.flatMap(plugin =>
       plugin instanceof SingleCommand ? plugin.command : [],
     );
     const changing: string[] = [];

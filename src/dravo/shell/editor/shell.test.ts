@@ -13,7 +13,10 @@ test.each([
   const editor = await startEditor('<vq-note><div><b>ab</b></div></vq-note>');
   editor.field.focus();
   placeCaret(editor, 'ab');
-  editor.insertNodeAtCursor(Object.assign(document.createElement('i'), { textContent: 'new' }), options);
+  editor.selection.insertNodeAtCursor(
+    Object.assign(document.createElement('i'), { textContent: 'new' }),
+    options,
+  );
   await userEvent.keyboard('!');
   expect(savedContent(editor)).toContain(expected);
 });

@@ -77,7 +77,7 @@ test('any row of changes is taken back through what was there, and made again', 
         while (editor.execCommand('redo')) expect(states, 'redone').toContain(savedContent(editor));
         expect(savedContent(editor), 'redone to the end').toBe(end);
         editor.execCommand('undo');
-        editor.placeCursorAtStart();
+        editor.selection.placeCursorAtStart();
         await userEvent.keyboard('z');
         expect(editor.queryCommandValue('redo'), 'redo after a new change').toBe(false);
       } finally {

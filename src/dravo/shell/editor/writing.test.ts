@@ -89,7 +89,7 @@ test('after its cleanup an editor answers to nothing', async () => {
   const next = new Editor('vq-note', { rte: {} }, { plugins: createPlugins });
   next.setup();
   expect(next.inEditMode()).toBe(true);
-  next.placeCursorAtEnd();
+  next.selection.placeCursorAtEnd();
   expect(next.execCommand('inserttext', 'b')).toBe(true);
   next.cleanup();
 });

@@ -25,7 +25,7 @@ export class InsertTable extends SingleCommand {
       for (const line of cells.flatMap(allParagraphs)) emptyParagraph(line, formatting);
     });
     const [first] = cells;
-    editor.selectStart(first);
+    editor.selection.selectStart(first);
     setActive(table, first);
     return true;
   }

@@ -133,7 +133,7 @@ class DeleteLines extends StructureCommand {
       const grid = matrix(table)!;
       const row = grid[Math.min(this.isColumn ? startRowIndex : indexes[0], grid.length - 1)];
       const next = row[Math.min(this.isColumn ? indexes[0] : startColIndex, row.length - 1)]?.info?.node;
-      this.editor!.selectStart(next ?? table);
+      this.editor!.selection.selectStart(next ?? table);
       setActive(table, next);
     }
     return true;

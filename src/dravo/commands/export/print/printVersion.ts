@@ -82,7 +82,7 @@ function filePlaceholder(file: Element, texts: Labels): HTMLElement {
 /** The note as paper can show it. */
 function printableNote(editor: Editor, texts: Labels): ChildNode[] {
   const copy = editor.field.cloneNode(true) as HTMLElement;
-  editor.drawIntoCopy(copy);
+  editor.plugins.drawIntoCopy(copy);
   for (const child of copy.children) child.classList.add(PRINT_INSERT_CLASS);
   for (const file of copy.querySelectorAll('embed, .vq-media-file'))
     file.replaceWith(filePlaceholder(file, texts));

@@ -33,7 +33,7 @@ export class Snapshot extends SingleCommand {
       document.body.append(wrapper);
       wrapper.append(copies.header, copies.note);
       const pages = pagination([...header.children, ...note.children] as HTMLElement[]);
-      for (const block of pages.flat()) this.editor!.drawIntoCopy(block);
+      for (const block of pages.flat()) this.editor!.plugins.drawIntoCopy(block);
       void this.draw(pages, wrapper, copies, note.offsetWidth || note.clientWidth);
       return true;
     } catch (error) {

@@ -14,7 +14,7 @@ export function withLightCopy<Result>(
   const copy = inertDocument.importNode(editor.field, true);
   const seen = editor.field.querySelectorAll('img');
   const shown = new Map([...copy.querySelectorAll('img')].map((image, at) => [image, seen[at]]));
-  editor.drawIntoCopy(copy);
+  editor.plugins.drawIntoCopy(copy);
   for (const loading of copy.querySelectorAll('[src]')) loading.removeAttribute('src');
   copy.removeAttribute('id');
   copy.style.display = 'none';
