@@ -1,7 +1,9 @@
 import { EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { createSchema } from '../schema/createSchema';
-import { insertResourceNode } from './resourceInsertion';
+import { setEditingMindmapModule } from '../store/actions';
+import { dispatchToStore } from '../store/editorStore';
+import { insertMindMapImage, insertResourceNode } from './resourceInsertion';
 
 const schema = createSchema();
 const { doc, image, p } = schema.nodes;
@@ -22,4 +24,21 @@ test.each([
   // What is typed next is written below them, and over nothing.
   expect(tr.selection.$from.parent).toBe(tr.doc.lastChild?.isTextblock ? tr.doc.lastChild : tr.doc.child(4));
   expect(tr.selection.empty).toBe(true);
+});
+
+test.each([
+  ['its place', false, 'p(a) new p(words)'],
+  ['a place below them, when somebody has deleted it', true, 'p(a) old p(words) new p()'],
+])('an edited mind map takes no selected words, but %s', (_place, isGone, expected) => {
+  const blocks = [p.create(null, schema.text('a')), image.create({ filename: 'old', marks: 'map' })];
+  const start = EditorState.create({
+    doc: doc.create(null, [...blocks, p.create(null, schema.text('words'))]),
+  });
+  const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, 5, 10)));
+  dispatchToStore(setEditingMindmapModule({ place: { from: 3, to: 4, isGone, drop() {} } }));
+  const { tr } = state;
+  insertMindMapImage({} as never, tr, state, { hash: 'n', filename: 'new', mime: 'image/png', vqml: 'map' });
+  expect(tr.doc.children.map(node => node.attrs.filename ?? `p(${node.textContent})`).join(' ')).toBe(
+    expected,
+  );
 });

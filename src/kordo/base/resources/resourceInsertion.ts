@@ -167,12 +167,15 @@ export function insertMindMapImage(
   }
   const { place } = editorStore.getState().popoverMenu.editingMindmapModule;
   if (place) {
-    const edited = place.isGone ? null : state.doc.nodeAt(place.from);
-    // Still selected, it gives way to its successor anyhow.
-    if (place.to !== state.selection.head && edited?.type.name === 'image' && edited.attrs.marks) {
-      tr.delete(place.from, place.to);
-    }
     dispatchToStore(clearEditingMindmapModule());
+    const edited = place.isGone ? null : state.doc.nodeAt(place.from);
+    const isSelected = edited !== null && edited === (state.selection as NodeSelection).node;
+    if (!isSelected && edited?.type.name === 'image' && edited.attrs.marks) {
+      // The writer is elsewhere by now, and goes on there.
+      tr.replaceWith(place.from, place.to, createNode(state, record));
+      return true;
+    }
+    if (!isSelected) tr.setSelection(Selection.near(state.selection.$to, -1));
   }
   return insertResourceNode(view, tr, state, record);
 }
