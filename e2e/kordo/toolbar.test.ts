@@ -225,20 +225,29 @@ test.each(['mac', 'android'])(
   },
 );
 
-test('on a phone the outline stands in the part of a framed note that is seen, and leads to a heading', async () => {
-  const page = await servedMediaPage('android');
-  const lines = '<div>line</div>'.repeat(60);
-  const vqml = `<vq-note><h1>First</h1>${lines}<div>here</div>${lines}</vq-note>`;
-  await call(page.frames()[1], 'setup', { ...hello, vqml });
-  const frame = page.frameLocator('iframe');
-  await frame.getByText('here').click();
-  await page.frames()[1].evaluate(() => Reflect.get(window, 'VQ').execCommand('tablecontent', true));
-  const topOf = async (selector: string) =>
-    Math.round((await frame.locator(selector).boundingBox())?.y ?? -1);
-  await expect.poll(() => topOf('.drawer-panel')).toBe(400);
-  await frame.getByRole('button', { name: 'First' }).click();
-  await expect.poll(() => topOf('vq-note .h1, vq-note h1')).toBeGreaterThanOrEqual(0);
-});
+test.each([
+  ['android', '.drawer-panel', 400],
+  // Below the toolbar.
+  ['mac', 'aside', 48],
+])(
+  'on %s the outline stands in the part of a framed note that is seen, and leads to a heading',
+  async (client, outline, top) => {
+    const page = await servedMediaPage(client);
+    const lines = '<div>line</div>'.repeat(60);
+    const vqml = `<vq-note><h1>First</h1>${lines}<div>here</div>${lines}</vq-note>`;
+    await call(page.frames()[1], 'setup', { ...hello, vqml });
+    const frame = page.frameLocator('iframe');
+    await frame.getByText('here').click();
+    await page.frames()[1].evaluate(() => Reflect.get(window, 'VQ').execCommand('tablecontent', true));
+    const topOf = async (selector: string) =>
+      Math.round((await frame.locator(selector).boundingBox())?.y ?? -1);
+    await expect.poll(() => topOf(outline)).toBe(top);
+    await frame.getByRole('button', { name: 'First' }).click();
+    await expect
+      .poll(() => topOf('vq-note .h1, vq-note h1'))
+      .toBeGreaterThanOrEqual(client === 'mac' ? top : 0);
+  },
+);
 
 test('the media page shows the toolbar of the editor that it frames, for one note after another', async () => {
   const page = await servedMediaPage();

@@ -5,7 +5,9 @@
 export function shownPart(): DOMRect | undefined {
   const frame = window.frameElement?.getBoundingClientRect();
   if (!frame) return undefined;
-  const top = Math.max(0, -frame.top);
+  // What stands above the scrolled text there covers the frame too.
+  const covered = Number.parseFloat(window.parent.document.documentElement.style.scrollPaddingTop) || 0;
+  const top = Math.max(0, covered - frame.top);
   const bottom = Math.min(window.innerHeight, window.parent.innerHeight - frame.top);
   if (bottom <= top || bottom - top >= window.innerHeight) return undefined;
   return new DOMRect(0, top, window.innerWidth, bottom - top);

@@ -5,8 +5,15 @@ import { parentDocument } from '../base/page/domNodes';
 /** A media page keeps a place for the toolbar of the editor that it frames. */
 export const parentToolbarPlace = parentDocument()?.getElementById('top-menu-container') ?? null;
 
+const fullHeight = 48;
 /** What the toolbar takes from the top of the page. */
-export const toolbarHeight = parentToolbarPlace ? 0 : 48;
+export const toolbarHeight = parentToolbarPlace ? 0 : fullHeight;
+
+/** In the page that frames this one the toolbar stays at the top, and nothing is scrolled under it. */
+export function keepRoomInParent(hasToolbar: boolean): void {
+  const page = parentToolbarPlace?.ownerDocument.documentElement;
+  if (page) page.style.scrollPaddingTop = hasToolbar ? `${fullHeight}px` : '';
+}
 
 /** The page that frames this one, or this page itself, may keep a place for the note's title too. */
 export const titlePlace = () => (parentDocument() ?? document).getElementById('note-header-container');

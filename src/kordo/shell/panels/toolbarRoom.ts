@@ -2,7 +2,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { editorStore, type StoreState } from '../../base/store/editorStore';
 import { watchLayout } from '../../base/store/watchStore';
-import { toolbarHeight } from '../parentPage';
+import { keepRoomInParent, toolbarHeight } from '../parentPage';
 
 export function hasTopToolbar({ noteInformation }: StoreState): boolean {
   const { templates, aiWriteMode, topMenuEnabled } = editorConfig.getConfig();
@@ -22,9 +22,14 @@ function keepRoomAtTop(height: number): void {
 
 /** The note leaves room for the toolbar from the start, and stays where it is when the toolbar comes. */
 export function keepRoomForToolbar(): void {
-  if (hasTopToolbar(editorStore.getState())) keepRoomAtTop(toolbarHeight);
+  const hasToolbar = hasTopToolbar(editorStore.getState());
+  if (hasToolbar) keepRoomAtTop(toolbarHeight);
+  keepRoomInParent(hasToolbar);
   watchLayout(
     state => [hasTopToolbar(state)],
-    ({ currValue: [isShown] }) => keepRoomAtTop(isShown ? toolbarHeight : 0),
+    ({ currValue: [isShown] }) => {
+      keepRoomAtTop(isShown ? toolbarHeight : 0);
+      keepRoomInParent(isShown);
+    },
   );
 }
