@@ -1,6 +1,6 @@
 import type { YEvent, Map as YMap } from 'yjs';
 import { CommentDrafts } from '../../common/collab/CommentDrafts';
-import type { CommentingState, CommentRecord, Person, ThreadRecord } from '../base/editor/CommentingState';
+import type { CommentingState, CommentRecord, ThreadRecord } from '../base/editor/CommentingState';
 import type { Editor } from '../base/editor/Editor';
 import { closeFullSize } from '../base/editor/fullSize';
 import { guid } from '../base/text/guid';
@@ -16,7 +16,7 @@ import {
   replaceThread,
   threadIdOf,
 } from './threads';
-import { readMany } from './user';
+import { matchUsers, readMany } from './user';
 
 /** Null for a change that came from a peer, and is in the shared document already. */
 type Shared = SharedComments | null;
@@ -32,14 +32,14 @@ const asOwnOrNot = ({ ui }: CommentingState, record: CommentRecord): CommentReco
 });
 
 export function initState(editor: Editor, userId: string): void {
-  const { commenting: state, userConnections } = editor.context;
+  const { commenting: state } = editor.context;
   // Their keys come from peers.
   state.comments = Object.create(null);
   state.threads = Object.create(null);
   state.threadPlaceholders = Object.create(null);
   state.ui = {
     user: readMany(sharedUsers(editor), 'id')[userId] ?? null,
-    findMentions: query => userConnections.match(query) as Person[],
+    findMentions: query => matchUsers(sharedUsers(editor), query),
     drafts: new CommentDrafts(`${editor.config.note.guid} ${userId}`),
     collapsed: true,
     compact: isCompact(),

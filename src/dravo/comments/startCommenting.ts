@@ -2,17 +2,15 @@ import type { Editor } from '../base/editor/Editor';
 import { EventType } from '../base/field/eventTypes';
 import { Comment } from './Comment';
 import { CommentListener } from './CommentListener';
-import { initState, setReadOnly, setState, sharedComments, sharedUsers } from './commenting';
+import { initState, setReadOnly, setState, sharedComments } from './commenting';
 import { layOut } from './commentLayout';
 import { leaveEmptyMarker } from './markers';
-import { matchUsers } from './user';
 import './markers.css';
 
 /** Brings the threads of a shared note to its page. */
 export function startCommenting(editor: Editor): void {
   const { context, config, field, life } = editor;
   const state = context.commenting;
-  context.userConnections._match ??= query => matchUsers(sharedUsers(editor), query);
   initState(editor, String(config.user.userID ?? ''));
   for (const plugin of [new Comment(), new CommentListener()]) editor.plugins.registerPlugin(plugin);
   if (editor.inEditMode()) editor.plugins.enablePlugins();

@@ -7,6 +7,9 @@ import { todoVariant } from './todoVariants';
 
 /** Enter continues a list of check boxes, line by line, and ends it at an empty one. */
 export class TodoListListener extends BasePlugin {
+  /** The next check box comes when the key goes up. */
+  private pendingTodo = false;
+
   constructor() {
     super('dravo.listeners.TodoListListener');
   }
@@ -16,7 +19,7 @@ export class TodoListListener extends BasePlugin {
     const editor = this.editor!;
     if (event.altKey) editor.execCommand('inserttodo');
     else if (!this.continueList()) return false;
-    if (!editor.context.pendingTodo) {
+    if (!this.pendingTodo) {
       event.preventDefault();
       event.stopPropagation();
     }
@@ -25,9 +28,8 @@ export class TodoListListener extends BasePlugin {
 
   /** Some keyboards on screen don't say which key went up. */
   override handleKeyUp({ keyCode }: KeyboardEvent): void {
-    const { context } = this.editor!;
-    if (!context.pendingTodo || (keyCode !== 13 && keyCode !== 0)) return;
-    context.pendingTodo = false;
+    if (!this.pendingTodo || (keyCode !== 13 && keyCode !== 0)) return;
+    this.pendingTodo = false;
     this.editor!.execCommand('inserttodo');
   }
 
@@ -44,7 +46,7 @@ export class TodoListListener extends BasePlugin {
     editor.dispatchBeforeChange();
     if (hasVisibleContent(paragraph, { excluding: todo })) {
       const insertNext = () => {
-        editor.context.pendingTodo = !todoVariant().tryToInsertTodo(editor);
+        this.pendingTodo = !todoVariant().tryToInsertTodo(editor);
       };
       if (editor.undoRedo) editor.undoRedo.asOneStep(insertNext);
       else insertNext();

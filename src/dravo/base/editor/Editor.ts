@@ -32,13 +32,13 @@ import {
   initConfig,
   initRequiredOptions,
 } from './DravoEditorConfig';
-import { type EditorContext, initContext, type StyleChange } from './EditorContext';
+import { type EditorContext, initContext } from './EditorContext';
 import { EditorPlugins } from './EditorPlugins';
 import { EditorSelection } from './EditorSelection';
 import { format } from './format';
 import { noteLives } from './noteLives';
 import type { RealtimeLayer } from './RealtimeLayer';
-import { ToolbarState } from './ToolbarState';
+import { type StyleChange, ToolbarState } from './ToolbarState';
 
 /** Host commands that analytics hears of. */
 type CommandRecorder = (name: string) => void;

@@ -8,13 +8,6 @@ import { type ContentFormat, format } from './format';
 import type { RealtimeHooks } from './RealtimeLayer';
 import { createFeatures, createStatusBar } from './statusBar';
 
-/** What the toolbar shows: of each command whether it is on, its value, and whether it can run. */
-export interface StyleChange {
-  state?: Record<string, boolean>;
-  value?: Record<string, unknown>;
-  enabled?: Record<string, boolean>;
-}
-
 export type ResourceDict = HostResource;
 
 interface FullSize {
@@ -43,7 +36,6 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
   const { rte, user } = payload;
   const layout = (name: keyof typeof rte.layoutManager) => rte.layoutManager[name] ?? true;
   return {
-    analytics: { data: {}, startTime: undefined, timeoutId: undefined, waitUntil: undefined },
     commenting: {
       skipSelection: false,
       comments: {},
@@ -65,17 +57,7 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
     },
     dragState: createDragState(),
     format: format.CLIENT_HTML as ContentFormat,
-    hasTempStyles: false,
-    images: {
-      annotateButton: undefined,
-      annotateHoverButton: undefined,
-      previewButton: undefined,
-      previewHoverButton: undefined,
-      rotateButton: undefined,
-      rotateHoverButton: undefined,
-      popoverMenu: featureFlags.read('imagepopovermenu'),
-    },
-    inNormalizedRegion: undefined,
+    images: { popoverMenu: featureFlags.read('imagepopovermenu') },
     layoutManager: { list: layout('list'), table: layout('table'), todo: layout('todo') },
     lookup: {
       query: '',
@@ -83,8 +65,6 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
       callback: undefined as ((data: unknown[]) => void) | undefined,
     },
     statusbar: createStatusBar(config, readOnly),
-    operation: { inNormalizedRegion: undefined, structures: [] },
-    pendingTodo: false,
     realtime: {
       connected: false,
       delay: featureFlags.read('realtimedelay'),
@@ -95,21 +75,9 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
     },
     /** By hash. */
     resources: rte.resources || {},
-    style: { state: {}, value: {}, enabled: {} } as Required<StyleChange> & {
-      hasChanges?: boolean;
-    },
     tasks: createTasksState(config.client === 'ios' || config.client === 'android', readOnly),
     typebehind: { undo: featureFlags.read('undotypebehind') },
     user: { authToken: user.authToken, businessAuthToken: user.businessAuthToken },
-    userConnections: {
-      cacheTimestamp: -1,
-      cacheKey: undefined,
-      items: [],
-      _match: undefined as ((query: string) => unknown[]) | undefined,
-      match(query: string): unknown[] {
-        return this._match?.(query) ?? [];
-      },
-    },
     isComposing: false,
     fullsize: undefined as FullSize | undefined,
     /** State queries may answer without looking at everything that is selected. */

@@ -2,13 +2,22 @@ import type { Untie } from '../../../common/note/NoteLife';
 import { EventType } from '../field/eventTypes';
 import type { DravoEditorConfig } from './DravoEditorConfig';
 import type { Editor } from './Editor';
-import type { StyleChange } from './EditorContext';
+
+/** What the toolbar shows: of each command whether it is on, its value, and whether it can run. */
+export interface StyleChange {
+  state?: Record<string, boolean>;
+  value?: Record<string, unknown>;
+  enabled?: Record<string, boolean>;
+}
 
 /** What the host's toolbar shows of the commands that it tracks, kept up with the caret. */
 export class ToolbarState {
   /** The text whose style the toolbar shows: while the caret stays in it, nothing has changed. */
   private styledText: Node | null = null;
   private cancelStyleChange?: Untie;
+  /** What the host has last been told, or is about to be. */
+  private readonly style: Required<StyleChange> = { state: {}, value: {}, enabled: {} };
+  private hasChanges = false;
 
   constructor(private readonly editor: Editor) {
     editor.on(EventType.SELECTIONCHANGE, () => this.followCaret());
@@ -37,7 +46,7 @@ export class ToolbarState {
   /** Announces what changed, once for all changes of the same turn. */
   dispatchStyleChange(given?: StyleChange, force = false): void {
     if (!this.editor.multirange.isEmpty() && !force) return;
-    const { style } = this.editor.context;
+    const { style } = this;
     let change = given;
     if (force || !change) {
       const found = this.calculateNewStyle(this.editor.config.trackchanges, style);
@@ -45,13 +54,12 @@ export class ToolbarState {
       change = found.style;
     }
     for (const map of ['state', 'value', 'enabled'] as const) Object.assign(style[map], change[map]);
-    style.hasChanges = true;
+    this.hasChanges = true;
     this.cancelStyleChange?.();
     this.cancelStyleChange = this.editor.life.setTimeout(() => {
-      if (!style.hasChanges) return;
-      style.hasChanges = false;
-      const { state, value, enabled } = style;
-      this.editor.dispatchEvent(EventType.STYLE_CHANGED, { style: { state, value, enabled } });
+      if (!this.hasChanges) return;
+      this.hasChanges = false;
+      this.editor.dispatchEvent(EventType.STYLE_CHANGED, { style: { ...style } });
     });
   }
 
