@@ -4,6 +4,7 @@ import { getItem, Item, type XmlElement } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { isRecord } from '../../../common/data/isRecord';
 import { type HeadInfo, newHeadInfo, readHeadInfos } from '../../base/tables/headInfos';
+import { headsByColumn } from './columnHeads';
 import type { Mapping } from './sharedTypes';
 
 const lengthOf = (list: unknown) => (Array.isArray(list) ? list.length : 0);
@@ -88,14 +89,11 @@ export function squareTable(element: XmlElement, table: Node, mapping: Mapping):
   if (cols?.length && cols.length !== width)
     attrs.cols = forEachColumn(element, 'cols', cols, columns, () => cols.at(-1));
   if (headInfos?.length) {
-    const heads = forEachColumn<HeadInfo>(
-      element,
-      'headInfos',
-      headInfos,
-      columns,
-      newHeadInfo,
-      readHeadInfos,
-    );
+    const known = headsByColumn(element);
+    const heads =
+      known?.length === width
+        ? readHeadInfos(known)
+        : forEachColumn<HeadInfo>(element, 'headInfos', headInfos, columns, newHeadInfo, readHeadInfos);
     if (!deepEqual(heads, headInfos)) attrs.headInfos = heads;
   }
   return table.type.create(attrs, squared);

@@ -4,6 +4,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { attributesOf } from '../moves/letters';
 import { bestInOrder, longestInOrder, type Pair } from './alignChildren';
+import { followHeads } from './columnHeads';
 import {
   childMatchScore,
   isSharedAttr,
@@ -127,13 +128,16 @@ class Writer {
 
   write(type: SharedParent, node: Node): void {
     const before = this.mapping.nodeOf(type);
+    let followed: (() => void) | undefined;
     if (type instanceof XmlElement) {
       if (type.nodeName !== node.type.name) throw new Error('node name mismatch!');
+      if (before && node.attrs.headInfos) followed = followHeads(type, before, node);
       writeAttributes(type, node, before);
     }
     this.mapping.set(type, node);
     if (node.inlineContent) this.writeLine(type, node);
     else if (!node.isLeaf) this.writeBlocks(type, node);
+    followed?.();
   }
 
   /** Two who start in one empty line make a text each: all texts of a line read as one. */

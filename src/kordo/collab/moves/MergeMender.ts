@@ -13,6 +13,7 @@ import {
 import { attributesLeftBehind } from './attributeChanges';
 import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
+import { crossedHeads } from './crossedHeads';
 import { awaitedCells, crossedRows } from './crossedRows';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
 import {
@@ -113,10 +114,11 @@ export class MergeMender {
     const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted };
     const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere);
     const awaited = awaitedCells(change, lines, isOwn);
-    const writes = [...crossedFields(merge, change, lines, isOwn), ...crossedBoxes(merge, lines)];
-    if (!writes.length && !rows.length && !awaited.length) return hasChanged;
+    const writes = [...crossedFields(change, lines, isOwn), ...crossedBoxes(merge, lines)];
+    const heads = crossedHeads(change, isOwn);
+    if (!writes.length && !rows.length && !awaited.length && !heads.length) return hasChanged;
     merge.doc.transact(transaction => {
-      for (const write of writes) write();
+      for (const write of [...writes, ...heads]) write();
       if (!rows.length && !awaited.length) return;
       const mover = new Mover(transaction, ledger, lines);
       mover.move.isMending = true;

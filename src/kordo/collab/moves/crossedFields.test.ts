@@ -1,8 +1,10 @@
 import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
-import { applyUpdate } from 'yjs';
+import { applyUpdate, Doc, encodeStateAsUpdate, type XmlElement } from 'yjs';
 import { changeCodeBlock } from '../../base/blocks/codeBlocks';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block } from '../../base/testing/noteView';
+import { noteFragment } from '../binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
 
 afterEach(closeAll);
@@ -127,7 +129,6 @@ const steps = fc.array(
   fc.tuple(fc.constantFrom('add' as const, 'delete' as const, 'name' as const), fc.nat(20)),
   { maxLength: 3 },
 );
-const twoWriters = fc.tuple(steps, steps, fc.boolean());
 
 function changeColumn({ view }: Client, [what, where]: ColumnStep, name: string): void {
   const { tr, schema, doc } = view.state;
@@ -148,24 +149,70 @@ function changeColumn({ view }: Client, [what, where]: ColumnStep, name: string)
   view.dispatch(tr.setNodeAttribute(0, 'headInfos', heads));
 }
 
-test('each column keeps its title when two add, delete and name columns at once', async () => {
+const titlesOf = ({ view }: Client): string[] =>
+  view.state.doc.firstChild!.attrs.headInfos.map(({ text }: { text: string }) => text);
+
+async function openTable(numbers: readonly number[]): Promise<Client[]> {
+  const names = ['A', 'B', 'C'];
+  const cells = names.map(name => block('td', block('p', name)));
+  const table = block('smarttable', { headInfos: names.map(headOf) }, block('tr', ...cells));
+  const pages = numbers.map((number, i) => openShared(i ? [] : [table], [], number));
+  await started();
+  synchronize(...pages);
+  return pages;
+}
+
+test('each column keeps its title when two or three add, delete and name columns at once', async () => {
+  const numbers = fc.shuffledSubarray([1, 2, 3], { minLength: 2 });
+  const order = fc.array(fc.nat(5), { minLength: 1, maxLength: 12 });
   await fc.assert(
-    fc.asyncProperty(twoWriters, async ([first, second, isLater]) => {
-      const names = ['A', 'B', 'C'];
-      const cells = names.map(name => block('td', block('p', name)));
-      const table = block('smarttable', { headInfos: names.map(headOf) }, block('tr', ...cells));
-      const pages = [openShared([table], [], 1 + Number(isLater)), openShared([], [], 2 - Number(isLater))];
-      await started();
-      synchronize(...pages);
-      for (const [i, steps] of [first, second].entries())
-        for (const [at, step] of steps.entries()) changeColumn(pages[i], step, `${'NM'[i]}${at}`);
-      exchange(...pages);
-      for (const { view } of pages) {
-        const { attrs, firstChild } = view.state.doc.firstChild!;
-        const titles = attrs.headInfos.map(({ text }: { text: string }) => text.replaceAll('!', ''));
+    fc.asyncProperty(numbers, fc.tuple(steps, steps, steps), order, async (numbers, all, order) => {
+      const pages = await openTable(numbers);
+      for (const [i, page] of pages.entries())
+        for (const [at, step] of all[i].entries()) changeColumn(page, step, `${'NML'[i]}${at}`);
+      exchangeInAnyOrder(pages, order);
+      for (const page of pages) {
+        const { firstChild } = page.view.state.doc.firstChild!;
+        const titles = titlesOf(page).map(text => text.replaceAll('!', ''));
         expect(titles).toEqual(firstChild!.content.content.map(({ textContent }) => textContent));
+        expect(titlesOf(page)).toEqual(titlesOf(pages[0]));
+        // Who only knows the list reads the same.
+        const table = noteFragment(page.doc).get(0) as XmlElement;
+        expect(table.getAttribute('headInfos')).toEqual(page.view.state.doc.firstChild!.attrs.headInfos);
       }
       closeAll();
     }),
   );
 }, 120_000);
+
+test('an undo takes back what its user has made of one title, and leaves those of others', async () => {
+  const pages = await openTable([1, 2]);
+  const history = pluginKeys.yUndo.getState(pages[0].view.state)!.undoManager;
+  changeColumn(pages[0], ['name', 0], '');
+  changeColumn(pages[1], ['name', 1], '');
+  exchange(...pages);
+  changeColumn(pages[1], ['name', 2], '');
+  exchange(...pages);
+  expect(pages.map(titlesOf)).toEqual(Array(2).fill(['A!', 'B!', 'C!']));
+  history.undo();
+  exchange(...pages);
+  expect(pages.map(titlesOf)).toEqual(Array(2).fill(['A', 'B!', 'C!']));
+  history.redo();
+  exchange(...pages);
+  expect(pages.map(titlesOf)).toEqual(Array(2).fill(['A!', 'B!', 'C!']));
+});
+
+test('the titles of a client that only knows the list of all count, and others go on from there', async () => {
+  const pages = await openTable([1, 2]);
+  changeColumn(pages[0], ['name', 0], '');
+  exchange(...pages);
+  const older = new Doc();
+  applyUpdate(older, encodeStateAsUpdate(pages[0].doc));
+  (noteFragment(older).get(0) as XmlElement).setAttribute('headInfos', ['X', 'Y', 'Z'].map(headOf) as never);
+  for (const { doc } of pages) applyUpdate(doc, encodeStateAsUpdate(older), 'REMOTE');
+  expect(pages.map(titlesOf)).toEqual(Array(2).fill(['X', 'Y', 'Z']));
+  changeColumn(pages[0], ['name', 1], '');
+  changeColumn(pages[1], ['add', 1], 'N');
+  exchange(...pages);
+  expect(pages.map(titlesOf)).toEqual(Array(2).fill(['X', 'N', 'Y!', 'Z']));
+});

@@ -1,19 +1,21 @@
-import { createID, type Doc, getItem, type ID, Item, type Transaction, XmlElement } from 'yjs';
+import { createID, getItem, type ID, Item, XmlElement } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { isRecord } from '../../../common/data/isRecord';
 import { joinChanges } from '../../../common/data/joinChanges';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
 import { bestInOrder } from '../binding/alignChildren';
+import { baseOfHead, headsByColumn, isColumnHead } from '../binding/columnHeads';
 import { cellsAcross, firstRowOf, type Merge, type ShownCell } from './crossedRows';
 import { isGone, type LetterId, type Lines, letterId, sharedId } from './letters';
 
 type Values = Map<LetterId, unknown>;
 
 /** The values of an attribute that the writer of one knew, the latest first, from that one on. */
-function knownWith(doc: Doc, last: ID): Values {
+export function knownWith({ lastId, parent }: Item): Values {
+  const { store } = (parent as XmlElement).doc!;
   const values: Values = new Map();
-  for (let id: ID | null = last; id; ) {
-    const item: unknown = getItem(doc.store, id);
+  for (let id: ID | null = lastId; id; ) {
+    const item: unknown = getItem(store, id);
     if (!(item instanceof Item)) break;
     const index: number = id.clock - item.id.clock;
     values.set(letterId(id), item.content.getContent()[index]);
@@ -121,12 +123,7 @@ function unknownTo(winner: Item, theirs: Values): (item: Item) => boolean {
  * A record, or a list, in an attribute is one value: of two who change a field each, only one value stays. Whose has gone
  * puts its fields into the other. Runs after a change from elsewhere; answers what is to be written.
  */
-export function crossedFields(
-  { doc }: Transaction,
-  merge: Merge,
-  lines: Lines,
-  isOwn: (id: LetterId) => boolean,
-): (() => void)[] {
+export function crossedFields(merge: Merge, lines: Lines, isOwn: (id: LetterId) => boolean): (() => void)[] {
   const { isNew } = merge;
 
   /** What has replaced this user's value without knowing it, with all that only this user has changed. */
@@ -154,15 +151,21 @@ export function crossedFields(
     if (!(type instanceof XmlElement) || isGone(type)) return [];
     const attrs = (lines.nodeTypeOf(type)?.spec as KordoNodeSpec | undefined)?.attrs;
     return [...names].flatMap(name => {
-      if (name === null || !attrs?.[name]?.hasOwnFields) return [];
+      if (name === null || !(attrs?.[name]?.hasOwnFields || isColumnHead(name))) return [];
+      if (name === 'headInfos' && headsByColumn(type)) return [];
       const winner = type._map.get(name);
       if (!winner || winner.deleted || !isNew(winner)) return [];
       let mine = winner.left;
       while (mine && isNew(mine)) mine = mine.left;
       if (!mine || !isOwn(letterId(mine.lastId))) return [];
-      const theirs = knownWith(doc, winner.lastId);
+      const theirs = knownWith(winner);
       if (theirs.has(letterId(mine.lastId))) return [];
-      const value = joined(type, knownWith(doc, mine.lastId), theirs, winner);
+      const ours = knownWith(mine);
+      if (isColumnHead(name)) {
+        const base = type.getAttribute(baseOfHead(name));
+        for (const values of [ours, theirs]) values.set(-1, base);
+      }
+      const value = joined(type, ours, theirs, winner);
       const isSame = deepEqual(value, theirs.get(letterId(winner.lastId)));
       return isSame ? [] : () => type.setAttribute(name, value as never);
     });

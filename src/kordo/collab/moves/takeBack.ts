@@ -8,6 +8,7 @@ import {
   type XmlElement,
   XmlText,
 } from 'yjs';
+import { isColumnMark } from '../binding/columnHeads';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
 import {
   addedIn,
@@ -128,8 +129,9 @@ class TakeBack {
       const now = itemOf(this.doc, this.restoredAs(first));
       const type = now && typeIn(now);
       if (type) this.made.add(type);
-      else if (now && (now.parentSub !== null || now.content instanceof ContentFormat))
-        this.settings.push(now);
+      else if (now && (now.parentSub !== null || now.content instanceof ContentFormat)) {
+        if (!isColumnMark(now.parentSub ?? '')) this.settings.push(now);
+      }
       return;
     }
     for (let id = first; id < first + item.length; id++) {
