@@ -6,19 +6,22 @@ import type { ProtocolPlugin } from '../../common/collab/ProtocolPlugin';
 import { documentProtocols, isTrafficLogged, logFrame } from '../../common/collab/trafficLog';
 import { WebsocketProvider } from '../../common/collab/WebsocketProvider';
 import { editorConfig } from '../base/config/editorConfig';
+import { platform } from '../base/config/platform';
+import { getEditorInstance } from '../base/editor/editorInstance';
 import { takeInTypedText } from '../base/editor/frameworkInternals';
 import { noteLives } from '../base/editor/noteLives';
 import { popupHelpers } from '../base/editor/popupHelpers';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
-import type { RealtimeState } from '../base/store/actions';
-import { editorStore } from '../base/store/editorStore';
+import { type RealtimeState, setComments } from '../base/store/actions';
+import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { noteFragment } from './binding/sharedTypes';
 import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
 import { yUndoPlugin } from './binding/yUndoPlugin';
 import { annotationConverter } from './comments/AnnotationConverter';
 import { commentingDelegator, createCommentDoc } from './comments/commentDocument';
-import { commentsUpdated } from './comments/commentsUpdated';
+import type { CommentChangeOrigin } from './comments/commentOrigin';
+import type { ThreadInfo } from './comments/threadRecords';
 import { deviceColors } from './presence/awarenessColors';
 import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
 import { provideSharedDocuments } from './sharedDocumentCodec';
@@ -27,6 +30,25 @@ import { CommentSyncProtocol } from './socket/CommentSyncProtocol';
 import { ConvertProtocol, convertTimedOut } from './socket/ConvertProtocol';
 import { OnlineCheckProtocol } from './socket/OnlineCheckProtocol';
 import { installSuspension } from './suspension';
+
+/** Refreshes the lists of comments, and lets the note follow, after every change of the comment document. */
+function commentsUpdated(update: Uint8Array, noteGuid: string, origin: CommentChangeOrigin): void {
+  const editor = getEditorInstance();
+  if (!editor) return;
+  const isDesktop = platform.getIsDesktop();
+  const answer = editor.queryCommandValue('getThreadList', {
+    type: [isDesktop ? 'undeleted' : 'unresolved'],
+  });
+  if (answer && typeof answer === 'object') {
+    if (isDesktop) dispatchToStore(setComments(answer));
+    else {
+      const { unresolved = [] } = answer as { unresolved?: ThreadInfo[] };
+      HostNotifier.send('threadListUpdated', { threads: unresolved.map(({ guid }) => guid) });
+    }
+  }
+  const { view } = editor;
+  view.someProp('onCommentYDocUpdate', handle => handle(view, update, noteGuid, origin));
+}
 
 /** Logs which changes of the shared documents really leave the page; the provider may have dropped others. */
 class DebugWebSocket extends WebSocket {

@@ -1,14 +1,29 @@
 import { localStore } from '../../common/storage/localStore';
 import '../../common/ui/tokens.css';
 import './note.css';
+import { commandOperations, fromWindow, receiveCalls } from '../../common/trust/windowMessages';
 import { trackNotification } from '../base/analytics/analyticsTracker';
+import { pageCommands } from '../base/editor/pageCommands';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { setupLogging } from '../base/log/logging';
 import { nativeLog } from '../base/log/nativeLog';
 import { installDeveloperGlobals } from './entry/developerGlobals';
 import { entryObject } from './entry/entryObject';
-import { receiveFrameMessages } from './entry/frameMessages';
 import { startMirroring } from './parentPage';
+
+const operations = ['initializeKordo', 'toggleFlatten', ...commandOperations];
+
+/**
+ * Lets the page that frames this one drive it by messages. No other window is listened to.
+ */
+function receiveFrameMessages(): void {
+  if (window.parent === window) return;
+  receiveCalls(
+    fromWindow(() => window.parent),
+    operations,
+    pageCommands,
+  );
+}
 
 localStore.setItem('websocketDebug', 'false');
 setupLogging();

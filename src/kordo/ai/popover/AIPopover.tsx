@@ -1,5 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
@@ -17,9 +17,12 @@ import {
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { getPopoverGeometry } from '../context/aiContext';
+import { chainText, getPopoverGeometry, getRecordChain } from '../context/aiContext';
 import { AIPopoverStatus } from '../context/popoverStates';
 import '../gateway/viewAIHelper';
+import { type AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
+import { renderAIResultHtml } from '../answer/renderAIResultHtml';
+import type { AIWriteRecord } from '../gateway/writeRecords';
 import { AIFeedbackBar } from './AIFeedbackBar';
 import { AIQuestionBox } from './AIQuestionBox';
 import { AIRecordHeader } from './AIRecordHeader';
@@ -31,7 +34,25 @@ import { MainMenu, type MenuKeys } from './MainMenu';
 import { PopoverSession } from './PopoverSession';
 import { PromptInput } from './PromptInput';
 import classes from './popover.module.css';
-import { useAnswerHtml } from './useAnswerHtml';
+
+/** The HTML of a page's answer in parts: while it grows, only its end is made anew. */
+function useAnswerHtml(records: readonly AIWriteRecord[], page: number): string[] {
+  const info = records[page - 1]?.requestInfo ?? undefined;
+  const { answer, rendered } = useMemo(
+    () => ({ answer: new GrowingAnswer(info), rendered: new WeakMap<AnswerPart, string>() }),
+    [info],
+  );
+  const text = chainText(getRecordChain(records, page));
+  return useMemo(
+    () =>
+      answer.update(text).map(part => {
+        const html = rendered.get(part) ?? renderAIResultHtml(part.blocks).html;
+        rendered.set(part, html);
+        return html;
+      }),
+    [answer, rendered, text],
+  );
+}
 
 /** The assistant's panel in the note. */
 export function AIPopover() {

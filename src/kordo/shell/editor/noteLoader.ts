@@ -3,12 +3,28 @@ import type { Plugin } from 'prosemirror-state';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { noteLives } from '../../base/editor/noteLives';
+import { kordoL10n } from '../../base/l10n/localizer';
 import { type NoteInformation, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { cutHiddenElements } from '../../base/vqml/staging/hiddenElements';
 import { initSharedForms } from '../../note/content/savedForms';
 import { notePlugins } from './features';
-import { hideUnreadableNotice, showUnreadableNotice } from './unreadableNotice';
+import classes from './unreadableNotice.module.css';
+
+let notice: HTMLElement | undefined;
+
+/** Stands in the note's place while its markup can't be shown. */
+function showUnreadableNotice(): void {
+  notice ??= document.createElement('div');
+  notice.className = classes.notice;
+  notice.setAttribute('role', 'alert');
+  notice.textContent = kordoL10n.t('Note unreadable');
+  document.getElementById('vq-note')?.before(notice);
+}
+
+function hideUnreadableNotice(): void {
+  notice?.remove();
+}
 
 const log = getLogger('noteLoader');
 

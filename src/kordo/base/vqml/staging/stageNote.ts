@@ -1,13 +1,42 @@
 import { inertDocument, parseInert } from '../../../../common/dom/inertDocument';
+import { getLogger } from '../../../../common/log/loggers';
 import { escapeMarkup } from '../../../../common/text/escapeMarkup';
+import type { HeadInfo } from '../../tables/headInfos';
+import { getStyleProperty, setStyleProperty } from '../styles';
 import { unknownElements } from '../unknownElements';
 import { normalizeCodeblockDivs } from './codeBlocks';
 import { formsAsBlocks } from './formsAsBlocks';
-import { completeHeadInfos } from './headInfos';
 import { nodesOf, removeLayoutSpace } from './layoutSpace';
 import { oldAttributesAsStyles } from './oldAttributes';
 import { convertPreformatted, replacePreElements } from './preformatted';
 import { freeTextBesideChips } from './textBesideChips';
+
+const log = getLogger('generateNoteDoc');
+
+/** A smart table has one head record a column; older notes may lack some. */
+function completeHeadInfos(container: Element): void {
+  for (const table of container.querySelectorAll('table[style*="-vq-headInfos"]')) {
+    const style = table.getAttribute('style')!.replace(/(^|;)\s*-vq-/g, '$1--vq-');
+    const stored = getStyleProperty(style, '--vq-headInfos');
+    if (!stored) continue;
+    try {
+      const infos: HeadInfo[] = JSON.parse(stored);
+      const columns = table.querySelector('tr')!.children.length;
+      if (infos.length >= columns) continue;
+      while (infos.length < columns)
+        infos.push({
+          style: {},
+          text: `列${infos.length + 1}`,
+          cellStyle: { height: infos[0].cellStyle.height },
+          countType: 'count',
+        });
+      table.setAttribute('style', setStyleProperty(style, '--vq-headInfos', JSON.stringify(infos)));
+    } catch (error) {
+      // The parser's message quotes the table's own text.
+      log.error('处理列头信息失败', (error as Error).name);
+    }
+  }
+}
 
 const voidTags = /^(?:area|base|br|col|command|embed|hr|img|input|keygen|link|meta|param|source|track|wbr)$/i;
 
