@@ -5,6 +5,7 @@ import {
   type EditorState,
   NodeSelection,
   Plugin,
+  PluginKey,
   Selection,
   TextSelection,
   type Transaction,
@@ -23,8 +24,16 @@ import { storeSelectors } from '../base/store/storeSelectors';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockChanges';
-import { type CodeBlockState, codeBlockKey } from './codeBlockKey';
 import { transformPastedHTML } from './pastedCode';
+
+interface CodeBlockState {
+  /** Marks the block that holds the whole selection. */
+  activeDeco: DecorationSet;
+  /** How often the caret was to be seen. */
+  scrolls: number;
+}
+
+const codeBlockKey = new PluginKey<CodeBlockState>('codeblock');
 
 const log = getLogger('codeblock');
 

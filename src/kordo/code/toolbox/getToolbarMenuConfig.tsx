@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
+import { useState } from 'react';
 import { EventAction } from '../../../common/analytics/vocabulary';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -21,9 +22,35 @@ import { isRealtimeNote } from '../../base/widgets/chrome/blockComments';
 import { editorIcons } from '../../base/widgets/editorIcons';
 import { setLineWrapToAttr, setShowLineToAttr, setThemeToAttr } from '../codeBlockChanges';
 import { codeThemeOf, codeThemes } from '../themes/codeThemes';
-import { Switch } from './Switch';
 import type { ToolMenuEntry } from './ToolMenuItem';
 import classes from './toolbox.module.css';
+
+interface SwitchProps {
+  label: string;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+}
+
+/** A row with a toggle. It shows its new state at once. */
+function Switch({ label, checked: initial, onChange }: SwitchProps) {
+  const [checked, setChecked] = useState(initial);
+  return (
+    <button
+      type="button"
+      role="menuitemcheckbox"
+      aria-checked={checked}
+      className={classes.menuItem}
+      onMouseDown={event => event.preventDefault()}
+      onClick={() => {
+        setChecked(!checked);
+        onChange(!checked);
+      }}
+    >
+      <span className={classes.label}>{label}</span>
+      <span className={`${classes.switch} ${checked ? classes.on : ''}`} />
+    </button>
+  );
+}
 
 export const report = (label: string) => analyticsHelper(label, EventAction.BlockEditorCode);
 

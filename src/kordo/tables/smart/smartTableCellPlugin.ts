@@ -2,9 +2,11 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropCursorAnswer } from '../../base/editor/viewHooks';
+import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import {
   findDataCell,
   findSmartTable,
@@ -16,7 +18,25 @@ import { acceptsDrops } from '../cells/cellTypes';
 import { recordOf } from '../cells/cellValues';
 import { canDropSlice } from '../shared/dropRules';
 import { keepCellsSound } from './cellUpkeep';
-import { clearPickedCell } from './clearPickedCell';
+
+/** What is picked can't be edited letter by letter: a key takes it out whole. */
+function clearPickedCell(view: EditorView, event: KeyboardEvent): boolean {
+  const { selection, tr, schema } = view.state;
+  if (!['Backspace', 'Delete'].includes(event.key) || !view.editable || !(selection instanceof TextSelection))
+    return false;
+  const cell = findDataCell(selection.$from);
+  if (
+    !cell ||
+    !['singleSelect', 'multipleSelect', 'member', 'date'].includes(typeInfoOf(cell.node).type) ||
+    !findSmartTable(selection.$from)
+  )
+    return false;
+  event.preventDefault();
+  const start = cell.pos + 1;
+  tr.replaceWith(start, start + cell.node.content.size, schema.nodes.p.create());
+  view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, start + 1))));
+  return true;
+}
 
 interface CellState {
   /** The caret's cell. */

@@ -1,4 +1,6 @@
+import { TableMap } from 'prosemirror-tables';
 import { AwarenessCursor } from '../../../base/widgets/awareness/AwarenessCursor';
+import { columnResizer } from '../../shared/columnResizing';
 import { CellButton, ContentLayer, useGuideLine } from '../../shared/controls/ContentLayer';
 import { ColumnInsertions, RowBar, TableButton } from '../../shared/controls/lineControls';
 import { sumUntil } from '../../shared/controls/pixelRects';
@@ -8,9 +10,31 @@ import type { TableMeasures } from '../../shared/TableFrame';
 import { HeadOperatePanel } from '../desktop/HeadOperatePanel';
 import type { HeadEdit } from '../SmartTableAdornments';
 import type { SmartTableNodeView } from '../SmartTableNodeView';
-import { ColumnGrip } from './ColumnGrip';
 import { HeightLine } from './HeightLine';
 import { OperateButtons } from './OperateButtons';
+
+/** A finger can't hover over a border: the right one of the selected cell's column is laid out for it. */
+function ColumnGrip({ table }: { table: SmartTableNodeView }) {
+  const { colWidths, headCell, headCellRect } = table.options;
+  if (!headCellRect) return null;
+  const resizer = columnResizer(table.view, table.kind);
+  return (
+    <div
+      className={classes.columnGrip}
+      style={{ left: sumUntil(colWidths, headCellRect.right) }}
+      onPointerDown={event => {
+        const pos = table.getPos();
+        if (pos === undefined) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        resizer.hold(pos + 1 + TableMap.get(table.node).map[headCell]);
+        resizer.begin(event.clientX);
+      }}
+      onPointerMove={event => resizer.move(event.clientX, event.currentTarget)}
+      onPointerUp={event => resizer.finish(event.clientX)}
+      onLostPointerCapture={() => resizer.hold(-1)}
+    />
+  );
+}
 
 interface Props extends TableMeasures {
   table: SmartTableNodeView;
