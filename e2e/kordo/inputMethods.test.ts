@@ -75,11 +75,18 @@ test.each(['win', 'android'])('text that comes without a key replaces selected b
 const address = 'href="https://a.test/"';
 
 const formats: [name: string, line: string, selection: [number, number], before: string, after: string][] = [
-  ['bold in the middle of a link', `<a ${address}>linked</a>`, [8, 8], 'bold', '<a>lin<b>你好</b>ked</a>'],
-  ['the middle of a link', `<a ${address}>linked</a>`, [8, 8], '', '<a>lin你好ked</a>'],
-  ['a link with a format', `<a ${address}><i>x</i>linked</a>`, [8, 8], '', '<a><i>x</i>li你好nked</a>'],
-  ['a link’s first word', `<a ${address}>first middle</a>`, [5, 10], 'delete', '<a>你好 middle</a>'],
-  ['bold before a word', 'end', [5, 5], 'bold', 'top <b>你好</b>end'],
+  ['bold in the middle of a link', `<a ${address}>linked</a>`, [8, 8], 'bold', '<a>lin<b>你好!</b>ked</a>'],
+  [
+    'a colour in a link',
+    `<a ${address}>linked</a>`,
+    [8, 8],
+    'forecolor #ff0000',
+    '<a>lin<span>你好!</span>ked</a>',
+  ],
+  ['the middle of a link', `<a ${address}>linked</a>`, [8, 8], '', '<a>lin你好!ked</a>'],
+  ['a link with a format', `<a ${address}><i>x</i>linked</a>`, [8, 8], '', '<a><i>x</i>li你好!nked</a>'],
+  ['a link’s first word', `<a ${address}>first middle</a>`, [5, 10], 'delete', '<a>你好! middle</a>'],
+  ['bold before a word', 'end', [5, 5], 'bold', 'top <b>你好!</b>end'],
 ];
 
 test.each(['win', 'android'])('a composed word has the format of its place: %s', async client => {
@@ -88,9 +95,11 @@ test.each(['win', 'android'])('a composed word has the format of its place: %s',
   for (const [name, line, [from, to], command, expected] of formats) {
     await open(editor, `<div>top ${line}</div>`, name);
     await select(editor.page, text(from, to));
-    if (command) await editor.call('execCommand', command);
+    if (command) await editor.call('execCommand', ...command.split(' '));
     for (const text of ['n', 'ni', 'ni h']) await write(keyboard, text);
     await keyboard.send('Input.insertText', { text: '你好' });
+    // The next letter comes behind it.
+    await keyboard.send('Input.insertText', { text: '!' });
     const markup = async () => (await editor.content()).replace(/<(\w+) [^>]*>/g, '<$1>');
     await expect.poll(markup, { message: name }).toContain(expected);
   }

@@ -11,9 +11,13 @@ export function composedLinkPlugin(): Plugin {
     props: {
       handleDOMEvents: {
         beforeinput(view, { inputType }) {
-          const link = getSelection()?.focusNode?.parentElement?.closest('a[href]');
+          const place = getSelection()?.focusNode;
+          const link = place?.parentElement?.closest('a[href]');
           if (!view.composing || !link || !view.dom.contains(link)) return false;
           if (!/Composition/.test(inputType)) return false;
+          // Read anew, a colour in the link would be written in another way, and the next letter stand beside both.
+          for (let within = place!; within !== link; within = within.parentElement!)
+            keepMarkWhileComposing(within);
           keepMarkWhileComposing(link);
           addresses.set(link, link.getAttribute('href')!);
           unobserved(view, () => link.removeAttribute('href'));

@@ -127,7 +127,7 @@ const composedMarks = new WeakMap<globalThis.Node, Mark>();
  * Where a word is composed, the framework forgets for what the element around it was drawn. What is typed there
  * keeps the mark nevertheless.
  */
-export function keepMarkWhileComposing(element: Element): void {
+export function keepMarkWhileComposing(element: globalThis.Node): void {
   const mark = inside<{ pmViewDesc?: { mark?: Mark } }>(element).pmViewDesc?.mark;
   if (mark) composedMarks.set(element, mark);
 }
