@@ -51,17 +51,23 @@ test('while another app has the page nobody writes in the note, and the change i
 test('the host’s menu gives a selection back, unless somebody writes on', async () => {
   await open(lines('one two'));
   const selected = () => host.page.evaluate(() => String(getSelection()));
-  const select = async () => {
+  const select = async (time: number) => {
     await host.page.getByText('one').dblclick({ position: { x: 4, y: 8 } });
-    await host.exec('restoreSelection', { time: 150 });
-    expect(await selected()).toBe('');
+    const left = await host.page.evaluate(
+      value => {
+        (window as any).VQ.execCommand('restoreSelection', value);
+        return String(getSelection());
+      },
+      { time },
+    );
+    expect(left).toBe('');
   };
-  await select();
+  await select(150);
   await expect.poll(selected).toContain('one');
-  await select();
+  await select(2000);
   await host.page.keyboard.type('x');
   // Set later than the page's own, it fires later.
-  await host.page.evaluate(() => new Promise(done => setTimeout(done, 150)));
+  await host.page.evaluate(() => new Promise(done => setTimeout(done, 2000)));
   await host.page.keyboard.type('y');
   expect(await host.saved()).toMatch(/one ?xy ?two/);
 });
