@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { windowTop } from '../base/geometry/windowTop';
+import { windowTop } from '../base/geometry/domGeometry';
 import type { CalloutColor } from './calloutColors';
 import classes from './calloutMenu.module.css';
 

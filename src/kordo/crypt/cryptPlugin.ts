@@ -5,7 +5,7 @@ import { platform } from '../base/config/platform';
 import { hasLeft } from '../base/document/selectionRanges';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { showsShared } from '../base/editor/sharedMetas';
-import { wholeRect } from '../base/geometry/wholeRect';
+import { wholeRect } from '../base/geometry/domGeometry';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
 import {

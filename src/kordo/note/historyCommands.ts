@@ -1,5 +1,6 @@
 import { redoDepth, undoDepth } from 'prosemirror-history';
 import type { EditorState } from 'prosemirror-state';
+import { codeBlockAround } from '../base/blocks/codeBlocks';
 import type { CommandModule } from '../base/commands/commandModule';
 import { type HistoryDirection, stepNote } from '../base/commands/stepNote';
 import { eventBus } from '../base/config/eventBus';
@@ -9,7 +10,6 @@ import { showsVersion } from '../base/editor/sharedMetas';
 import { focusChildNode } from '../base/page/domNodes';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
-import { codeBlockAround } from './selection/codeBlockAround';
 
 interface Direction {
   event: string;

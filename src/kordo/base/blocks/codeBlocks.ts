@@ -92,3 +92,8 @@ export function rememberCodeBlockSettings(value: CodeBlockSettings): void {
     if (chosen !== undefined) localStore.setItem(key, String(chosen));
   }
 }
+
+/** Where the code block starts that holds the position: its own code editor takes keys, undo and select-all. */
+export function codeBlockAround($pos: ResolvedPos): number | undefined {
+  return $pos.parent.type.name === 'codeblock' ? $pos.before() : undefined;
+}

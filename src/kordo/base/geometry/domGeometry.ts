@@ -169,3 +169,18 @@ export function rangeFromPoint(x?: number | null, y?: number | null): Range | nu
     return null;
   }
 }
+
+/** Where the window's text begins, below the toolbar. */
+export const windowTop = (): number =>
+  Number.parseFloat(document.documentElement.style.scrollPaddingTop) || 0;
+
+/** An element's box in window coordinates as hosts take it: whole numbers, cut off. All zero without one. */
+export function wholeRect(element: Element | null | undefined) {
+  const { width, height, left, top } = element?.getBoundingClientRect?.() ?? new DOMRect();
+  return {
+    width: Math.trunc(width),
+    height: Math.trunc(height),
+    left: Math.trunc(left),
+    top: Math.trunc(top),
+  };
+}

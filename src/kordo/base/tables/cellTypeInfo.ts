@@ -68,3 +68,6 @@ export function readTypeInfo(value: unknown): CellTypeInfo {
 }
 
 export const typeInfoOf = (cell: Node): CellTypeInfo => cell.attrs.typeInfo;
+
+/** The types of a smart table's cells that take typed text; the others have a picker or a control. */
+export const typingCellTypes: readonly string[] = ['text', 'number', 'percent', 'currency'];

@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
-import { findAnyCell, findAnyTable, type TableInfo } from './tableFinders';
+import { findAnyCell, findAnyTable, findSmartTable, findTable, type TableInfo } from './tableFinders';
 
 export interface CellLines {
   rows: ReadonlySet<number>;
@@ -106,4 +106,16 @@ export function selectAfterDelete(
   const first = map.map[clamped.top * map.width + clamped.left];
   const last = map.map[(clamped.bottom - 1) * map.width + clamped.right - 1];
   return tr.setSelection(CellSelection.create(tr.doc, pos + 1 + first, pos + 1 + last));
+}
+
+/** The columns and rows from one cell to another; both positions lie directly before a cell. */
+export function getTableCellRect(
+  $from: ResolvedPos,
+  $to: ResolvedPos = $from,
+): { tableInfo: TableInfo; rect: Rect } {
+  const tableInfo = findTable($from) ?? findSmartTable($from);
+  if (!tableInfo) throw new Error(`the pos ${$from.pos} is not in a table!`);
+  const start = tableInfo.pos + 1;
+  const rect = TableMap.get(tableInfo.node).rectBetween($from.pos - start, $to.pos - start);
+  return { tableInfo, rect };
 }

@@ -8,7 +8,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
-import { wholeRect } from '../../base/geometry/wholeRect';
+import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { findAncestorElement } from '../../base/page/domNodes';
 import { dismissBookmarkPopover } from '../../base/store/actions';

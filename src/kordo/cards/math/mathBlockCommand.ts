@@ -1,4 +1,10 @@
-import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import {
+  type EditorState,
+  NodeSelection,
+  PluginKey,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
@@ -11,7 +17,6 @@ import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
 import { HostRequest } from '../HostRequest';
-import { mathBlockKey } from './mathBlockKey';
 
 interface MathValue {
   type?: 'insert' | 'edit' | 'update';
@@ -106,3 +111,5 @@ function execCommand({ value, state, dispatch, view }: CommandCall<MathValue | n
 }
 
 export const mathBlockCommand: CommandModule<MathValue | null> = { execCommand };
+
+export const mathBlockKey = new PluginKey('mathBlock');

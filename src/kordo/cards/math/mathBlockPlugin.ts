@@ -6,8 +6,7 @@ import { showsShared } from '../../base/editor/sharedMetas';
 import { findAncestorElement } from '../../base/page/domNodes';
 import { hideMathDialog, showMathDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { editByHost } from './mathBlockCommand';
-import { mathBlockKey } from './mathBlockKey';
+import { editByHost, mathBlockKey } from './mathBlockCommand';
 
 interface Request {
   clearSelection?: boolean;

@@ -8,8 +8,8 @@ import { drawnBy, finishPress, setDrag } from '../../base/editor/frameworkIntern
 import type { DragRecord } from '../../base/editor/viewHooks';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { headInfosOf } from '../../base/tables/headInfos';
-import { getTableCellRect } from '../../base/tables/tableCellRect';
 import { findSmartTable } from '../../base/tables/tableFinders';
+import { getTableCellRect } from '../../base/tables/tableSelection';
 
 function selectNode(view: EditorView, pos: number): void {
   const { doc, tr } = view.state;

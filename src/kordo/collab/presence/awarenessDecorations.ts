@@ -12,8 +12,8 @@ import {
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showsVersion } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { getTableCellRect } from '../../base/tables/tableCellRect';
 import { findDataCell } from '../../base/tables/tableFinders';
+import { getTableCellRect } from '../../base/tables/tableSelection';
 import { type PositionSource, toEditorPosition } from '../binding/relativePositionMapping';
 import type { YSyncState } from '../binding/ySyncPlugin';
 import type { AwarenessController } from '../socket/AwarenessController';

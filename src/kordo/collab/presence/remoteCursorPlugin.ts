@@ -9,7 +9,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { setAwarenessData } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
-import { getTableCellRect } from '../../base/tables/tableCellRect';
+import { getTableCellRect } from '../../base/tables/tableSelection';
 import { queueMeta } from '../binding/queueMeta';
 import { toEditorPosition, toRelativePosition } from '../binding/relativePositionMapping';
 import { AwarenessController } from '../socket/AwarenessController';

@@ -3,7 +3,7 @@ import type { ComponentType } from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { platform } from '../../base/config/platform';
 import { commentsForMenu } from '../../base/editor/commentHooks';
-import { wholeRect } from '../../base/geometry/wholeRect';
+import { wholeRect } from '../../base/geometry/domGeometry';
 import { isMacNonMedia, isWinPdfOrMacDocument } from '../../base/resources/fileTypes';
 import { isInSmartTable } from '../../base/tables/tableFinders';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';

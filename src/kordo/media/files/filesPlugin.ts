@@ -9,7 +9,7 @@ import { isInGroup, nonBlankChildren } from '../../base/document/findNodes';
 import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import type { DragImage } from '../../base/editor/viewHooks';
-import { wholeRect } from '../../base/geometry/wholeRect';
+import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
 import { isBlockControl } from '../../base/views/mediaNodeView';

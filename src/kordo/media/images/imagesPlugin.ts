@@ -9,7 +9,7 @@ import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
 import type { DragImage } from '../../base/editor/viewHooks';
-import { wholeRect } from '../../base/geometry/wholeRect';
+import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { clearEditingMindmapModule, setEditingMindmapModule } from '../../base/store/actions';

@@ -4,8 +4,8 @@ import { CellSelection } from 'prosemirror-tables';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
 import type { TopMenuState } from '../../base/store/actions';
+import { typingCellTypes } from '../../base/tables/cellTypeInfo';
 import { isInTable } from '../../base/tables/tableFinders';
-import { typingCellTypes } from '../../base/tables/typingCells';
 
 /** The blocks that turn into each other, which are also those whose text takes formats. */
 const isTextBlock = (node: Node) => hasRole(node, 'line', 'box', 'list');

@@ -1,6 +1,7 @@
 import type { EditorState } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { codeBlockAround } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
@@ -13,8 +14,7 @@ import { isInsideTextInput } from '../../base/page/textFields';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { updateEditable } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { typingCellTypes } from '../../base/tables/typingCells';
-import { codeBlockAround } from './codeBlockAround';
+import { typingCellTypes } from '../../base/tables/cellTypeInfo';
 
 /** In a date or member cell of a smart table there is nothing to type: a phone's keyboard stays away. */
 function inCellWithoutTyping({ selection }: EditorState): boolean {

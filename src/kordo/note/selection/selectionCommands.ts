@@ -8,7 +8,7 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { isInCodeBlckTool } from '../../base/blocks/codeBlocks';
+import { codeBlockAround, isInCodeBlckTool } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -16,7 +16,6 @@ import { contextMenuTracker } from '../../base/page/contextMenuTracker';
 import { anchorChildNode } from '../../base/page/domNodes';
 import { findTextInput, isInsideTextInput } from '../../base/page/textFields';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { codeBlockAround } from './codeBlockAround';
 
 export const selectAllCommand: CommandModule = {
   execCommand({ state: { selection, doc, tr }, dispatch }) {

@@ -1,12 +1,22 @@
+import { applyFoldedBlocks, FoldState } from '../../base/blocks/foldedBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { focusTitle } from '../../base/editor/noteHeader';
+import { noteLives } from '../../base/editor/noteLives';
+import { pageCommands } from '../../base/editor/pageCommands';
+import { nativeLog } from '../../base/log/nativeLog';
+import { applyThemeVariables } from '../../base/looks/themeVariables';
+import { showPageLayers } from '../../base/page/pageLayers';
 import {
   type BiDirectionalLinkState,
   hideMobileContainer,
   loadBiDirectionalLinkPage,
+  setDarkmode,
+  setDiffModeState,
+  setNavbarState,
   showBiDirectionalLinkPage,
 } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { storeSelectors } from '../../base/store/storeSelectors';
 
 /** A command that only acts on the page, and always can. */
 const pageCommand = (act: (view: HTMLElement) => void): CommandModule => ({
@@ -52,4 +62,37 @@ export const selectionCoordsCommand: CommandModule = {
     return { offset, left, right, top, bottom };
   },
   queryCommandEnabled: () => false,
+};
+
+/** Shows the note for comparison: all of it, with nothing that could change it. */
+export const diffModeCommand: CommandModule = {
+  execCommand({ state: { tr }, dispatch }) {
+    if (!dispatch) return true;
+    dispatch(applyFoldedBlocks(tr, undefined, FoldState.Open));
+    pageCommands().execCommand('active', false);
+    dispatchToStore(setNavbarState(true));
+    dispatchToStore(setDiffModeState({ enabled: true }));
+    showPageLayers(false);
+    noteLives.current.onEnd(() => dispatchToStore(setDiffModeState({ enabled: false })));
+    return true;
+  },
+};
+
+export const darkModeCommand: CommandModule = {
+  execCommand({ value, dispatch }) {
+    if (!dispatch) return true;
+    const dark = value === true || value === 'true';
+    dispatchToStore(setDarkmode(dark));
+    applyThemeVariables(dark);
+    return true;
+  },
+  queryCommandValue: () => storeSelectors.isDarkmodeEnabled(),
+};
+
+/** Whether the host keeps the page's log in full. */
+export const saveLogInfoCommand: CommandModule = {
+  execCommand({ value, dispatch }) {
+    if (dispatch) nativeLog.setVerboseLog(value === true || value === 'true');
+    return true;
+  },
 };

@@ -1,13 +1,11 @@
 import { inUndoSteps } from '../../base/commands/undoSteps';
 import type { EditorFeature } from '../../base/editor/EditorFeature';
 import { darkModePlugin } from './darkModePlugin';
-import { diffModeCommand } from './diffModeCommand';
 import { editorStatePlugin } from './editorStatePlugin';
 import { fullsizeCommand } from './fullsizeCommand';
 import { boundsCommand, setMarginCommand, zoomScaleCommand } from './layoutCommands';
 import { noteWidthPlugin } from './noteWidthPlugin';
 import { changePageSettingCommand, resetSelectionCommand, toggleNavBarCommand } from './pageSettingCommands';
-import { darkModeCommand, saveLogInfoCommand } from './pageSwitches';
 import {
   expandMobileContainerCommand,
   scrollIntoViewCommand,
@@ -17,9 +15,12 @@ import {
 } from './scrollCommands';
 import {
   confirmAudioMarkCommand,
+  darkModeCommand,
+  diffModeCommand,
   focusHeaderCommand,
   graphCommand,
   hideSmartTableMenuCommand,
+  saveLogInfoCommand,
   selectionCoordsCommand,
   unselectCommand,
 } from './viewCommands';

@@ -1,6 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
+import { windowTop } from '../../base/geometry/domGeometry';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
-import { windowTop } from '../../base/geometry/windowTop';
 import { editorStore } from '../../base/store/editorStore';
 import { driftOf, placeAt, type ReadingPlace, returnTo } from './readingPlace';
 

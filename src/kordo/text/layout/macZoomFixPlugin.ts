@@ -1,7 +1,7 @@
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { windowTop } from '../../base/geometry/domGeometry';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
-import { windowTop } from '../../base/geometry/windowTop';
 import { editorStore } from '../../base/store/editorStore';
 
 function selectedElement(view: EditorView): Element | null {

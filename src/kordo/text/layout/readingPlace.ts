@@ -1,7 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { drawnBy } from '../../base/editor/frameworkInternals';
+import { windowTop } from '../../base/geometry/domGeometry';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
-import { windowTop } from '../../base/geometry/windowTop';
 
 /** Folded blocks have no box: they stand where the next one does. */
 function bottomOf(block: Element | null): number {

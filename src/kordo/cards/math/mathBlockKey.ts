@@ -1,3 +1,0 @@
-import { PluginKey } from 'prosemirror-state';
-
-export const mathBlockKey = new PluginKey('mathBlock');
