@@ -1,5 +1,4 @@
-import type { AIConfig } from '../../src/kordo/base/config/AIConfig';
-import { WriteMode } from '../../src/kordo/base/config/WriteMode';
+import { type AIConfig, WriteMode } from '../../src/kordo/base/config/AIConfig';
 
 const scenario = (type: WriteMode, text: string, english: string, more: object = {}) => ({
   type,

@@ -1,6 +1,6 @@
 import { TextSelection } from 'prosemirror-state';
 import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
-import { WriteMode } from '../../base/config/WriteMode';
+import { WriteMode } from '../../base/config/AIConfig';
 import {
   contextLimit,
   getContextBefore,

@@ -1,6 +1,6 @@
 import { Icon } from '../../../common/ui/icons/Icon';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
-import { WriteMode } from '../../base/config/WriteMode';
+import { WriteMode } from '../../base/config/AIConfig';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { updateAIPopover } from '../../base/store/actions';
 import { aiConfig, nameIn, scenarioOf } from '../context/scenarios';

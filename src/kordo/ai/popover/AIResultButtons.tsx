@@ -4,7 +4,7 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { provideSymbol } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
-import { WriteMode } from '../../base/config/WriteMode';
+import { WriteMode } from '../../base/config/AIConfig';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';

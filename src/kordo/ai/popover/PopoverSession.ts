@@ -1,8 +1,8 @@
 import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { EventAction } from '../../../common/analytics/vocabulary';
+import { WriteMode } from '../../base/config/AIConfig';
 import { platform } from '../../base/config/platform';
-import { WriteMode } from '../../base/config/WriteMode';
 import { noteLives } from '../../base/editor/noteLives';
 import { popupHelpers } from '../../base/editor/popupHelpers';
 import { kordoL10n } from '../../base/l10n/localizer';

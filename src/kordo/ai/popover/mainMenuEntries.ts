@@ -1,4 +1,4 @@
-import { WriteMode } from '../../base/config/WriteMode';
+import { WriteMode } from '../../base/config/AIConfig';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { AIPopoverState } from '../../base/store/actions';
 import type { AIPrompt } from '../../base/store/slices/popovers/aiRecords';

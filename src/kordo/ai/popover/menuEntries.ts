@@ -1,5 +1,4 @@
-import type { AIScenario } from '../../base/config/AIConfig';
-import type { WriteMode } from '../../base/config/WriteMode';
+import type { AIScenario, WriteMode } from '../../base/config/AIConfig';
 import { nameIn } from '../context/scenarios';
 
 export enum AIMenuItemType {

@@ -1,5 +1,3 @@
-import type { WriteMode } from './WriteMode';
-
 /** The name of a thing in the configuration, in both languages. */
 export interface Named {
   text?: string;
@@ -40,4 +38,11 @@ export interface AIConfig {
   placeholder?: ListedScenario[];
   placeholderV2?: ListedScenario[];
   placeholderMore?: unknown;
+}
+
+/** What the AI writer takes as its input, by the `type` of a scenario in the configuration. */
+export enum WriteMode {
+  Override = 1,
+  Rewrite = 2,
+  Create = 3,
 }
