@@ -13,7 +13,7 @@ import {
 import { attributesLeftBehind } from './attributeChanges';
 import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
-import { crossedHeads } from './crossedHeads';
+import { hasOldHeads, renewHeadList, tablesToFollow } from './crossedHeads';
 import { awaitedCells, crossedRows } from './crossedRows';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
 import {
@@ -115,21 +115,24 @@ export class MergeMender {
     const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere);
     const awaited = awaitedCells(change, lines, isOwn);
     const writes = [...crossedFields(change, lines, isOwn), ...crossedBoxes(merge, lines)];
-    const heads = crossedHeads(change, isOwn);
-    if (!writes.length && !rows.length && !awaited.length && !heads.length) return hasChanged;
+    const tables = tablesToFollow(change, isOwn);
+    const hasRows = rows.length > 0 || awaited.length > 0;
+    if (!writes.length && !hasRows && !tables.some(hasOldHeads)) return hasChanged;
     merge.doc.transact(transaction => {
-      for (const write of [...writes, ...heads]) write();
-      if (!rows.length && !awaited.length) return;
-      const mover = new Mover(transaction, ledger, lines);
-      mover.move.isMending = true;
-      for (const { from, to } of awaited) this.bringWords(mover, from, to);
-      for (const write of rows) write();
-      recordWrite(
-        mover,
-        () => false,
-        () => undefined,
-      );
-      mover.finish();
+      for (const write of writes) write();
+      if (hasRows) {
+        const mover = new Mover(transaction, ledger, lines);
+        mover.move.isMending = true;
+        for (const { from, to } of awaited) this.bringWords(mover, from, to);
+        for (const write of rows) write();
+        recordWrite(
+          mover,
+          () => false,
+          () => undefined,
+        );
+        mover.finish();
+      }
+      for (const table of tables) renewHeadList(table);
     }, mendingOrigin);
     return true;
   }

@@ -7,23 +7,33 @@ import { isGone, type LetterId, letterId, parentOf, type SharedType } from './le
 
 /**
  * The list of a table's heads lacks what another has changed at the same time. Who wrote it writes it anew, and so does
- * whose own list has gone unread. Answers what is to be written.
+ * whose own list has gone unread. Answers the tables for which this page has to do so.
  */
-export function crossedHeads({ changed, isNew }: Merge, isOwn: (id: LetterId) => boolean): (() => void)[] {
+export function tablesToFollow(
+  { changed, isNew }: Merge,
+  isOwn: (id: LetterId) => boolean,
+): readonly XmlElement[] {
   const touched = [...changed.keys()].flatMap(type => [type, parentOf(type as SharedType)]);
-  return [...new Set(touched)].flatMap(table => {
-    if (!(table instanceof XmlElement) || isGone(table)) return [];
+  return [...new Set(touched)].filter((table): table is XmlElement => {
+    if (!(table instanceof XmlElement) || isGone(table)) return false;
     const winner = table._map.get('headInfos');
     let mine = winner;
     while (mine?.left && isNew(mine)) mine = mine.left;
-    if (!winner || !mine || !isOwn(letterId(mine.lastId))) return [];
+    if (!winner || !mine || !isOwn(letterId(mine.lastId))) return false;
     // Who knew this user's list, and wrote another, may know more than this page does.
-    if (mine !== winner && knownWith(winner).has(letterId(mine.lastId))) return [];
-    const write = () => {
-      const heads = headsByColumn(table);
-      if (heads && !deepEqual(heads, table.getAttribute('headInfos'))) writeHeadList(table, heads);
-    };
-    const heads = headsByColumn(table);
-    return heads && !deepEqual(heads, table.getAttribute('headInfos')) ? [write] : [];
+    return mine === winner || !knownWith(winner).has(letterId(mine.lastId));
   });
+}
+
+/** The list as it should be, if it isn't. */
+function nextHeadList(table: XmlElement): unknown[] | undefined {
+  const heads = headsByColumn(table);
+  return heads && !deepEqual(heads, table.getAttribute('headInfos')) ? heads : undefined;
+}
+
+export const hasOldHeads = (table: XmlElement): boolean => nextHeadList(table) !== undefined;
+
+export function renewHeadList(table: XmlElement): void {
+  const heads = nextHeadList(table);
+  if (heads) writeHeadList(table, heads);
 }

@@ -166,7 +166,8 @@ export function crossedRows(
       const row = typeIn(item);
       if (!(row instanceof XmlElement) || item.deleted || isNew(item) || touched.has(row)) return [];
       const cells = [...itemsOf(row)].filter(isLive);
-      if (!isOwn(letterId(item.id)) || cells.length !== count || !cells.every(spansOne)) return [];
+      // What only this row holds may stand behind all columns.
+      if (!isOwn(letterId(item.id)) || cells.length < count || !cells.every(spansOne)) return [];
       return () => {
         const take = ({ before }: ShownCell): XmlElement | undefined => {
           // Two others may have moved one column, each to a place of its own.
