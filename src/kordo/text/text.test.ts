@@ -1,7 +1,7 @@
 import { baseKeymap } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
 import type { Node } from 'prosemirror-model';
-import { Selection } from 'prosemirror-state';
+import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, test } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
@@ -115,6 +115,13 @@ describe('headings', () => {
     expect(visible(view)).toBe('a');
     await userEvent.keyboard('{Enter}');
     expect(view.dom.querySelector('.hiddenBlock')).toBeNull();
+  });
+
+  it('open when their words are moved under them', async () => {
+    const view = open(h(1, { opened: 0 }, 'ab'), p('c'));
+    const tr = view.state.tr.delete(2, 3).insert(3, p('b'));
+    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, 4, 5)));
+    await expect.poll(() => visible(view)).toBe('abc');
   });
 });
 

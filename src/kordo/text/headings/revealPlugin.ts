@@ -30,11 +30,22 @@ function isCaretHidden(state: EditorState): boolean {
   );
 }
 
+/** A command that takes words out of a folded heading leaves them selected under it. */
+function changedOutOfSight(tr: Transaction, state: EditorState): number[] {
+  const { $from, $to } = state.selection;
+  const hidden = headingKey.getState(state);
+  const isHidden = tr.docChanged && isWritersOwn(tr) && hidden?.hides($from) && hidden.hides($to);
+  return isHidden ? [$from.before(1)] : [];
+}
+
 function followHidden(tr: Transaction, hidden: Hidden, state: EditorState): Hidden {
   // Who folds a heading wants its section to be hidden.
   if (isNoChange(tr)) return hidden.blocks.length ? { ...hidden, blocks: [] } : hidden;
   const isCaret = isWritersOwn(tr) && isCaretHidden(state);
-  const swallowed = (tr.docChanged && headingKey.getState(state)?.swallowed) || [];
+  const swallowed = [
+    ...((tr.docChanged && headingKey.getState(state)?.swallowed) || []),
+    ...changedOutOfSight(tr, state),
+  ];
   if (!isCaret && !swallowed.length && !hidden.blocks.length) return hidden;
   const known = hidden.blocks.map(pos => tr.mapping.map(pos));
   return { carets: hidden.carets + Number(isCaret), blocks: [...known, ...swallowed] };
