@@ -175,6 +175,17 @@ test('the host changes what is being written', async () => {
   expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b<two>', ['one', 'x', 'y'], 'c']);
 });
 
+test('a press below the last row writes on in it', async () => {
+  await open();
+  await write('a');
+  const area = document.querySelector('.outline__tree')!;
+  const below =
+    document.getElementById('c')!.getBoundingClientRect().bottom - area.getBoundingClientRect().top;
+  await userEvent.click(area, { position: { x: 200, y: below + 30 } });
+  await userEvent.keyboard('!');
+  await expect.poll(shown).toEqual(['1', ['a', 'a1', 'a2'], 'b', 'c!']);
+});
+
 test('the host deletes all but the central topic', async () => {
   await open();
   await write('1');

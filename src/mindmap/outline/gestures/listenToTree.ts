@@ -1,8 +1,8 @@
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { isMobile } from '../../base/platform';
-import { DRAG_HOTSPOT_CLASS_NAME, NODE_CONTENT_CLASSNAME } from '../constants';
+import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { nodeElementOf, treeContainer } from '../nodeElements';
-import { batchRemoveNodes, cancelAllSelectedNodes } from '../store/actions';
+import { batchRemoveNodes, cancelAllSelectedNodes, editNode } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { hasSelection } from '../store/OutlineState';
 import { report } from '../store/report';
@@ -34,8 +34,12 @@ export function listenToTree(): () => void {
   const listening = new AbortController();
   const { signal } = listening;
 
+  /** Where the mouse was pressed below all rows. */
+  let lastNode: Element | undefined;
+
   const handleMouseDown = (event: PointerEvent) => {
     const target = event.target as Element;
+    lastNode = undefined;
     if (!event.isPrimary || target.closest('[data-outline-chrome]')) return;
     const point = target.closest(`.${DRAG_HOTSPOT_CLASS_NAME}`);
     const isInText = target.closest(`.${NODE_CONTENT_CLASSNAME}`);
@@ -50,7 +54,13 @@ export function listenToTree(): () => void {
       dispatch(cancelAllSelectedNodes());
       report('toolbarStatus', { hidden: true });
       if (isMobile(getState().platform)) report('focusChanged', { focus: 0 });
+      const last = [...(container?.querySelectorAll(`.${NODE_CLASSNAME}`) ?? [])].at(-1);
+      const isBelow = last && event.clientY > last.getBoundingClientRect().bottom;
+      if (isBelow && event.pointerType === 'mouse' && !isRight) lastNode = last;
     }
+  };
+  const handleClick = () => {
+    if (lastNode && !getState().readonly) dispatch(editNode(lastNode.id));
   };
   const handleMouseMove = (event: PointerEvent) => {
     if (dragging.isDragging) dragging.move(event);
@@ -62,6 +72,7 @@ export function listenToTree(): () => void {
   };
 
   container?.addEventListener('pointerdown', handleMouseDown, { signal });
+  container?.addEventListener('click', handleClick, { signal });
   document.addEventListener('keydown', handleKeyDown, { signal });
   window.addEventListener('pointermove', handleMouseMove, { signal });
   window.addEventListener('pointerup', handleMouseUp, { signal });
