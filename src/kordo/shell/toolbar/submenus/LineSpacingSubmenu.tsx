@@ -1,12 +1,14 @@
 import { useState } from 'react';
 import { EventAction, EventLabel } from '../../../../common/analytics/vocabulary';
+import { useOpenEdit } from '../../../../common/note/useNote';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { platform } from '../../../base/config/platform';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { noteLives } from '../../../base/editor/noteLives';
 import { kordoL10n } from '../../../base/l10n/localizer';
-import { runToolbarCommand } from '../runToolbarItem';
+import { closeSubmenu, runToolbarCommand } from '../runToolbarItem';
 import type { SubmenuProps } from './Submenu';
 import { SubmenuBox } from './SubmenuBox';
 import { SubmenuItem } from './SubmenuItem';
@@ -26,6 +28,13 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
   const currentLineHeight = Number(state.styles.value.lineheight) || Number(presets[0]);
   const [isCustom, setCustom] = useState(!isPreset(currentLineHeight));
   const [text, setText] = useState(isPreset(currentLineHeight) ? '1' : String(currentLineHeight));
+  const [isTyped, setTyped] = useState(false);
+  const finish = () => {
+    if (!isTyped || !text) return;
+    setTyped(false);
+    apply(text);
+  };
+  useOpenEdit(noteLives, { write: finish, close: closeSubmenu });
 
   const startCustom = () => {
     if (isCustom) return;
@@ -69,9 +78,11 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
             value={text}
             onFocus={startCustom}
             onChange={({ target }) => {
-              if (isTypeable(target.value)) setText(Number(target.value) > 100 ? '100' : target.value);
+              if (!isTypeable(target.value)) return;
+              setText(Number(target.value) > 100 ? '100' : target.value);
+              setTyped(true);
             }}
-            onBlur={() => isCustom && text && apply(text)}
+            onBlur={finish}
             onKeyDown={event => {
               if (event.key !== 'Enter') return;
               // The key must not arrive in the note.
