@@ -137,6 +137,31 @@ test("what has been written outlasts the host's commands, its pictures of the ma
   expect((await editor.saved()).children![0]).toMatchObject({ name: 'a123', relatedImage: { hash: 'h' } });
 });
 
+test.each(['mindmap', 'outline'] as const)(
+  'letters right after a moved caret stay together in the %s',
+  async view => {
+    const editor = await open(view);
+    await write(editor, view, '1');
+    // Without waiting for the page, as fingers do.
+    const keys = await editor.page.context().newCDPSession(editor.page);
+    const codes: Record<string, number> = { ArrowLeft: 37, End: 35 };
+    await Promise.all(
+      Array(8)
+        .fill(['ArrowLeft', 'End', 'x', 'y', 'z'])
+        .flat()
+        .flatMap(key => {
+          const press = { key, windowsVirtualKeyCode: codes[key] ?? key.toUpperCase().charCodeAt(0) };
+          const text = key.length === 1 ? key : undefined;
+          return [
+            keys.send('Input.dispatchKeyEvent', { ...press, type: text ? 'keyDown' : 'rawKeyDown', text }),
+            keys.send('Input.dispatchKeyEvent', { ...press, type: 'keyUp' }),
+          ];
+        }),
+    );
+    expect((await editor.saved()).children![0].name).toBe(`a1${'xyz'.repeat(8)}`);
+  },
+);
+
 test('neither a link from the host nor a drag to nowhere has the next letter replace the text', async () => {
   const editor = await open('mindmap');
   await write(editor, 'mindmap', '1');

@@ -1,4 +1,12 @@
-import { Children, cloneElement, type KeyboardEvent, useEffect, useLayoutEffect, useMemo } from 'react';
+import {
+  Children,
+  cloneElement,
+  type KeyboardEvent,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { type Descendant, Path, Editor as Slates } from 'slate';
 import { IS_ANDROID, IS_COMPOSING } from 'slate-dom';
@@ -121,6 +129,17 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
     onMountEditor?.(editor);
   }, [editor, onMountEditor]);
 
+  // The same function as long as it can be: with another, the editor listens anew.
+  const onBeforeInput = useCallback(
+    (event: InputEvent) => {
+      if (platform === 'android') return takeOverInput(editor, event);
+      // After a letter at a caret that it doesn't know of yet, the editor goes back to where it believed it.
+      catchUpSelection(editor);
+      return false;
+    },
+    [editor, platform],
+  );
+
   const onKeyDown = (event: KeyboardEvent) => {
     if (noteMode === 'flowchart' && !isHotkey('shift?+cmd+z', event)) event.stopPropagation();
     if (isInputMethodKey(event.nativeEvent)) return;
@@ -168,7 +187,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
           props.onPaste?.(event);
           return event.isDefaultPrevented();
         }}
-        onDOMBeforeInput={platform === 'android' ? event => takeOverInput(editor, event) : undefined}
+        onDOMBeforeInput={onBeforeInput}
         onCompositionStart={platform === 'android' ? () => makeRoom(editor) : undefined}
         onInput={event => coverPlaceholder(editor, event.currentTarget)}
         onKeyDown={onKeyDown}
