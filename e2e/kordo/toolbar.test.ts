@@ -112,6 +112,8 @@ test('with the whole note selected the first block is converted, and a typed lin
     await toolbar.locator('[data-submenu="lineheight"]').click();
     await toolbar.getByRole('textbox').click();
     await toolbar.getByRole('textbox').fill(spacing);
+    // The host may save at any time.
+    expect(await editor.content()).toMatch(new RegExp(`height: ?${Number(spacing)}`));
     if (line === 'Two') await page.getByText('One').click({ position: { x: 5, y: 5 } });
     else await page.keyboard.press('Enter');
   }
