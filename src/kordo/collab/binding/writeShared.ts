@@ -277,6 +277,12 @@ class Writer {
     const [takenOlds, takenNows] = [new Set(same.map(([old]) => old)), new Set(same.map(([, now]) => now))];
     const free = (from: number, to: number, taken: Set<number>) =>
       Array.from({ length: to - from }, (_, i) => from + i).filter(index => !taken.has(index));
+    // A cell that has moved may read like the one whose place it takes.
+    const names = olds.map(old => this.mapping.nodeOf(old)?.attrs.blockId);
+    const isAnother = (i: number, j: number) => {
+      const { type, attrs } = nows[j];
+      return type.spec.tableRole === 'cell' && attrs.blockId !== names[i] && names.includes(attrs.blockId);
+    };
     const pairs: Pair[] = [];
     let [old, now] = [0, 0];
     for (const next of [...longestInOrder(same), [olds.length, nows.length] as Pair]) {
@@ -285,7 +291,7 @@ class Writer {
       // Who deletes from within one line into another keeps the first.
       const isJoined = (i: number, j: number) => i === someOlds[0] && j === someNows[0];
       const likeness = (i: number, j: number) =>
-        this.likeness(olds[i], nows[j], isInPlace && someOlds.length, isJoined(i, j));
+        isAnother(i, j) ? 0 : this.likeness(olds[i], nows[j], isInPlace && someOlds.length, isJoined(i, j));
       for (const pair of [...bestInOrder(someOlds, someNows, likeness), next]) pairs.push(pair);
       [old, now] = [next[0] + 1, next[1] + 1];
     }

@@ -1,5 +1,6 @@
 import type { XmlElement } from 'yjs';
 import {
+  attributesOf,
   type Counts,
   idOf,
   isAlive,
@@ -36,6 +37,21 @@ export function placeInLine(line: XmlElement, letters: readonly Letter[], index:
   return placeAmong(letters, index, whereIs) ?? placeAmong([{ id: idOf(line) }], 1, whereIs);
 }
 
+function cellNameOf({ lines }: Mover, line: SharedType | undefined): unknown {
+  let type = line;
+  while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
+  return type && attributesOf(type, () => true).blockId;
+}
+
+/** Who moves a column and who moves a row have both moved the cell where they cross: its words stay in it. */
+function placeInMovedCell(mover: Mover, line: XmlElement, { id }: Letter): Place | undefined {
+  const { ledger, lines } = mover;
+  const name = cellNameOf(mover, line);
+  const copy = ledger.familyOf(id).find(other => other !== id && isAlive(ledger.doc, other));
+  if (name && copy !== undefined && cellNameOf(mover, lines.around(itemOf(ledger.doc, copy)!)) === name)
+    return { id: copy, side: 'before' };
+}
+
 /** Gives deleted letters of a line a place beside their neighbours, wherever those have gone. */
 export function rehome(
   mover: Mover,
@@ -50,7 +66,9 @@ export function rehome(
     for (end = start; lost[end]; ) end++;
     const run = letters.slice(start, end);
     const others = [...letters.slice(0, start), ...letters.slice(end)];
-    const place = mover.lines.isLeaf(line) ? undefined : placeInLine(line, others, start, whereIs);
+    const place = mover.lines.isLeaf(line)
+      ? undefined
+      : (placeInLine(line, others, start, whereIs) ?? placeInMovedCell(mover, line, run[0]));
     if (place) mover.put(run, place, isReturn);
     else {
       const { item, side } = neighbourLine(mover, line, whereIs);

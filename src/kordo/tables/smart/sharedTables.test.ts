@@ -153,6 +153,21 @@ function drag({ view }: Client, tableDrag: 'row' | 'column', from: number, table
   });
 }
 
+it('the words where a row and a column cross stay in their cell when one moves each at once', async () => {
+  const pages = await pair();
+  const { tr } = pages[0].view.state;
+  deleteColumns(tr, 0, 2, 3);
+  pages[0].view.dispatch(tr);
+  fill(pages[0], row => ` in ${row}`);
+  await settle(...pages);
+  const [titles, first, second, third] = textsOf(pages[0]);
+  drag(pages[0], 'column', 1, 0);
+  drag(pages[1], 'row', 2, 0);
+  await settle(...pages);
+  const moved = [titles, third, first, second].map(row => [...row].reverse());
+  expect(pages.map(textsOf)).toEqual([moved, moved]);
+});
+
 it('all texts stay under their titles when two who are cut off move, add and delete rows and columns', async () => {
   for (let seed = 1; seed <= 10; seed++) {
     let state = seed * 2654435761;
