@@ -162,7 +162,7 @@ test('text that is pasted over itself can still be undone', async () => {
   const { keyboard } = editor.page;
   await editor.page.getByText('top').click();
   await keyboard.press('End');
-  await keyboard.type(' one');
+  await keyboard.insertText(' one');
   await keyboard.press('Shift+Home');
   await exec('paste', { values: [{ type: 'text/plain', value: 'top one' }] });
   await exec('undo');
