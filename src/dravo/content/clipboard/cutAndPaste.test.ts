@@ -43,9 +43,12 @@ function cutFrom(before: string, left: string): string {
   return all.slice(at, at + all.length - rest.length);
 }
 
+/** All test files share the machine's clipboard: another may have cut something in between. */
+const retry = 2;
+
 test.each([true, false])(
   'what is cut comes back whole; intercepted: %s',
-  { timeout: 300_000 },
+  { timeout: 300_000, retry },
   async intercept => {
     await fc.assert(
       fc.asyncProperty(
@@ -90,14 +93,18 @@ test.each([
     7,
     '<div>one <b>two</b></div><div>xone <b>two</b></div>',
   ],
-])('%s that the browser copies keep their own looks only', async (_, vqml, __, to, length, expected) => {
-  editor = await startEditor(`<vq-note>${vqml}</vq-note>`);
-  editor.field.focus();
-  selectLetters(editor, 0, length);
-  const clipboard = await clipboardAfter('{Control>}c{/Control}');
-  placeCaret(editor, to);
-  editor.execCommand('paste', clipboard, undefined, true);
-  expect(savedContent(editor).replace(/<span style="font-weight: bold;">(.*?)<\/span>/g, '<b>$1</b>')).toBe(
-    expected,
-  );
-});
+])(
+  '%s that the browser copies keep their own looks only',
+  { retry },
+  async (_, vqml, __, to, length, expected) => {
+    editor = await startEditor(`<vq-note>${vqml}</vq-note>`);
+    editor.field.focus();
+    selectLetters(editor, 0, length);
+    const clipboard = await clipboardAfter('{Control>}c{/Control}');
+    placeCaret(editor, to);
+    editor.execCommand('paste', clipboard, undefined, true);
+    expect(savedContent(editor).replace(/<span style="font-weight: bold;">(.*?)<\/span>/g, '<b>$1</b>')).toBe(
+      expected,
+    );
+  },
+);
