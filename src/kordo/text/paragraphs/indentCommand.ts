@@ -41,8 +41,8 @@ function codeLines(doc: Node, { $from, $to }: ResolvedRange): number[] {
 export const indentCommand: CommandModule = {
   execCommand({ name, state, dispatch }) {
     const { selection, doc, tr, storedMarks } = state;
-    const range = trimSelectionRange(selection.ranges[0]);
-    const canIndent = touchesParagraph(range) || codeLines(doc, range).length > 0;
+    const ranges = selection.ranges.map(trimSelectionRange);
+    const canIndent = ranges.some(range => touchesParagraph(range) || codeLines(doc, range).length > 0);
     if (!dispatch || !canIndent) return canIndent;
     const isOutdent = name === 'outdent';
     let hasParagraphs = false;
@@ -56,7 +56,9 @@ export const indentCommand: CommandModule = {
       for (const line of codeLines(before, part))
         (isOutdent ? outdentCode : indentCode)(piece, before.resolve(line));
     };
-    editInPieces(tr, { from: range.$from.pos, to: range.$to.pos }, shift, { joinsLists: true });
+    // Selected cells one by one, from the last.
+    for (const { $from, $to } of ranges.sort((a, b) => b.$from.pos - a.$from.pos))
+      editInPieces(tr, { from: $from.pos, to: $to.pos }, shift, { joinsLists: true });
     tr.setStoredMarks(storedMarks).setMeta(pluginKeys.selectMenu, { forceCalc: true });
     dispatch(
       addAnalyticsMeta(

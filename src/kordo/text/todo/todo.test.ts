@@ -1,5 +1,7 @@
+import { CellSelection } from 'prosemirror-tables';
 import { expect, test } from 'vitest';
 import { canRun, make, openEditor, p, run, select, shape } from '../../base/testing/testEditor';
+import { indentCommand } from '../paragraphs/indentCommand';
 import { controlTodosCommand, insertTodoCommand } from './todoCommands';
 
 const todo = (checked = false) => make('todo', [], { checked });
@@ -47,4 +49,19 @@ test('a box that would begin a bullet makes the list a check list, as it is stor
   const mixed = openEditor(p('|a'), make('ul', [item('b|')]));
   run(mixed, insertTodoCommand, 'inserttodo');
   expect(shape(mixed)).toBe('p(todo() a) ul(li(p(b)))');
+});
+
+test('boxes and indents reach all selected cells', () => {
+  const row = (text: string) => make('tr', [make('td', p(text)), make('td', p('x'))]);
+  const view = openEditor(make('table', [row('a'), row('b')]));
+  const cells: number[] = [];
+  view.state.doc.descendants((node, pos) => {
+    if (/^[ab]$/.test(node.textContent) && node.type.name === 'td') cells.push(pos);
+  });
+  view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, cells[0], cells[1])));
+  run(view, indentCommand, 'indent');
+  run(view, insertTodoCommand, 'inserttodo');
+  run(view, controlTodosCommand, 'controltodos', 'on');
+  const cell = (text: string) => `td(p indent=1(todo checked=true() ${text})) td(p indent=0(x))`;
+  expect(shape(view, 'indent', 'checked')).toBe(`table(tr(${cell('a')}) tr(${cell('b')}))`);
 });

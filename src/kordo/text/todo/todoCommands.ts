@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
+import { type EditorState, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../../base/commands/commandModule';
-import { editInPieces } from '../../base/commands/editInPieces';
+import { editSelection } from '../../base/commands/editInPieces';
 import { findDescendants, findInRange } from '../../base/document/findNodes';
 import { isLineHeightMark } from '../../base/document/lineHeightMarks';
 import { listCommand } from '../lists/listCommand';
@@ -19,6 +19,10 @@ const inCheckListItem = ($line: ResolvedPos) => $line.depth > 1 && isCheckList($
 /** Stored, a box that begins a bulleted item makes its whole list a check list, which it therefore becomes at once. */
 const beginsBullet = ($line: ResolvedPos) =>
   $line.depth > 1 && $line.node(-1).type.name === 'ul' && $line.index() === 0;
+
+/** Selected cells are ranges of their own. */
+const findSelected = ({ ranges }: Selection, matches: (node: Node) => boolean) =>
+  ranges.flatMap(range => findInRange(range, matches));
 
 function selectsBullets(state: EditorState): boolean {
   const { doc, selection } = state;
@@ -55,19 +59,18 @@ export const insertTodoCommand: CommandModule = {
     if (value !== 'toggle' && selectsBullets(state))
       return listCommand.execCommand?.({ name: 'inserttodolist', state, dispatch, view });
     if (!dispatch) return true;
-    const [range] = selection.ranges;
     const { $to } = selection;
     const stored = state.storedMarks ?? ($to.parentOffset ? marksInEffect(state) : []);
     const todo = schema.nodes.todo.create(null, null, stored.filter(isLineHeightMark));
 
     if (value === 'toggle') {
-      for (const { pos, nodeAfter } of findInRange(range, isParagraph)) {
+      for (const { pos, nodeAfter } of findSelected(selection, isParagraph)) {
         const first = nodeAfter?.firstChild;
         if (isTodo(first)) tr.setNodeAttribute(pos + 1, 'checked', !first?.attrs.checked);
       }
     } else if (atCaret(state)) tr.replaceSelectionWith(todo, true);
     else {
-      editInPieces(tr, { from: range.$from.pos, to: range.$to.pos }, (piece, part) => {
+      editSelection(tr, (piece, part) => {
         for (const $line of findInRange(part, isParagraph).reverse()) {
           const { pos, nodeAfter } = $line;
           if (isTodo(nodeAfter?.firstChild)) piece.delete(pos + 1, pos + 2);
@@ -88,7 +91,7 @@ export const controlTodosCommand: CommandModule = {
   execCommand({ value, state, dispatch }) {
     if (!dispatch) return true;
     const { selection, doc, tr } = state;
-    const found = atCaret(state) ? findDescendants(doc, isTodo) : findInRange(selection.ranges[0], isTodo);
+    const found = atCaret(state) ? findDescendants(doc, isTodo) : findSelected(selection, isTodo);
     for (const { pos, nodeAfter } of found) {
       const checked = value === 'on' || (value !== 'off' && !nodeAfter?.attrs.checked);
       if (checked !== nodeAfter?.attrs.checked) tr.setNodeAttribute(pos, 'checked', checked);
