@@ -186,7 +186,7 @@ test('redo with the caret in code drops nothing that was undone beside it', asyn
   expect(await text()).toBe('topXcodeX');
 });
 
-test('with the caret in code, undo goes back through all that was written, and redo on again', async () => {
+test('with the caret in code, undo takes back the code first, then what was written elsewhere', async () => {
   await open('win', '<div>top</div><div style="--vq-codeblock:true">code</div>');
   const { page } = editor;
   const text = async () => (await editor.content()).replace(/<[^>]*>/g, '');
@@ -198,11 +198,11 @@ test('with the caret in code, undo goes back through all that was written, and r
   await page.keyboard.press('End');
   await page.keyboard.type('X');
   await line.click();
-  for (const expected of ['topnew', 'topcode']) {
+  for (const expected of ['topXcode', 'topcode']) {
     await exec('undo');
     expect(await text()).toBe(expected);
   }
-  for (const expected of ['topnew', 'topXnew']) {
+  for (const expected of ['topXcode', 'topXnew']) {
     await exec('redo');
     expect(await text()).toBe(expected);
   }

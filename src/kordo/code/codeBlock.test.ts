@@ -1,4 +1,4 @@
-import { history, isHistoryTransaction, redo, undo } from 'prosemirror-history';
+import { closeHistory, history, isHistoryTransaction, redo, undo } from 'prosemirror-history';
 import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
@@ -104,24 +104,28 @@ describe('a code block', () => {
     expect(document.activeElement).toBe(view.dom);
   });
 
-  it('undoes what was written in it and beside it in the order in which that was written', async () => {
+  it('undoes its own edits first, then those of the note', async () => {
     const view = await open(p('above'), code('ab'), p('below'));
     view.dispatch(view.state.tr.insertText('1', 1));
     await putCaret(view, 1);
     await userEvent.keyboard('x');
     view.dispatch(view.state.tr.insertText('2', 1));
+    view.dispatch(closeHistory(view.state.tr.insertText('3', view.state.doc.content.size - 1)));
     const step = (event: string) => {
       eventBus.trigger(event, view.state.doc.child(0).nodeSize);
       return [view.state.doc.textContent, shownCode()];
     };
     const texts = [
-      ['21aboveaxbbelow', 'axb'],
-      ['1aboveaxbbelow', 'axb'],
+      ['21aboveaxbbelow3', 'axb'],
+      ['21aboveabbelow3', 'ab'],
+      ['21aboveabbelow', 'ab'],
       ['1aboveabbelow', 'ab'],
       ['aboveabbelow', 'ab'],
     ];
     expect(texts.slice(1).map(() => step('codeblockUndo'))).toEqual(texts.slice(1));
-    expect(texts.slice(1).map(() => step('codeblockRedo'))).toEqual(texts.slice(0, -1).reverse());
+    expect(step('codeblockRedo')).toEqual(['aboveaxbbelow', 'axb']);
+    for (let i = 0; i < 3; i++) step('codeblockRedo');
+    expect([view.state.doc.textContent, shownCode()]).toEqual(texts[0]);
   });
 
   it('steps back with the note through the same edits', async () => {

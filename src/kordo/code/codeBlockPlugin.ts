@@ -24,6 +24,7 @@ import { storeSelectors } from '../base/store/storeSelectors';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockViewFor, setCodeBlockFocusForPos } from './codeBlockChanges';
+import { codeFirst } from './codeFirst';
 import { transformPastedHTML } from './pastedCode';
 
 interface CodeBlockState {
@@ -122,19 +123,15 @@ class CodeBlocksOfNote {
     eventBus.off('selectionChange', this.followSelection);
   }
 
-  /**
-   * The note has one history for all that is written, in code or beside it: of two, neither could undo what has
-   * changed in the other's text since.
-   */
-  private step(direction: HistoryDirection): void {
+  private step(pos: number, direction: HistoryDirection): void {
     if (!this.view.editable) return;
-    stepNote(this.view, direction);
+    stepNote(this.view, direction, state => codeFirst(state, pos, direction));
     this.current?.followSelection();
   }
 
   private readonly handlers: { [event: string]: (pos: number) => void } = {
-    codeblockUndo: () => this.step('undo'),
-    codeblockRedo: () => this.step('redo'),
+    codeblockUndo: pos => this.step(pos, 'undo'),
+    codeblockRedo: pos => this.step(pos, 'redo'),
     codeblockCtrlA: pos => viewAt(pos)?.selectAll(),
     focusCodeblock: pos => setCodeBlockFocusForPos(this.view, this.view.state.doc.resolve(pos)),
   };

@@ -1,4 +1,5 @@
 import { redo, undo } from 'prosemirror-history';
+import type { EditorState } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../editor/pluginKeys';
 import { isStoredAlike } from '../vqml/vqmlWriter';
@@ -7,15 +8,19 @@ export type HistoryDirection = 'undo' | 'redo';
 
 /**
  * Goes back or on by one step that shows: one that ends where it began is passed over. Of a shared note each writer
- * has a history of his own.
+ * has a history of his own. `prepare` may give the history another order before each step.
  */
-export function stepNote(view: EditorView, direction: HistoryDirection): boolean {
+export function stepNote(
+  view: EditorView,
+  direction: HistoryDirection,
+  prepare = (state: EditorState) => state,
+): boolean {
   const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
   if (shared) return !!shared[direction]();
   const run = direction === 'undo' ? undo : redo;
   for (;;) {
     const { state } = view;
-    if (!run(state, view.dispatch) || view.state === state) return false;
+    if (!run(prepare(state), view.dispatch) || view.state === state) return false;
     if (!isStoredAlike(state.doc, view.state.doc)) return true;
   }
 }

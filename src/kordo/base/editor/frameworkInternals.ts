@@ -1,3 +1,4 @@
+import { history } from 'prosemirror-history';
 import {
   ContentMatch,
   DOMParser,
@@ -8,7 +9,8 @@ import {
   type Schema,
   type Slice,
 } from 'prosemirror-model';
-import type { Transaction } from 'prosemirror-state';
+import type { EditorState, PluginKey, SelectionBookmark, Transaction } from 'prosemirror-state';
+import type { Step, StepMap } from 'prosemirror-transform';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import * as prosemirrorView from 'prosemirror-view';
 import type { DragRecord } from './viewHooks';
@@ -206,4 +208,58 @@ export function setWrappingSearch(
   search: (target: NodeType) => NodeType[] | null,
 ): void {
   inside<{ computeWrapping: typeof search }>(match).computeWrapping = search;
+}
+
+/** Takes back one change. */
+export interface HistoryItem {
+  /** Where the change moved what stands behind it. */
+  readonly map: StepMap;
+  /** Missing for a change that can't be undone. */
+  readonly step?: Step;
+  /** With the first item of all that goes at one press. */
+  readonly selection?: SelectionBookmark;
+}
+
+interface HistoryItems {
+  readonly length: number;
+  get(index: number): HistoryItem;
+  slice(from: number, to?: number): HistoryItems;
+  append(items: readonly HistoryItem[]): HistoryItems;
+}
+
+interface HistoryBranch {
+  readonly items: HistoryItems;
+}
+
+type HistoryState = Record<'done' | 'undone', HistoryBranch>;
+
+const historyKey = history().spec.key as PluginKey<HistoryState>;
+
+/**
+ * Gives another order to what would be undone, or done again. `arrange` is handed the items from the last one on, and
+ * answers with as many of them as it has changed.
+ */
+export function rearrangeHistory(
+  state: EditorState,
+  direction: 'undo' | 'redo',
+  arrange: (lastFirst: Iterable<HistoryItem>) => readonly HistoryItem[] | undefined,
+): EditorState {
+  const kept = historyKey.getState(state);
+  if (!kept) return state;
+  const part = direction === 'undo' ? 'done' : 'undone';
+  const { items } = kept[part];
+  const lastFirst = function* () {
+    for (let i = items.length; i > 0; ) yield items.get(--i);
+  };
+  const arranged = arrange(lastFirst());
+  if (!arranged) return state;
+  const { constructor: Item } = inside<{ constructor: new (...parts: unknown[]) => HistoryItem }>(
+    items.get(0),
+  );
+  const others = items.slice(0, items.length - arranged.length);
+  const changed = others.append(arranged.map(({ map, step, selection }) => new Item(map, step, selection)));
+  const copy = <Part extends object>(of: Part, change: Partial<Part>): Part =>
+    Object.assign(Object.create(Object.getPrototypeOf(of)), of, change);
+  const historyState = copy(kept, { [part]: copy(kept[part], { items: changed }) });
+  return state.apply(state.tr.setMeta(historyKey, { redo: direction === 'redo', historyState }));
 }

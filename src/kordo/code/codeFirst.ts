@@ -1,0 +1,61 @@
+import type { EditorState } from 'prosemirror-state';
+import type { StepMap } from 'prosemirror-transform';
+import type { HistoryDirection } from '../base/commands/stepNote';
+import { type HistoryItem, rearrangeHistory } from '../base/editor/frameworkInternals';
+
+type Place = 'inside' | 'outside' | 'across';
+
+function placesOf(changed: StepMap, from: number, to: number): Place[] {
+  const places: Place[] = [];
+  changed.forEach((start, end) => {
+    if (end <= from || start >= to) places.push('outside');
+    else places.push(start > from && end < to ? 'inside' : 'across');
+  });
+  // Attributes and formats move nothing.
+  return places.length ? places : ['outside'];
+}
+
+/** Two changes that don't touch, as they read if the later one had come first. */
+function swap(earlier: HistoryItem, later: HistoryItem): [HistoryItem, HistoryItem] {
+  const undoEarlier = earlier.step!.map(later.map)!;
+  const undoLater = later.step!.map(undoEarlier.getMap())!;
+  const map = undoLater.getMap().invert();
+  return [
+    { step: undoLater, map, selection: later.selection?.map(earlier.step!.getMap()) },
+    { step: undoEarlier, map: undoEarlier.getMap().invert(), selection: earlier.selection?.map(map) },
+  ];
+}
+
+/**
+ * Whoever undoes with the caret in code means the code: what was last written there goes first, also if the writer
+ * has been elsewhere since. The note has one history for both, of which only the order changes.
+ */
+export function codeFirst(state: EditorState, pos: number, direction: HistoryDirection): EditorState {
+  return rearrangeHistory(state, direction, lastFirst => {
+    let [from, to] = [pos, pos + (state.doc.nodeAt(pos)?.nodeSize ?? 0)];
+    const elsewhere: HistoryItem[] = [];
+    let atOnce: HistoryItem[] = [];
+    const places = new Set<Place>();
+    for (const item of lastFirst) {
+      if (!item.step) return;
+      const changed = item.step.getMap();
+      for (const place of placesOf(changed, from, to)) places.add(place);
+      [from, to] = [changed.map(from, 1), changed.map(to, -1)];
+      atOnce.unshift(item);
+      if (!item.selection) continue;
+      // What made the block, or changed it together with its surroundings, is undone in its own place.
+      if (places.size > 1 || places.has('across')) return;
+      if (places.has('inside')) break;
+      elsewhere.unshift(...atOnce);
+      atOnce = [];
+      places.clear();
+    }
+    if (!elsewhere.length || !places.has('inside')) return;
+    const before = elsewhere.map(item => {
+      let other = item;
+      for (let i = atOnce.length; i-- > 0; ) [other, atOnce[i]] = swap(atOnce[i], other);
+      return other;
+    });
+    return [...before, ...atOnce];
+  });
+}
