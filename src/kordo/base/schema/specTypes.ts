@@ -34,6 +34,8 @@ export interface AttrSpec {
   yPrivate?: boolean;
   /** A record, or one for each column, whose fields stand for themselves: two may change one each at once. */
   hasOwnFields?: boolean;
+  /** Joins what two have made of a text that holds several things, without knowing of each other. */
+  join?: (before: unknown, first: unknown, second: unknown) => unknown;
   /** The value after a remote change rebuilt the node; goes before `yPrivate`. */
   yUpdate?: (local: Attrs, remote: Attrs) => unknown;
   /** Read from the element's markup instead of its parsed style. */

@@ -79,6 +79,56 @@ test.each([
   expect(titles).toEqual(Array(3).fill(what === 'column' ? 'New A Price' : 'Item Price'));
 });
 
+type Marks = Record<string, unknown> | { time: number; text: string }[];
+const encoded = (marks: Marks) => encodeURIComponent(JSON.stringify(marks));
+const memo = (time: number, text: string) => ({ time, text });
+
+test.each<[string, Marks | null, Marks, Marks, Marks]>([
+  ['audio', null, [memo(5, 'a')], [memo(3, 'b')], [memo(3, 'b'), memo(5, 'a')]],
+  ['audio', [memo(1, 'x')], [memo(1, 'x'), memo(5, 'a')], [], [memo(5, 'a')]],
+  ['audio', [memo(1, 'x'), memo(2, 'y')], [memo(1, 'X'), memo(2, 'y')], [memo(1, 'x')], [memo(1, 'X')]],
+  ['audio', null, [memo(5, 'a')], [memo(5, 'b')], [memo(5, 'a_b')]],
+  [
+    'image',
+    null,
+    { align: 'right' },
+    { link: 'http://a.example' },
+    { align: 'right', link: 'http://a.example' },
+  ],
+  [
+    'image',
+    { align: 'right' },
+    {},
+    { align: 'right', link: 'http://a.example' },
+    { link: 'http://a.example' },
+  ],
+])(
+  'memos on a recording, and how a picture stands and where it leads, outlive what another does at once: %s, %j',
+  async (type, before, first, second, both) => {
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const attrs = { hash: 'h', marks: before && encoded(before) };
+      const [a, b] = [
+        openShared([block(type, attrs), block('p')], [], numbers[0]),
+        openShared([], [], numbers[1]),
+      ];
+      const pages = [a, b, openShared([], [], 3)];
+      await started();
+      synchronize(...pages);
+      const set = ({ view }: Client, marks: Marks) =>
+        view.dispatch(view.state.tr.setNodeAttribute(0, 'marks', encoded(marks)));
+      set(a, first);
+      set(b, second);
+      exchange(...pages);
+      for (const { view } of pages)
+        expect(JSON.parse(decodeURIComponent(view.state.doc.firstChild!.attrs.marks))).toEqual(both);
+      closeAll();
+    }
+  },
+);
+
 const headOf = (text: string) => ({ text, style: {}, cellStyle: {}, countType: 'count' });
 
 /** Three connections never bring the same changes in one order. */

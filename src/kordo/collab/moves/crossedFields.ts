@@ -151,7 +151,9 @@ export function crossedFields(merge: Merge, lines: Lines, isOwn: (id: LetterId) 
     if (!(type instanceof XmlElement) || isGone(type)) return [];
     const attrs = (lines.nodeTypeOf(type)?.spec as KordoNodeSpec | undefined)?.attrs;
     return [...names].flatMap(name => {
-      if (name === null || !(attrs?.[name]?.hasOwnFields || isColumnHead(name))) return [];
+      if (name === null) return [];
+      const { hasOwnFields, join } = attrs?.[name] ?? {};
+      if (!hasOwnFields && !join && !isColumnHead(name)) return [];
       if (name === 'headInfos' && headsByColumn(type)) return [];
       const winner = type._map.get(name);
       if (!winner || winner.deleted || !isNew(winner)) return [];
@@ -165,8 +167,12 @@ export function crossedFields(merge: Merge, lines: Lines, isOwn: (id: LetterId) 
         const base = type.getAttribute(baseOfHead(name));
         for (const values of [ours, theirs]) values.set(-1, base);
       }
-      const value = joined(type, ours, theirs, winner);
-      const isSame = deepEqual(value, theirs.get(letterId(winner.lastId)));
+      const last = theirs.get(letterId(winner.lastId));
+      const before = [...ours].find(([id]) => theirs.has(id))?.[1];
+      const value = join
+        ? join(before, ours.get(letterId(mine.lastId)), last)
+        : joined(type, ours, theirs, winner);
+      const isSame = deepEqual(value, last);
       return isSame ? [] : () => type.setAttribute(name, value as never);
     });
   });

@@ -38,9 +38,11 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
   const written = useRef<string>(undefined);
   const write = ({ time, text: before }: AudioMark, text: string) => {
     if (text === before && written.current === undefined) return;
+    const stored = inNote().find(mark => mark.time === time);
+    // A peer may have taken the mark away meanwhile, or written into it what is to stay.
+    const isStored = stored && (text === stored.text || text === written.current);
     written.current = text;
-    // A peer may have taken the mark away meanwhile.
-    if (inNote().find(mark => mark.time === time)?.text !== text) updateEditorMarks(time, { time, text });
+    if (!isStored) updateEditorMarks(time, { time, text });
   };
 
   return {

@@ -1,6 +1,7 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
 import { getLogger } from '../../../../common/log/loggers';
 import { isAudioFile, isImageFile, isVideoFile } from '../../resources/fileTypes';
+import { joinMarks } from '../../resources/joinMarks';
 import { ResourceManager, type ResourceRecord } from '../../resources/ResourceManager';
 import { mergeAttrs, resourceAttrs } from '../../resources/resourceInsertion';
 import { isResourceUrl } from '../../resources/resourceUrls';
@@ -86,7 +87,7 @@ const resourceTable: Table = {
   url: { default: '', dataAttr: true, yPrivate: true },
   progress: { default: null, yPrivate: true },
   ...each(local, 'borderWidth', 'marginTop', 'marginBottom', 'marginLeft', 'marginRight', 'verticalAlign'),
-  marks: { ...declared, useRegExp: true },
+  marks: { ...declared, useRegExp: true, join: joinMarks },
   metaexist: whileSameHash('metaexist'),
   uploadstate: orNumber(declared),
 };
