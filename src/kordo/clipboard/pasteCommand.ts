@@ -3,7 +3,6 @@ import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
-import { parseInert } from '../../common/dom/inertDocument';
 import { track } from '../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../base/commands/commandModule';
@@ -15,6 +14,7 @@ import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../base/p
 import { hasRole } from '../base/schema/nodeRoles';
 import { isInTable } from '../base/tables/tableFinders';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
+import { renderedText } from './clipboardText';
 import { putCutBack } from './lastCut';
 import { markdown } from './markdown/markdown.carried';
 import { pasteBesideItem } from './pasteBesideItem';
@@ -101,13 +101,15 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
   if (!dispatch) return view.editable;
   const options = normalizePasteRequest(request);
   if (!options.pasteValue) return false;
-  const plain = options.values.find(({ type }) => type === 'text/plain')?.value;
+  const plain = () =>
+    options.values.find(({ type }) => type === 'text/plain')?.value ??
+    (options.type === 'text/html' ? renderedText(options.pasteValue) : options.pasteValue);
 
   const title = focusedTitleField();
-  if (title) return insertIntoTextInput(title, plain ?? parseInert(options.pasteValue).textContent) ?? false;
+  if (title) return insertIntoTextInput(title, plain()) ?? false;
   const anchor = anchorChildNode(getSelection());
   if (view.dom.contains(anchor) && isInsideTextInput(anchor))
-    return insertIntoTextInput(findTextInput(anchor), plain ?? options.pasteValue) ?? false;
+    return insertIntoTextInput(findTextInput(anchor), plain()) ?? false;
   if (!view.editable) return false;
 
   const { $from } = state.selection;
@@ -119,7 +121,7 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
   track(EventCategory.NotePaste, action);
 
   let slice: Slice;
-  if ($from.parent.type.name === 'codeblock' && plain) slice = textSlice(plain, $from);
+  if ($from.parent.type.name === 'codeblock') slice = textSlice(plain(), $from);
   else if (options.type === 'text/html') slice = readOutsideHtml(view, options.pasteValue, $from, options);
   else if (options.matchStyle) slice = textSlice(options.pasteValue, $from);
   else slice = markdown().markdownSlice(options.pasteValue, view, $from);
