@@ -1,0 +1,142 @@
+/**
+ * What each command makes of each kind of node, as it stands in `everyOutcome.txt`. Where a change is meant, `-u`
+ * writes the record anew: its difference shows what else it has changed.
+ */
+import { expect, test, vi } from 'vitest';
+import '../../common/ui/tokens.css';
+import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteLives } from '../base/noteLives';
+import { beginNote } from '../base/testing/beginNote';
+import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
+import { MindMap } from './MindMap';
+
+const tree = (): MindMapRoot => ({
+  id: '1',
+  name: 'root',
+  treeDirection: 'both',
+  children: [
+    {
+      id: 'a',
+      name: 'a',
+      icons: ['star1'],
+      relatedUrl: { type: 'link', url: 'https://a.test/' },
+      children: [
+        { id: 'a1', name: 'a1', html: '<p>a<strong>1</strong></p>' },
+        { id: 'a2', name: 'a2' },
+      ],
+    },
+    {
+      id: 'b',
+      name: 'b',
+      remark: { htmlContent: '<p>r</p>' },
+      isFolded: true,
+      _children: [{ id: 'b1', name: 'b1' }],
+    },
+    { id: 'l', name: 'l', direction: 'left', relatedImage: { hash: 'h', width: 20, height: 20 } },
+  ],
+});
+
+/** What is measured, and what is as usual. */
+const passing = [
+  'id',
+  'parent',
+  'name',
+  'children',
+  '_children',
+  'size',
+  'realW',
+  'realH',
+  'translateX',
+  'translateY',
+  'wrappedText',
+  'treeTheme',
+  'pathType',
+  'display',
+];
+
+function describeTree(node: MindMapNode): string {
+  const own = Object.entries(node).filter(
+    ([name, value]) => !passing.includes(name) && value && !(Array.isArray(value) && !value.length),
+  );
+  const below = (list: MindMapNode[] | null | undefined, [open, close]: string) =>
+    list?.length ? `${open}${list.map(describeTree).join(' ')}${close}` : '';
+  const more = own
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([name, value]) => ` ${name}=${typeof value === 'string' ? value : JSON.stringify(value)}`);
+  return `${node.name || '-'}${more.length ? `<${more.join('').trim()}>` : ''}${below(node.children, '()')}${below(node._children, '[]')}`;
+}
+
+async function open(): Promise<MindMap> {
+  document.body.innerHTML = '<div id="tree__container"></div>';
+  const life = beginNote();
+  const core = await new Promise<MindMap>(resolve => {
+    const callback = () => {
+      life.stand();
+      resolve(made);
+    };
+    const configs = { data: tree(), locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, callback };
+    const made: MindMap = new MindMap(configs as unknown as MindMapConfigs);
+  });
+  await vi.waitFor(() => expect(document.body.textContent).toContain('a2'));
+  return core;
+}
+
+const copied = JSON.stringify({ id: 'x', name: 'x', children: [{ id: 'y', name: 'y', parent: 'x' }] });
+const actions: Record<string, (core: MindMap, id: string) => unknown> = {
+  'paste lines': core => core.execCommand('paste', { plain: 'x\ny', plaintext: 'x\ny' }),
+  'paste a node': core => core.execCommand('paste', { html: copied, plain: 'x', plaintext: 'x' }),
+  cut: core => core.execCommand('cut'),
+  'cut and paste': core => {
+    const answer = core.queryCommandValue('copy');
+    const payload = typeof answer === 'string' ? JSON.parse(answer) : answer;
+    core.deleteNode();
+    core.execCommand('paste', { ...payload, plaintext: payload?.plain });
+  },
+  bold: core => {
+    core.execCommand('editnodemark', '{"format":"bold","richTextEditorType":1}');
+    core.execCommand('cancelediting');
+  },
+  heading: core => {
+    core.execCommand('editnodeblock', '{"format":"h1","value":"h1","richTextEditorType":1}');
+    core.execCommand('cancelediting');
+  },
+  link: (core, id) => core.handleNodeLinkChange(id, { type: 'link', url: 'https://x.test/' }),
+  unlink: (core, id) => core.unlink(id),
+  image: (core, id) => core.handleNodeImageChange(id, { hash: 'k', width: 30, height: 30 }),
+  'delete image': (core, id) => core.handleNodeImageDelete(id),
+  delete: core => core.deleteNode(),
+};
+for (const name of [
+  ...['addchildnode', 'addsiblingnode', 'addparentnode', 'deletecurrentnode'],
+  ...['deletenodeicon', 'deletenoderemark'],
+])
+  actions[name] = core => core.execCommand(name);
+
+test('every outcome is as recorded, and taken back and done again', { timeout: 600_000 }, async () => {
+  const lines: string[] = [];
+  const faults: string[] = [];
+  const now = (core: MindMap) => describeTree(core.getData() as MindMapRoot);
+  for (const id of ['1', 'a', 'a1', 'b', 'l']) {
+    for (const [name, run] of Object.entries(actions)) {
+      const core = await open();
+      core.execCommand('navigateto', id);
+      const before = now(core);
+      if (name === 'paste lines') lines.push('', `${id} in ${before}`);
+      run(core, id);
+      core.execCommand('cancelediting');
+      await new Promise(resolve => setTimeout(resolve));
+      const after = now(core);
+      if (after !== before) {
+        lines.push(`  ${name}: ${after}`);
+        while (core.canUndo()) core.undo();
+        if (now(core) !== before) faults.push(`${id} ${name}, undone:\n   ${now(core)}\n   ${before}`);
+        while (core.canRedo()) core.redo();
+        if (now(core) !== after) faults.push(`${id} ${name}, redone:\n   ${now(core)}\n   ${after}`);
+      }
+      noteLives.end();
+      core.cleanup();
+    }
+  }
+  expect(faults).toEqual([]);
+  await expect(`${lines.join('\n').trim()}\n`).toMatchFileSnapshot('everyOutcome.txt');
+});
