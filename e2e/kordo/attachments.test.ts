@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import type { Browser, Locator } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { type EditorPage, launch } from './editorPage.ts';
@@ -76,6 +77,36 @@ test.each([
   },
   90_000,
 );
+
+test('dropped files come to where they were dropped, whatever was done before the host brings them', async () => {
+  const lines = Array.from({ length: 60 }, (_, line) => `<div>line ${line}</div>`);
+  editor = await openClient(browser, 'win');
+  const { page } = editor;
+  const pointer = await page.context().newCDPSession(page);
+  const { pdf, video } = resources;
+  for (const files of [[pdf], [pdf, video]]) {
+    await editor.setup(`<vq-note>${lines.join('')}</vq-note>`, { guid: `${files.length}`, editable: true });
+    const line = (number: number) => page.getByText(`line ${number}`, { exact: true });
+    await line(2).click({ clickCount: 3 });
+    const { x, y, height } = (await line(9).boundingBox())!;
+    // Some sources, as a browser's downloads, lend no more than a copy.
+    const data = { items: [], files: [fileURLToPath(import.meta.url)], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await pointer.send('Input.dispatchDragEvent', { type, x: x + 100, y: y + height / 2, data });
+    await page.keyboard.press('ArrowLeft');
+    await page.keyboard.press('Enter');
+    await page.keyboard.press('Shift+End');
+    await page.evaluate(() => document.scrollingElement!.scrollBy(0, 300));
+    await editor.call(
+      'execCommand',
+      'resources',
+      files.map(file => ({ ...file, action: 'insert' })),
+    );
+    const text = (await editor.content()).replace(/<vq-media\b/g, '*<').replace(/<[^>]*>/g, ' ');
+    expect(text.replace(/\s+/g, ' ')).toContain(`line 2 line 3`);
+    expect(text.replace(/[^\d*]+/g, '')).toContain(`89${'*'.repeat(files.length)}1011`);
+  }
+});
 
 test('a rename is told once, and is one step', async () => {
   const page = await open('win', media('pdf') + media('away') + media('audio') + media('video'));

@@ -5,6 +5,7 @@ import { analyticsHelper } from '../analytics/analyticsTracker';
 import { insertBlock } from '../blocks/insertBlock';
 import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
+import type { KeptRange } from '../document/keptRanges';
 import { pluginKeys } from '../editor/pluginKeys';
 import { hasRole } from '../schema/nodeRoles';
 import { clearEditingMindmapModule } from '../store/actions';
@@ -19,6 +20,8 @@ export interface ResourceView extends EditorView {
   insertMindMapPos?: number;
   /** The table cell that waits for an attachment. */
   waitInsertResourceCellId?: string;
+  /** Where files were dropped. */
+  dropPlace?: KeptRange;
 }
 
 const copiedFields = `state hash filename mime filesize url src progress viewAsAttachment width height
@@ -110,10 +113,9 @@ function waitingCell(view: ResourceView, { doc }: EditorState): number | undefin
   return found;
 }
 
-function dropPoint(view: EditorView, state: EditorState): number | undefined {
-  const coords = pluginKeys.caretLocation.getState(state)?.coords;
-  return coords ? view.posAtCoords({ left: coords.x, top: coords.y })?.pos : undefined;
-}
+/** Where files were dropped, as far as that place still stands. */
+export const dropPoint = ({ dropPlace }: ResourceView): number | undefined =>
+  dropPlace && !dropPlace.isGone ? dropPlace.from : undefined;
 
 const isPosition = (pos: unknown): pos is number =>
   typeof pos === 'number' && Number.isInteger(pos) && pos >= 0;
@@ -129,7 +131,7 @@ export function insertResourceNode(
 ): true {
   const node = createNode(state, record);
   const cell = waitingCell(view, state);
-  const place = isPosition(position) ? position : dropPoint(view, state);
+  const place = isPosition(position) ? position : dropPoint(view);
   let $after: ResolvedPos;
   if (cell === undefined && (multiple || place === undefined)) $after = insertBlock(tr, node);
   else {

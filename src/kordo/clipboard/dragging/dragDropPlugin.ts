@@ -83,8 +83,12 @@ function onDragOver(view: EditorView, event: DragEvent): boolean {
     if (place) refusals?.set(place, isRefused);
   }
   if (event.dataTransfer && !platform.getIsMac()) {
+    const { effectAllowed } = event.dataTransfer;
     try {
-      event.dataTransfer.dropEffect = isRefused ? 'none' : drag.move || !drag.slice ? 'move' : 'copy';
+      if (isRefused) event.dataTransfer.dropEffect = 'none';
+      else if (drag.slice) event.dataTransfer.dropEffect = drag.move ? 'move' : 'copy';
+      // A source that offers only a copy would take this for a refusal.
+      else if (!/^(copy|link|copyLink)$/.test(effectAllowed)) event.dataTransfer.dropEffect = 'move';
     } catch (error) {
       log.error('dragover: 设置 dropEffect 失败', error);
     }

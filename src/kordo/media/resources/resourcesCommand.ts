@@ -1,5 +1,5 @@
 import type { ResolvedPos } from 'prosemirror-model';
-import type { EditorState, Transaction } from 'prosemirror-state';
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
@@ -14,6 +14,7 @@ import { getFileType } from '../../base/resources/fileTypes';
 import { FileType } from '../../base/resources/fileTypeTables';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import {
+  dropPoint,
   insertMindMapImage,
   insertResourceNode,
   type ResourceView,
@@ -80,6 +81,11 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     if (!dispatch) return true;
     const records: ResourceAction[] = [value ?? []].flat().map(record => ({ ...record }));
     const { tr } = state;
+    const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
+    const dropped = dropPoint(view);
+    // Several files go one behind the other, from the selection on.
+    if (onlyInserts && records.length > 1 && dropped !== undefined)
+      tr.setSelection(Selection.near(tr.doc.resolve(dropped)));
     if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) {
       const updates = records.filter(({ action }) => action === 'update');
       keepMissedUpdates(view, state, updates);
@@ -97,7 +103,6 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
       (view as ResourceView).insertMindMapPos = undefined;
       view.waitInsertResourceCellId = undefined;
     }
-    const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
     if (onlyInserts && platform.getIsMobile()) view.dom.blur();
     if (onlyInserts) showInserted(view);
     return true;

@@ -1,6 +1,8 @@
 import { Plugin } from 'prosemirror-state';
+import { keepRange } from '../../base/document/keptRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { bringsDropped } from '../../base/editor/sharedMetas';
+import type { ResourceView } from '../../base/resources/resourceInsertion';
 import { setDropCoordinates } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 
@@ -38,9 +40,14 @@ export const caretLocationPlugin = () =>
       },
     },
     view: () => ({
-      update({ state }, before) {
-        const { coords } = key.getState(state)!;
-        if (coords !== key.getState(before)?.coords) dispatchToStore(setDropCoordinates(coords));
+      update(view: ResourceView, before) {
+        const { coords } = key.getState(view.state)!;
+        if (coords === key.getState(before)?.coords) return;
+        view.dropPlace?.drop();
+        // The answer may come late: by then the note may be scrolled, or have other lines.
+        const at = coords && view.posAtCoords({ left: coords.x, top: coords.y });
+        view.dropPlace = at ? keepRange(view, at.pos) : undefined;
+        dispatchToStore(setDropCoordinates(coords));
       },
       destroy: () => dispatchToStore(setDropCoordinates(null)),
     }),
