@@ -28,13 +28,13 @@ const textOf = async (editor: EditorPage) =>
 
 const commit = (keyboard: CDPSession) => keyboard.send('Input.insertText', { text: '你' });
 
-/** The word as far as it is composed. */
-async function write(keyboard: CDPSession, text: string): Promise<void> {
+/** The word as far as it is composed, with the caret at its end unless it is led back. */
+async function write(keyboard: CDPSession, text: string, caret = text.length): Promise<void> {
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
   await keyboard.send('Input.imeSetComposition', {
     text,
-    selectionStart: text.length,
-    selectionEnd: text.length,
+    selectionStart: caret,
+    selectionEnd: caret,
   });
 }
 
@@ -149,8 +149,17 @@ test.each(['win', 'android'])(
       await write(keyboard, 'nih');
       await commit(keyboard);
       await expect.poll(() => textOf(editor), { message: command }).toBe('top你end');
-      // Behind its line, they leave the word where it is.
-      if (inserts.includes(command)) continue;
+      if (inserts.includes(command)) {
+        // In the middle of the word they part it.
+        await open(editor, '<div>top end</div>', `parted by ${command}`);
+        await select(editor.page, text(5, 5));
+        await write(keyboard, 'ni', 1);
+        await editor.call('execCommand', command);
+        await write(keyboard, 'nih');
+        await commit(keyboard);
+        await expect.poll(() => textOf(editor), { message: command }).toBe('top你end');
+        continue;
+      }
       // A word that begins anew leaves the letters.
       await write(keyboard, 'n');
       await editor.call('execCommand', command, 'p');

@@ -1,4 +1,5 @@
 import { type EditorState, Plugin } from 'prosemirror-state';
+import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { ResumedWord } from '../../../common/dom/ResumedWord';
 import { joinUndoStep } from '../../base/commands/undoSteps';
@@ -10,54 +11,74 @@ interface Extent {
   to: number;
 }
 
-/** Where the text stands right before the caret, if it does. */
-function beforeCaret({ selection: { $from } }: EditorState, text: string): Extent | null {
-  const start = $from.parentOffset - text.length;
-  if (!text || !$from.parent.isTextblock || start < 0) return null;
-  if ($from.parent.textBetween(start, $from.parentOffset, '', '\ufffc') !== text) return null;
-  return { from: $from.pos - text.length, to: $from.pos };
+const textOf = ({ doc }: EditorState, { from, to }: Extent) => doc.textBetween(from, to, '\n', '\ufffc');
+
+/** Where the word stands that the caret is in or behind, if it does. */
+function atCaret(state: EditorState, word: string): Extent | null {
+  const { $from } = state.selection;
+  if (!word || !$from.parent.isTextblock) return null;
+  for (let from = $from.pos - word.length; from <= $from.pos; from++) {
+    const extent = { from, to: from + word.length };
+    if (from >= $from.start() && extent.to <= $from.end() && textOf(state, extent) === word) return extent;
+  }
+  return null;
+}
+
+/** What is left of the parts. Something that was put between two letters parts them. */
+function follow(parts: Extent[], mapping: Mappable): Extent[] {
+  const left: Extent[] = [];
+  for (const part of parts) {
+    for (let letter = part.from; letter < part.to; letter++) {
+      const from = mapping.map(letter, 1);
+      const to = mapping.map(letter + 1, -1);
+      const last = left.at(-1);
+      if (last?.to === from) last.to = Math.max(to, from);
+      else if (from < to) left.push({ from, to });
+    }
+  }
+  return left;
 }
 
 /**
- * A word that is composed on after a command has drawn its line anew, or has put something behind its letters, stands
- * there once.
+ * A word that is composed on after a command has drawn its line anew, or has put something behind or between its
+ * letters, stands there once.
  */
 export function resumedWordPlugin(): Plugin {
   let word: ResumedWord;
   /** As far as it is composed. */
   let composed = '';
   /** The letters that the word may bring along once more. */
-  let left: KeptRange | undefined;
+  let left: KeptRange[] = [];
   let letters = '';
 
-  const isText = ({ state }: EditorView, { from, to }: Extent, text: string) =>
-    state.doc.textBetween(from, to, '\n', '\ufffc') === text;
+  const isText = ({ state }: EditorView, parts: readonly Extent[], text: string) =>
+    parts.map(part => textOf(state, part)).join('') === text;
 
-  function removeLetters(view: EditorView, range: KeptRange, text: string): void {
+  function removeLetters(view: EditorView, ranges: KeptRange[], text: string): void {
     takeInTypedText(view);
-    range.drop();
+    for (const range of ranges) range.drop();
     const { state } = view;
-    if (!range.isGone && isText(view, range, text) && view.editable)
-      view.dispatch(joinUndoStep(state.tr.delete(range.from, range.to), state));
+    if (ranges.some(range => range.isGone) || !isText(view, ranges, text) || !view.editable) return;
+    const { tr } = state;
+    for (const { from, to } of [...ranges].reverse()) tr.delete(from, to);
+    view.dispatch(joinUndoStep(tr, state));
   }
 
-  const plugin = new Plugin<Extent | null>({
+  const plugin = new Plugin<Extent[]>({
     state: {
-      init: () => null,
-      /** Where the composed word stands: a command may have led the caret on. */
-      apply({ mapping }, place, _before, state) {
-        const now = beforeCaret(state, composed);
-        if (now || !place || !composed) return now;
-        const from = mapping.map(place.from, 1);
-        const to = mapping.map(place.to, -1);
-        return from < to ? { from, to } : null;
+      init: () => [],
+      /** Where the composed word stands: a command may have led the caret on, or parted the word. */
+      apply({ mapping }, parts, _before, state) {
+        const whole = atCaret(state, composed);
+        if (whole) return [whole];
+        return composed ? follow(parts, mapping) : [];
       },
     },
     view(view) {
       word = new ResumedWord(text => {
-        const place = plugin.getState(view.state);
-        if (!place || !isText(view, place, text)) return false;
-        left = keepRange(view, place.from, place.to);
+        const parts = plugin.getState(view.state) ?? [];
+        if (!isText(view, parts, text)) return false;
+        left = parts.map(({ from, to }) => keepRange(view, from, to));
         return true;
       });
       return {};
@@ -65,8 +86,8 @@ export function resumedWordPlugin(): Plugin {
     props: {
       handleDOMEvents: {
         compositionstart() {
-          left?.drop();
-          left = undefined;
+          for (const range of left) range.drop();
+          left = [];
           letters = '';
           composed = '';
           word.start();
@@ -76,12 +97,12 @@ export function resumedWordPlugin(): Plugin {
           composed = data;
         },
         compositionend(view) {
-          const range = left;
+          const ranges = left;
           const text = letters;
           letters = '';
           composed = '';
           word.end();
-          if (range && text) queueMicrotask(() => removeLetters(view, range, text));
+          if (text) queueMicrotask(() => removeLetters(view, ranges, text));
         },
         beforeinput(_view, { inputType }) {
           if (/Composition/.test(inputType)) return;
