@@ -271,6 +271,24 @@ describe('undo', () => {
     expect(a.view.state.doc.lastChild).toMatchObject({ attrs: { level: 3 }, textContent: '!' });
   });
 
+  test('brings back a card and a date with what another has changed of them while they were gone', async () => {
+    const date = block('date', { timestamp: 1, task: 'a' });
+    const [a, b] = await pair(block('file', { hash: 'h', filename: 'old.pdf' }), p('one', date), p('end'));
+    a.view.dispatch(a.view.state.tr.delete(0, 7));
+    b.view.dispatch(
+      b.view.state.tr.setNodeAttribute(0, 'filename', 'new.pdf').setNodeAttribute(5, 'timestamp', 2),
+    );
+    for (const step of ['undo', 'redo', 'undo'] as const) {
+      synchronize(a, b);
+      history(a)[step]();
+      synchronize(a, b);
+    }
+    for (const { view } of [a, b]) {
+      expect(view.state.doc.firstChild!.attrs).toMatchObject({ hash: 'h', filename: 'new.pdf' });
+      expect(view.state.doc.child(1).lastChild!.attrs).toMatchObject({ timestamp: 2, task: 'a' });
+    }
+  });
+
   test('finds what this user typed and deleted in a line that another has reshaped since', async () => {
     const [a, b] = await pair(p('one'));
     change(a, 'on', backspace);

@@ -5,7 +5,7 @@ import {
   isDeleted,
   iterateDeletedStructs,
   type UndoManager,
-  type XmlElement,
+  XmlElement,
   XmlText,
 } from 'yjs';
 import { isColumnMark } from '../binding/columnHeads';
@@ -15,6 +15,7 @@ import {
   type Counts,
   deletedIn,
   type Formats,
+  idOf,
   isAlive,
   isGone,
   isLive,
@@ -62,6 +63,7 @@ class TakeBack {
   run(): void {
     const { mover, step } = this;
     const { transaction, lines, ledger } = mover;
+    this.restoreAttributes();
     for (const item of this.itemsIn(step.insertions)) this.sortInserted(item);
     for (const item of this.itemsIn(step.deletions)) if (lines.isLetter(item)) this.sortDeleted(item);
     const left = this.linesOf(this.doomed);
@@ -120,6 +122,18 @@ class TakeBack {
     for (let item = itemOf(this.doc, id); item?.redone; item = itemOf(this.doc, id))
       id = letterId(item.redone) + id - letterId(item.id);
     return id;
+  }
+
+  /** What others have made of an attribute since its element was deleted. The library brings back neither value. */
+  private restoreAttributes(): void {
+    for (const { parentSub: name, parent, redone } of this.itemsIn(this.step.deletions)) {
+      if (name === null || redone || !(parent instanceof XmlElement) || !isGone(parent)) continue;
+      const back = itemOf(this.doc, this.restoredAs(idOf(parent)));
+      const element = back && isLive(back) ? typeIn(back) : undefined;
+      const value = parent._map.get(name)?.content.getContent().at(-1);
+      if (element instanceof XmlElement && !element.hasAttribute(name) && value !== undefined)
+        element.setAttribute(name, value);
+    }
   }
 
   private sortInserted(item: Item): void {
