@@ -153,8 +153,8 @@ export class CollabBinding {
   };
 
   /** A place of the note in the form that is kept and sent: it follows what others write. */
-  encodePosition(pos: number): Uint8Array {
-    return encodeRelativePosition(toRelativePosition(pos, this.type, this.mapping));
+  encodePosition(pos: number, assoc = 0): Uint8Array {
+    return encodeRelativePosition(toRelativePosition(pos, this.type, this.mapping, assoc));
   }
 
   decodePosition(bytes: Uint8Array): DisplacedPosition {

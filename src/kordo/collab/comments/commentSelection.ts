@@ -81,7 +81,8 @@ export function canCommentSelection({ state }: Pick<EditorView, 'state'>): boole
 }
 
 function rangeOf(state: EditorState, start: number, end = start): number[] | null {
-  const [from, to] = [positionToAnchor(state, start), positionToAnchor(state, end)];
+  // What is typed right behind a text while the comment is written isn't part of it.
+  const [from, to] = [positionToAnchor(state, start), positionToAnchor(state, end, end > start ? -1 : 0)];
   return from && to && [...encodePart(from), ...encodePart(to)];
 }
 

@@ -72,11 +72,11 @@ test('a thread on text marks it, takes replies up to the limit, and follows its 
   select(5, 8);
   const anchor = ask('ySelection');
   expect(anchor.quote).toEqual({ type: 'text', text: 'two' });
-  view.dispatch(view.state.tr.insertText('now ', 1));
+  view.dispatch(view.state.tr.insertText('fold', 8).insertText('now ', 1));
   expect(run('addThread', { ...anchor })).toBe(false);
   expect(run('addThread', { ...anchor, atMentionUsers: [{ userId: '12' }] })).toBe(true);
   expect(marks()).toEqual(['two:0']);
-  expect(shape(view)).toBe('p(now one |two three)');
+  expect(shape(view)).toBe('p(now one |twofold three)');
   expect(HostNotifier.send).toHaveBeenCalledWith('commentAtMentions', { mentions: [{ userId: 12 }] });
   const [{ guid, comments }] = threads('undeleted');
   expect(comments![0].mentions).toMatchObject([{ userId: 12, nickname: '澜屿用户' }]);

@@ -7,11 +7,11 @@ import { splitRange } from './commentCodecs';
 export const bindingOf = (state: EditorState): CollabBinding | null =>
   pluginKeys.ySync.getState(state)?.binding ?? null;
 
-/** A place of the note as a thread keeps it: it follows what others write. */
-export function positionToAnchor(state: EditorState, pos: number): Uint8Array | null {
+/** A place of the note as a thread keeps it: it follows what others write. Below 0, `assoc` holds it to what is before it. */
+export function positionToAnchor(state: EditorState, pos: number, assoc = 0): Uint8Array | null {
   const binding = bindingOf(state);
   try {
-    return binding?.encodePosition(pos) ?? null;
+    return binding?.encodePosition(pos, assoc) ?? null;
   } catch {
     return null;
   }
