@@ -23,7 +23,7 @@ interface Place {
 }
 
 /** Beside the outermost dots there is room for half a title, above and below for a line. */
-const margin = { x: 72, y: 36 };
+const margin = { x: 72, y: 48 };
 
 /** Shows all notes, as far as they can be read then, with `middle` in the middle of a screen of that size. */
 export function initialScale(
