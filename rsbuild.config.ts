@@ -11,7 +11,9 @@ import { builtInNames } from './src/clipper/page/builtInNames.ts';
 const only = process.env.PAGES?.split(',');
 const chosen = <T>(all: Record<string, T>) =>
   Object.entries(all).filter(([name]) => !only || only.includes(name));
-const chosenPages = chosen(pages);
+const chosenPages = Object.entries(pages).filter(
+  ([name, { copies = [] }]) => !only || [name, ...copies].some(each => only.includes(each)),
+);
 const chosenScripts = chosen(scripts);
 const chosenEvaluated = chosen(evaluatedScripts);
 const dist = path.resolve(process.env.DIST || 'dist');
