@@ -124,7 +124,7 @@ export class CollabBinding {
     this.whereIs = this.mender.whereIs;
     this.doc.on('beforeObserverCalls', this.mendMerge);
     this.doc.on('beforeAllTransactions', this.keepSelection);
-    this.doc.on('afterAllTransactions', this.forgetSelection);
+    this.doc.on('afterAllTransactions', this.endChange);
     type.observeDeep(this._typeChanged);
   }
 
@@ -133,7 +133,7 @@ export class CollabBinding {
     this.type.unobserveDeep(this._typeChanged);
     this.doc.off('beforeObserverCalls', this.mendMerge);
     this.doc.off('beforeAllTransactions', this.keepSelection);
-    this.doc.off('afterAllTransactions', this.forgetSelection);
+    this.doc.off('afterAllTransactions', this.endChange);
   }
 
   private readonly keepSelection = (): void => {
@@ -178,7 +178,9 @@ export class CollabBinding {
     return new Mover(transaction, this.ledger, this.lines);
   }
 
-  private readonly forgetSelection = (): void => {
+  private readonly endChange = (): void => {
+    // What mends a change may touch nothing that the note shows, and then nobody is told of it.
+    if (this.waiting) this.showMerge(this.waiting, true);
     this.beforeTransactionSelection = null;
   };
 
@@ -354,14 +356,18 @@ export class CollabBinding {
       this.mapping.delete(changed);
     }
     if (transaction === this.waiting) return;
-    const shown = (transaction.origin === mendingOrigin && this.waiting) || transaction;
+    const mended = transaction.origin === mendingOrigin ? this.waiting : undefined;
+    this.showMerge(mended ?? transaction, !!mended || events.length > 0);
+  }
+
+  private showMerge(shown: SharedTransaction, hasChanged: boolean): void {
     this.waiting = undefined;
     if (showsVersion(this.view.state)) {
-      if (events.length) this.tellChangeBelow();
+      if (hasChanged) this.tellChangeBelow();
       this.showVersionAgain();
       return;
     }
-    if (!events.length) return;
+    if (!hasChanged) return;
     if (this.isBehind) this._forceRerender();
     else this.render(() => this.showChange(shown, !!shown.origin?.deferredRender));
   }

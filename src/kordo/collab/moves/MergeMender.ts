@@ -111,7 +111,7 @@ export class MergeMender {
     if (!isEditable) return hasChanged;
     const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
     const wasDeleted: Counts = item => deletions.some(counts => counts(item));
-    const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted };
+    const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted, isAnswer: ledger.isAnswer };
     const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere);
     const awaited = awaitedCells(change, lines, isOwn);
     const writes = [...crossedFields(change, lines, isOwn), ...crossedBoxes(merge, lines)];
@@ -123,6 +123,7 @@ export class MergeMender {
       if (hasRows) {
         const mover = new Mover(transaction, ledger, lines);
         mover.move.isMending = true;
+        mover.move.isAnswer = rows.length > 0;
         for (const { from, to } of awaited) this.bringWords(mover, from, to);
         for (const write of rows) write();
         recordWrite(
@@ -145,14 +146,23 @@ export class MergeMender {
       .within(from, () => true)
       .flatMap(line => lines.letters(line, () => true))
       .flatMap(letter => {
-        const [copy] = ledger.copiesOf(letter.id);
-        const isWaiting = copy?.span.move.isMending && this.isOwn(copy.id) && isAlive(ledger.doc, copy.id);
-        return isWaiting ? [{ ...letter, id: copy.id, move: copy.span.move }] : [];
+        const id = ledger.whereIs(letter.id);
+        const lineage = id === undefined ? [] : ledger.lineageOf(id);
+        const moves = lineage
+          .slice(0, lineage.indexOf(letter.id))
+          .map(member => ledger.sourceOf(member)!.span.move);
+        // Its neighbour may have been put elsewhere since, and taken it along.
+        const isWaiting = moves.length > 0 && moves.every(({ isMending }) => isMending);
+        return isWaiting ? [{ ...letter, id: lineage[0], move: moves[0] }] : [];
       });
     if (!place || !letters.length) return;
     const left = new Map(letters.map(({ id, move }) => [lines.around(itemOf(ledger.doc, id)!)!, move]));
     mover.put(letters, { id: idOf(place), side: 'after' });
-    for (const [line, move] of left) mover.prune(line, type => move.hasMade(type));
+    for (const [line, move] of left) {
+      const isMade = (type: SharedType | undefined) =>
+        move.hasMade(type) && !lines.nodeTypeOf(type)?.spec.tableRole;
+      if (parentOf(line)!._length > 1) mover.prune(line, isMade);
+    }
   }
 
   /** All that a cell holds was deleted by somebody where this user had taken it from. */

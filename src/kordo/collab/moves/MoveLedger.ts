@@ -15,6 +15,8 @@ export class Move {
   weight = 0;
   /** It puts a merge right; no user asked for it. */
   isMending = false;
+  /** It makes rows follow the columns that others have changed. */
+  isAnswer = false;
   /** How far the mover knew each writer of what it moved or deleted. */
   readonly seen = new Map<number, number>();
 
@@ -60,6 +62,7 @@ interface StoredMove {
   gone: number[][];
   seen: number[][];
   mending?: true;
+  answer?: true;
 }
 
 const rowsIn = (value: unknown, width: number): number[][] =>
@@ -102,6 +105,7 @@ export class MoveLedger {
   private readonly bySource = new SpanIndex('from');
   private readonly byCopy = new SpanIndex('to');
   private readonly deleters = new Map<LetterId, Move[]>();
+  private readonly answers: Move[] = [];
   private readonly readUpTo = new Map<string, number>();
   /** The originals of letters that this user has deleted: a copy that comes late doesn't bring them back. */
   private readonly erased = new Set<LetterId>();
@@ -138,6 +142,8 @@ export class MoveLedger {
   private read(move: Move, stored: Partial<StoredMove>): Span[] {
     for (const [client, clock] of rowsIn(stored.seen, 2)) move.seen.set(client, clock);
     move.isMending = stored.mending === true;
+    move.isAnswer = stored.answer === true;
+    if (move.isAnswer) this.answers.push(move);
     let room = move.end - Math.max(move.start, 0);
     return [stored.copies, stored.returns].flatMap((rows, kind) =>
       rowsIn(rows, 4).flatMap(([client, source, copy, length]) => {
@@ -166,9 +172,11 @@ export class MoveLedger {
       gone: gone.map(pair),
       seen: [...move.seen],
       ...(move.isMending && { mending: true }),
+      ...(move.isAnswer && { answer: true }),
     };
     for (const id of gone) this.addGone(id, move);
     move.end = getState(store, clientID);
+    if (move.isAnswer) this.answers.push(move);
     const records = this.doc.getMap(recordsName);
     const key = String(clientID);
     records.set(key, stored);
@@ -193,6 +201,13 @@ export class MoveLedger {
   deletersOf(id: LetterId): readonly Move[] {
     return this.deleters.get(id) ?? [];
   }
+
+  /** Whether an element was made, or deleted, so that its row follows the columns of others. */
+  readonly isAnswer = ({ id, deleted }: Item): boolean =>
+    (deleted && this.deletersOf(letterId(id)).some(({ isAnswer }) => isAnswer)) ||
+    this.answers.some(
+      ({ client, start, end }) => id.client === client && id.clock >= start && id.clock < end,
+    );
 
   markErased(id: LetterId): void {
     this.erased.add(this.originalOf(id));

@@ -200,7 +200,7 @@ export class Mover {
       const type = struct instanceof Item && !isNew(struct) && typeIn(struct);
       if (type && !isGone(parentOf(type)!)) gone.push(type);
     });
-    if (!gone.length && !spans.length) return;
+    if (!gone.length && !spans.length && !move.isAnswer) return;
     const seen = (client: number) => move.seen.set(client, getState(doc.store, client));
     const lookThrough = (type: SharedType | undefined): void => {
       if (!type) return;

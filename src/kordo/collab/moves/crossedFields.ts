@@ -5,7 +5,7 @@ import { joinChanges } from '../../../common/data/joinChanges';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
 import { bestInOrder } from '../binding/alignChildren';
 import { baseOfHead, headsByColumn, isColumnHead } from '../binding/columnHeads';
-import { cellsAcross, firstRowOf, type Merge, type ShownCell } from './crossedRows';
+import { cellsAcross, leadingRow, type Merge, type ShownCell } from './crossedRows';
 import { isGone, type LetterId, type Lines, letterId, sharedId } from './letters';
 
 type Values = Map<LetterId, unknown>;
@@ -26,7 +26,7 @@ export function knownWith({ lastId, parent }: Item): Values {
 
 /** A table has an entry for each column in some of its lists. Says which columns it has now. */
 function columnsOf(table: XmlElement, merge: Merge, count: number): ShownCell[] | undefined {
-  const row = firstRowOf(table);
+  const row = leadingRow(table, merge);
   const all = row && cellsAcross(row, merge);
   if (all?.filter(({ cell }) => !merge.isNew(cell)).length === count)
     return all.filter(({ cell }) => !cell.deleted);

@@ -31,6 +31,8 @@ export interface Merge {
   changed: Transaction['changed'];
   isNew: Counts;
   wasDeleted: Counts;
+  /** Cells that a page has written or deleted so that its row follows the columns of others. */
+  isAnswer: Counts;
 }
 
 const spansOne = (cell: Item) => {
@@ -59,21 +61,23 @@ export function cellsAcross(row: SharedType, { isNew, wasDeleted }: Merge): Show
   });
 }
 
-/**
- * The first that is left of the rows that a table was made with. Who changes the columns knows it, whereas it is never
- * one that is made to follow them: so nobody answers the answer of another.
- */
-export function firstRowOf(table: SharedType): SharedType | undefined {
-  const { client, clock } = table._item!.id;
-  // An element gets its attributes right after what it is made with.
-  let end = Number.POSITIVE_INFINITY;
-  for (let item of table._map.values()) {
-    while (item.left) item = item.left;
-    if (item.id.client === client) end = Math.min(end, item.id.clock);
-  }
-  for (const row of itemsOf(table))
-    if (!row.deleted && row.id.client === client && row.id.clock > clock && row.id.clock < end)
-      return typeIn(row);
+/** The row that tells what a change has done to the columns: of those that were there, the one in which most has changed. */
+export function leadingRow(
+  table: SharedType,
+  { isNew, wasDeleted, isAnswer }: Merge,
+): SharedType | undefined {
+  const rows = [...itemsOf(table)]
+    .flatMap(row => (isLive(row) && !isNew(row) ? (typeIn(row) ?? []) : []))
+    .map(row => {
+      const cells = [...itemsOf(row)].filter(cell => isNew(cell) || isLive(cell) || wasDeleted(cell));
+      const changed = cells.filter(cell => isNew(cell) || cell.deleted);
+      const width = cells.filter(cell => !isNew(cell)).length;
+      return { row, width, changes: changed.some(isAnswer) ? 0 : changed.length };
+    });
+  const width = Math.max(...rows.map(row => row.width));
+  const changed = rows.filter(({ changes }) => changes).sort((a, b) => b.changes - a.changes);
+  // A single one that was shorter than others has only been filled up.
+  return (changed.find(row => row.width === width) ?? (changed.length > 1 ? changed[0] : undefined))?.row;
 }
 
 /**
@@ -147,25 +151,31 @@ export function crossedRows(
   /** Whether the writer of the change deleted all that a cell holds, not knowing where it has been moved. */
   isDeletedElsewhere: (cell: SharedType) => boolean,
 ): (() => void)[] {
-  const { isNew } = merge;
+  const { isNew, wasDeleted } = merge;
   const isRow = (type: SharedType | undefined) =>
     (lines.nodeTypeOf(type)?.spec as KordoNodeSpec | undefined)?.tableRole === 'row';
   const touched = new Set<SharedType>([...merge.changed.keys()] as SharedType[]);
   const changes = new Map<SharedType, ShownCell[]>();
-  for (const row of touched) {
-    const table = isRow(row) ? parentOf(row) : undefined;
-    if (!table || isNew(row._item!) || firstRowOf(table) !== row) continue;
+  const tables = new Set([...touched].flatMap(row => (isRow(row) ? (parentOf(row) ?? []) : [])));
+  for (const table of tables) {
+    const row = leadingRow(table, merge);
+    if (!row || !touched.has(row) || isNew(row._item!)) continue;
     const cells = cellsAcross(row, merge);
     const isChanged = cells.some(({ cell }) => isNew(cell) || cell.deleted);
     if (isChanged && cells.every(({ cell }) => cell.deleted || spansOne(cell))) changes.set(table, cells);
   }
   return [...changes].flatMap(([table, columns]) => {
     const count = columns.filter(({ cell }) => !isNew(cell)).length;
+    const changed = columns.filter(({ cell }) => isNew(cell) || cell.deleted).length;
+    /** It may still have lost cells whose words went with the change. */
+    const isSettled = (cells: readonly Item[]) =>
+      cells.some(isNew) || cells.filter(cell => cell.deleted && wasDeleted(cell)).length >= changed;
     const kept = new Set(columns.filter(({ cell }) => !cell.deleted).map(({ before }) => before));
     return [...itemsOf(table)].flatMap(item => {
       const row = typeIn(item);
-      if (!(row instanceof XmlElement) || item.deleted || isNew(item) || touched.has(row)) return [];
-      const cells = [...itemsOf(row)].filter(isLive);
+      if (!(row instanceof XmlElement) || item.deleted || isNew(item) || isSettled([...itemsOf(row)]))
+        return [];
+      const cells = [...itemsOf(row)].filter(cell => isLive(cell) || wasDeleted(cell));
       // What only this row holds may stand behind all columns.
       if (!isOwn(letterId(item.id)) || cells.length < count || !cells.every(spansOne)) return [];
       return () => {

@@ -14,6 +14,7 @@ import { setColumnType } from '../cells/setColumnType';
 import {
   columnSettings,
   deleteColumns,
+  deleteRows,
   getColumnCellOffsets,
   insertColumn,
   insertRow,
@@ -168,6 +169,19 @@ it('the words where a row and a column cross stay in their cell when one moves e
   expect(pages.map(textsOf)).toEqual([moved, moved]);
 });
 
+it('a page shows the row that another has moved when it has added an empty column meanwhile', async () => {
+  const pages = await pair();
+  fill(pages[0], row => ` in ${row}`);
+  await settle(...pages);
+  const [titles, first, second, third] = textsOf(pages[0]);
+  drag(pages[0], 'row', 2, 0);
+  const [a, b] = pages;
+  b.view.dispatch(insertColumn(b.view.state.tr, 0, 0, { head: { ...newHeadInfo(0), text: 'New' } }));
+  await settle(...pages);
+  const shown = [['New', ...titles], ...[third, first, second].map(row => ['', ...row])];
+  expect([a, b].map(textsOf)).toEqual([shown, shown]);
+});
+
 it('all texts stay under their titles when two who are cut off move, add and delete rows and columns', async () => {
   for (let seed = 1; seed <= 10; seed++) {
     let state = seed * 2654435761;
@@ -185,6 +199,13 @@ it('all texts stay under their titles when two who are cut off move, add and del
         heads.map((head, i) => ({ ...head, text: 'ABC'[i] })),
       ),
     );
+    if (seed % 2) {
+      // None of the rows that it was made with is left.
+      for (const row of [3, 3, 3]) pages[0].view.dispatch(insertRow(pages[0].view.state.tr, 0, row));
+      const { tr } = pages[0].view.state;
+      deleteRows(tr, 0, 0, 3);
+      pages[0].view.dispatch(tr);
+    }
     fill(pages[0], String);
     await settle(...pages);
     let [letters, rows] = [3, 3];
