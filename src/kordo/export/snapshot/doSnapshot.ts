@@ -1,9 +1,10 @@
 import { getLogger } from '../../../common/log/loggers';
+import { type BlockPiece, copyPiece } from '../../../common/snapshot/blockPieces';
 import { elementToPng } from '../../../common/snapshot/elementToPng';
 import { localStore } from '../../../common/storage/localStore';
 import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { type PagePiece, type Part, pagination } from './pagination';
+import { pagination } from './pagination';
 
 const log = getLogger('snapshot');
 
@@ -24,42 +25,6 @@ function emptyCopy(element: HTMLElement): HTMLElement {
     minHeight: '0',
     paddingTop: '0',
     paddingBottom: '0',
-  });
-  return copy;
-}
-
-const partOf = ({ holder, from, to }: Part) => Array.from(holder.children).slice(from, to);
-
-/** Of a block that is shown in pieces, only this one is copied. */
-function copyPiece({ element, part }: PagePiece): HTMLElement {
-  if (!part) return element.cloneNode(true) as HTMLElement;
-  const { holder, from } = part;
-  const copy = (node: Node): Node => {
-    if (!node.contains(holder)) return node.cloneNode(true);
-    const made = node.cloneNode(false);
-    const children = node === holder ? partOf(part) : [...node.childNodes];
-    for (const child of children) made.appendChild(copy(child));
-    return made;
-  };
-  const made = copy(element) as HTMLElement;
-  if (from > 0) made.querySelector('.cm-tools')?.remove();
-  return made;
-}
-
-/** A copy of a canvas is empty, and one of a field has its first text. */
-function copyOf(piece: PagePiece): HTMLElement {
-  const copy = copyPiece(piece);
-  const fields = 'canvas, textarea';
-  const { part } = piece;
-  const shown = part && partOf(part);
-  const live = [...piece.element.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>(fields)].filter(
-    field => !part?.holder.contains(field) || shown?.some(child => child.contains(field)),
-  );
-  copy.querySelectorAll<HTMLCanvasElement | HTMLTextAreaElement>(fields).forEach((made, index) => {
-    const source = live[index];
-    if (made instanceof HTMLCanvasElement)
-      made.getContext('2d')?.drawImage(source as HTMLCanvasElement, 0, 0);
-    else made.value = (source as HTMLTextAreaElement).value;
   });
   return copy;
 }
@@ -89,12 +54,12 @@ class SnapshotWrapper {
   }
 
   /** Shows the copies of one page's blocks. */
-  fill(page: readonly PagePiece[]): void {
+  fill(page: readonly BlockPiece[]): void {
     this.header?.replaceChildren();
     this.note.replaceChildren();
     for (const piece of page) {
       const isTitle = this.header && piece.element.closest('vq-noteheader') !== null;
-      (isTitle ? this.header! : this.note).append(copyOf(piece));
+      (isTitle ? this.header! : this.note).append(copyPiece(piece));
     }
     replaceImageUrl(this.note);
   }
@@ -121,7 +86,7 @@ function offerDownload(data: string): void {
 export async function doSnapshot(source: SnapshotSource): Promise<boolean> {
   const life = noteLives.current;
   let wrapper: SnapshotWrapper | undefined;
-  let pages: PagePiece[][];
+  let pages: BlockPiece[][];
   try {
     pages = await pagination(source.header, source.note);
     wrapper = new SnapshotWrapper(source);

@@ -1,19 +1,14 @@
+import { copyPiece, partsOf } from '../../../../common/snapshot/blockPieces';
+
 /** Where a page ends: each height counts twice. */
 const mostHeight = 500;
 
-/** A copy of a canvas would be empty. */
-function cloneAllCanvas(block: HTMLElement): HTMLElement {
-  const copy = block.cloneNode(true) as HTMLElement;
-  const [live, made] = [block, copy].map(root => [
-    ...(root instanceof HTMLCanvasElement ? [root] : []),
-    ...root.querySelectorAll('canvas'),
-  ]);
-  for (const [at, canvas] of made.entries())
-    if (canvas.width && canvas.height) canvas.getContext('2d')?.drawImage(live[at], 0, 0);
-  return copy;
+function copiesOf(element: HTMLElement): HTMLElement[] {
+  const parts = partsOf(element);
+  return parts.length > 1 ? parts.map(part => copyPiece({ element, part })) : [copyPiece({ element })];
 }
 
-/** Copies of the blocks, in groups that make a picture each. */
+/** Copies of the blocks, in groups that make a picture each; one that is too tall for that has several. */
 export function pagination(blocks: Iterable<HTMLElement>): HTMLElement[][] {
   const pages: HTMLElement[][] = [];
   let page: HTMLElement[] = [];
@@ -26,7 +21,12 @@ export function pagination(blocks: Iterable<HTMLElement>): HTMLElement[][] {
       page = [];
       total = 0;
     } else total += height;
-    page.push(cloneAllCanvas(block));
+    const [first, ...more] = copiesOf(block);
+    page.push(first);
+    for (const copy of more) {
+      pages.push(page);
+      page = [copy];
+    }
   }
   if (page.length) pages.push(page);
   return pages;
