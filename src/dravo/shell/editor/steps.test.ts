@@ -143,6 +143,7 @@ test.each<[string, string, string, () => unknown]>([
   ['simpletext', lines, 'one', () => run('simpletext')],
   ['paragraph', lines, 'one', () => run('paragraph')],
   ['selecting a table', `<div>one</div><div><br /></div>${table}`, 'one', () => press('{ArrowDown}{Delete}')],
+  ['tableborderwidth', table.replace('x', 'one'), 'one', () => run('tableborderwidth', 1)],
 ])('%s, where it changes nothing, is no step, and redo stays', async (_, content, caret, change) => {
   await start(content, caret);
   await press('a');

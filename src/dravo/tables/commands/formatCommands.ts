@@ -85,8 +85,13 @@ export class TableBorderWidth extends ActiveTableCommand {
       this.log.warning(`Invalid value given to tableborderwidth: ${value}`);
       return false;
     }
+    const wanted = `${width}px`;
+    const active = getActive();
+    // A step that shows nothing would take redo away.
+    if (active && cellsForNode(active).every(cell => getComputedStyle(cell).borderWidth === wanted))
+      return true;
     return this.change(table => {
-      for (const element of frameAndCells(table)) element.style.borderWidth = `${width}px`;
+      for (const element of frameAndCells(table)) element.style.borderWidth = wanted;
     });
   }
 
