@@ -40,11 +40,12 @@ test('an address makes a link of the selected text, without its colour', () => {
   expect(shape(view)).toBe('p(a  bold(link(b)))');
 });
 
-test('a text that showed the address follows it', () => {
-  const view = openEditor(p([marked('a.b', link('http://a.b')), ' c']));
+test('a text that showed the address follows it, and keeps its comment', () => {
+  const view = openEditor(p([marked('a.b', link('http://a.b'), 'comment'), ' c']));
   select(view, 2);
   create(view, { url: 'http://c.d', title: 'a.b' });
   expect(hrefs(view)).toEqual(['c.d:http://c.d']);
+  expect(shape(view)).toContain('comment(');
 });
 
 test('a link beside the selection is left alone', () => {

@@ -37,6 +37,15 @@ test.each(['blockquote', 'callout', 'h1'])('a comment stays with its text in %s'
   expect(shape(view)).toContain('comment(text)');
 });
 
+test.each([quoteBox.command, calloutBox.command])(
+  'a comment stays with the selected text that goes into a box (%#)',
+  command => {
+    const view = openEditor(p(['|', marked('text', 'comment'), '|']));
+    run(view, command, '');
+    expect(shape(view)).toContain('comment(text)');
+  },
+);
+
 test('the boxes of a quote’s lines become the signs of the items', () => {
   const line = p([make('todo', [], { checked: true }), 'done']);
   const convert = (blockType: string) => {

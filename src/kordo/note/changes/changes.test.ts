@@ -110,6 +110,7 @@ test('a save in between leaves nothing to tell; the next note is told of in time
 
 test.each([
   ['win', [true, true]],
+  ['ios', [true, true]],
   ['android', [true, false]],
 ])('on %s the answers after one edit are %j', (client, answers) => {
   platform.init(client);

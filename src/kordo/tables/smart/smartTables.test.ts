@@ -188,6 +188,7 @@ describe('a column that gets another type', () => {
     ['text', 'number', 'a number', [p('12.5')], false],
     ['text', 'number', 'a number among words', [p('1,200.50 paid to Bob')], true],
     ['text', 'number', 'two lines', [p('1'), p('2')], true],
+    ['text', 'number', 'two lines of words', [p('a'), p('b')], true],
     ['text', 'number', 'a picture', [p('1'), picture], true],
     ['text', 'member', 'a word', [p('word')], true],
     ['text', 'date', 'a picture', [picture], true],
