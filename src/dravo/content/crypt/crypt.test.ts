@@ -293,3 +293,15 @@ test('undo doesn’t open a section that was locked again', async () => {
     expect(savedContent(editor)).toContain('>x1</vq-crypt>');
   }
 });
+
+test('a section that was opened once more stays open at an undo, with what was written in it', async () => {
+  await reveal('<div>a§</div>', 'SECRET');
+  const { id } = section();
+  run({ close: { all: true } });
+  run({ decrypt: { cryptInfo: { id }, plainText: 'SECRET' } });
+  section().append('!');
+  placeCaret(editor, 'a');
+  await userEvent.keyboard('x');
+  editor.execCommand('undo');
+  expect(editor.field.textContent).toBe('aSECRET!');
+});

@@ -72,9 +72,17 @@ test('any row of changes is taken back through what was there, and made again', 
           states.push(savedContent(editor));
         }
         const end = states.at(-1);
-        while (editor.execCommand('undo')) expect(states, 'undone').toContain(savedContent(editor));
+        let changes = 0;
+        editor.on('change', () => changes++);
+        const go = (command: string) => {
+          const told = changes;
+          const isGone = editor.execCommand(command);
+          if (isGone) expect(changes, `${command} is told`).toBeGreaterThan(told);
+          return isGone;
+        };
+        while (go('undo')) expect(states, 'undone').toContain(savedContent(editor));
         expect(savedContent(editor), 'undone to the start').toBe(states[0]);
-        while (editor.execCommand('redo')) expect(states, 'redone').toContain(savedContent(editor));
+        while (go('redo')) expect(states, 'redone').toContain(savedContent(editor));
         expect(savedContent(editor), 'redone to the end').toBe(end);
         editor.execCommand('undo');
         editor.selection.placeCursorAtStart();
