@@ -1,43 +1,12 @@
 import fc from 'fast-check';
-import { createEditor, type Descendant, Node, type Range, Editor as Slates, Transforms } from 'slate';
-import { withHistory } from 'slate-history';
-import { withReact } from 'slate-react';
+import { Node, Editor as Slates } from 'slate';
 import { expect, test } from 'vitest';
 import { COPY_PLACEHOLDER } from '../copyMarks';
+import { edit, place, richTexts, select } from '../testing/anyRichText';
 import { copySelection, pasteText } from './clipboardText';
-import { withSerializer } from './Editor';
-import { withLists } from './lists';
 import type { RichTextEditor } from './RichTextEditor';
-import { readDocument } from './readRichText';
 
-function edit(html: string): RichTextEditor {
-  const editor = withLists(
-    withSerializer(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor),
-  );
-  editor.children = readDocument(html) as Descendant[];
-  return editor;
-}
 const htmlOf = (editor: RichTextEditor) => editor.serializing().html.replaceAll(" style='margin: 0;'", '');
-
-/** Selects from the one letter to the other, counted over the whole text. */
-function select(editor: RichTextEditor, from: number, to: number): void {
-  const points = [...Node.texts(editor)].flatMap(([{ text }, path]) =>
-    Array.from({ length: text.length + 1 }, (_, offset) => ({ path, offset })),
-  );
-  const at = (i: number) => points[i % points.length];
-  const range: Range = { anchor: at(from), focus: at(to) };
-  Transforms.select(editor, range);
-}
-
-const text = fc.constantFrom('ab', '<strong>c</strong>d', 'e<em>fg</em>', '');
-const line = fc
-  .tuple(fc.constantFrom('p', 'h1', 'h2'), text)
-  .map(([tag, inner]) => `<${tag}>${inner}</${tag}>`);
-const list = fc
-  .tuple(fc.constantFrom('ol', 'ul'), fc.array(text, { minLength: 1, maxLength: 4 }))
-  .map(([tag, items]) => `<${tag}>${items.map(item => `<li>${item}</li>`).join('')}</${tag}>`);
-const notes = fc.array(fc.oneof(line, list), { minLength: 1, maxLength: 4 }).map(parts => parts.join(''));
-const place = fc.nat(40);
 
 /** What the browser makes of the markup is just what was written: no stray items, nothing else in a list. */
 function expectLists(html: string): void {
@@ -50,7 +19,7 @@ const copied = (editor: RichTextEditor) => copySelection(editor)!.html.replace(C
 
 test('what is cut comes back as it was, and one undo takes it away again', () => {
   fc.assert(
-    fc.property(notes, place, place, (html, from, to) => {
+    fc.property(richTexts, place, place, (html, from, to) => {
       const editor = edit(html);
       const before = htmlOf(editor);
       select(editor, from, to);
@@ -67,7 +36,7 @@ test('what is cut comes back as it was, and one undo takes it away again', () =>
 
 test('a paste at any place keeps all letters in their order, and lists whole', () => {
   fc.assert(
-    fc.property(notes, notes, place, place, place, place, (html, source, from, to, start, end) => {
+    fc.property(richTexts, richTexts, place, place, place, place, (html, source, from, to, start, end) => {
       const other = edit(source);
       select(other, start, end);
       const markup = copied(other);
@@ -97,6 +66,13 @@ test.each([
     '<ol><li>a</li><li>x</li><li>ybc</li></ol>',
   ],
   ['a list behind words', '<p>ab</p>', 2, '<ol><li>x</li><li>y</li></ol>', '<p>abx</p><ol><li>y</li></ol>'],
+  [
+    'a quote between letters',
+    '<p>ab</p>',
+    1,
+    '<blockquote><p>x</p></blockquote>',
+    '<p>a</p><blockquote><p>x</p></blockquote><p>b</p>',
+  ],
   ['an item into an empty text', '<p></p>', 0, '<ol><li>x</li></ol>', '<ol><li>x</li></ol>'],
 ])('pastes %s', (_, html, at, markup, expected) => {
   const editor = edit(html);
