@@ -76,6 +76,21 @@ test('a burst is told once, and not at all when the host has read the note meanw
   expect(saves).toHaveLength(1);
 });
 
+test('what changes while the host is told is told next', async () => {
+  const told: string[][] = [];
+  const notice = new ChangeNotice<string>(
+    new NoteLives(),
+    details => {
+      told.push([...details]);
+      if (told.length === 1) notice.note('b');
+    },
+    { wait: 250 },
+  );
+  notice.note('a');
+  await vi.advanceTimersByTimeAsync(600);
+  expect(told).toEqual([['a'], ['b']]);
+});
+
 test('a page that is put away tells at once what waits', () => {
   const { notice, saves } = page();
   notice.note('a');
