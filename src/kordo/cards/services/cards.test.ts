@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { block, openNote, p, shape } from '../../base/testing/noteView';
+import { block, openNote, p, schema, shape } from '../../base/testing/noteView';
 import { mediaFeature } from '../../media/mediaFeature';
 import { type MeetingCommandValue, updateWemeetBlock } from './meeting';
 import { getOnlineVideoInfo } from './OnlineVideoBlockView';
@@ -24,6 +24,12 @@ test('a meeting is inserted with a line to go on in, changed, and removed wherev
   expect(view.state.doc.childCount).toBe(3);
   run(view, { type: 'del', guid: 'm1' });
   expect(view.state.doc.childCount).toBe(2);
+});
+
+test('a meeting is inserted before bold text', () => {
+  const view = open(p(schema.text('|bold', [schema.marks.bold.create()])));
+  expect(run(view, { type: 'insert', guid: 'm1' })).toBe(true);
+  expect(shape(view)).toBe('wemeet p(|bold)');
 });
 
 test('a dry run leaves the note alone', () => {

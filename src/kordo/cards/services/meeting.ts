@@ -42,7 +42,7 @@ function insertMeeting(
 ): true {
   const card = schema.nodes.wemeet.create(fieldsOf(value));
   if (selection.empty && selection.$from.nodeBefore) tr.insert(selection.from, card);
-  else tr.replaceSelectionWith(card);
+  else tr.replaceSelectionWith(card, false);
   const [$card] = findDescendants(tr.doc, node => node === card);
   let $after = tr.doc.resolve($card.pos + card.nodeSize);
   let depth = $after.depth;
