@@ -134,7 +134,7 @@ test("what has been written outlasts the host's commands, its pictures of the ma
   await editor.press('"3"');
   for (const command of ['snapshotStart', 'snapshotFinish']) await editor.exec(command);
   await editor.press('"4"');
-  expect((await editor.saved()).children![0]).toMatchObject({ name: 'a123', relatedImage: { hash: 'h' } });
+  expect((await editor.saved()).children![0]).toMatchObject({ name: 'a1234', relatedImage: { hash: 'h' } });
 });
 
 test.each(['mindmap', 'outline'] as const)(
@@ -176,7 +176,7 @@ test('neither a link from the host nor a drag to nowhere has the next letter rep
   await mouse.up();
   await editor.press('"3"');
   expect((await editor.saved()).children).toMatchObject([
-    { name: 'a12', relatedUrl: { url: 'https://tea.example/' } },
+    { name: 'a123', relatedUrl: { url: 'https://tea.example/' } },
     { name: 'b' },
   ]);
 });

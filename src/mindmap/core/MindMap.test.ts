@@ -641,14 +641,28 @@ test('a text stays open while a theme or layout is chosen, and while an answer o
   expect(shown()).toBe(start);
 });
 
-test('the first letter after a search leaves the text that was being written before it', async () => {
+test('whatever closes a text that is being written, the next letter goes on where the caret was', async () => {
   await open();
   run(['navigateto', 'c'], 'editnode');
-  await userEvent.keyboard('tea');
-  await searched();
-  run('destroyhighlightbar');
-  await userEvent.keyboard('x');
-  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] tea)');
+  await userEvent.keyboard('<>{ArrowLeft}');
+  const closing: (() => unknown)[] = [
+    () => searched().then(() => run('destroyhighlightbar')),
+    () => [core!.snapshotStart({}), core!.snapshotFinish()],
+    () => [run(['changereadonlystatus', true]), run(['changereadonlystatus', false])],
+    () => core!.zoomIn(),
+    () => run(['navigateto', 'c']),
+    () => run('undo', 'redo'),
+  ];
+  for (const [i, close] of closing.entries()) {
+    await close();
+    await userEvent.keyboard(String(i));
+  }
+  run('editnoderemark');
+  await userEvent.keyboard('r{Escape}{Backspace} 7');
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] <01234 7>)');
+  // Who ends the text by hand has done with it.
+  await userEvent.keyboard('{Escape}new');
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] new)');
 });
 
 test('a remark that is being written goes along into the outline', async () => {

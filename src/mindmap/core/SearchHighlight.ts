@@ -43,10 +43,7 @@ export class SearchHighlight {
 
   private highlight(words: readonly string[]): void {
     const { layout } = this;
-    const wasWriting = layout.editingNode;
     this.unlock = layout.note.access.lock();
-    // Else the first letter after the search would replace the text that has just been written.
-    if (wasWriting) layout.dropSelection();
     layout.renderer.flush();
     for (const text of layout.groupContainer.querySelectorAll('.node__content-text'))
       for (const word of words) markWord(text, word);

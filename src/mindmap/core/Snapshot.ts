@@ -31,8 +31,6 @@ export class Snapshot {
     try {
       layout.search.end();
       this.unlock ??= layout.note.access.lock();
-      // Else the first letter after it would replace the text that has just been written.
-      layout.dropSelection();
       layout.renderer.flush();
       this.isShown = true;
       document.documentElement.classList.add(className);

@@ -3,6 +3,7 @@ import type { TreeLayout } from './TreeLayout';
 /** Marks what is selected, and offers what can be done with it. */
 export function showSelection(layout: TreeLayout): void {
   const { template, renderer } = layout;
+  if (layout.clickedNode) template.textBox.leave(layout.singleNode);
   template.closeAllToolbarBox();
   template.removeImageToolbars();
   // A click on an image has put the window's selection on it.

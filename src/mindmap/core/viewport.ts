@@ -38,6 +38,7 @@ export function createCanvas(layout: TreeLayout) {
     'mousedown',
     ({ which }) => {
       layout.search.clearHighlight();
+      layout.template.textBox.leave();
       if (which === EVENTWHICH_RIGHTCLICK)
         Object.assign(layout, { currentState: 'other', isNodeFolded: false });
     },

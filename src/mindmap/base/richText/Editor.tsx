@@ -13,6 +13,7 @@ import type { EditorProps } from './EditorProps';
 import { withLists } from './lists';
 import type { RichTextEditor } from './RichTextEditor';
 import { readDocument, readRichText } from './readRichText';
+import { pointAt, type SelectedLetters } from './textOffsets';
 import { writeRichText } from './writeRichText';
 
 /** Adds reading from and writing to markup. */
@@ -30,7 +31,7 @@ export function withSerializer(editor: RichTextEditor): RichTextEditor {
 function withPromptCaret(editor: RichTextEditor): RichTextEditor {
   const { onChange } = editor;
   editor.onChange = options => {
-    if (options?.operation?.type === 'set_selection') flushSync(() => onChange(options));
+    if (options?.operation) flushSync(() => onChange(options));
     else onChange(options);
   };
   return editor;
@@ -137,7 +138,10 @@ export function useSelectAllEditor(editor: RichTextEditor): void {
   focusAt(editor, Slates.range(editor, []));
 }
 
-/** Focuses the editor with the caret behind its text. */
-export function useFocusedEditor(editor: RichTextEditor): void {
-  focusAt(editor, Slates.range(editor, Slates.end(editor, [])));
+/** Focuses the editor with the caret behind its text, or with a selection that it had before. */
+export function useFocusedEditor(
+  editor: RichTextEditor,
+  { anchor, focus }: SelectedLetters = { anchor: Number.POSITIVE_INFINITY, focus: Number.POSITIVE_INFINITY },
+): void {
+  focusAt(editor, { anchor: pointAt(editor, anchor), focus: pointAt(editor, focus) });
 }

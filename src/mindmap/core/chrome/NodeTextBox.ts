@@ -3,13 +3,14 @@ import { ReactEditor } from 'slate-react';
 import type { Untie } from '../../../common/note/NoteLife';
 import { PLATFORM } from '../../base/pageConstants';
 import { env } from '../../base/platform';
-import { Editor, useSelectAllEditor } from '../../base/richText/Editor';
+import { Editor, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import { setLineType } from '../../base/richText/lists';
 import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import { tellWriting } from '../../base/richText/tellWriting';
+import { offsetOf, type SelectedLetters } from '../../base/richText/textOffsets';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { element } from '../../base/ui/element';
 import type { LayoutNode } from '../layout/LayoutNode';
@@ -65,12 +66,24 @@ const widest = 405;
 /** Stays free at the window's edges. */
 const edge = 8;
 
+const wholeText: SelectedLetters = { anchor: 0, focus: Number.POSITIVE_INFINITY };
+
+/** As the page has it: the editor doesn't know of a word that is still being composed. */
+function selectedIn(editor: RichTextEditor | undefined): SelectedLetters | undefined {
+  const selection = document.getSelection();
+  if (!editor || !selection?.focusNode || !ReactEditor.hasDOMNode(editor, selection.focusNode)) return;
+  const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
+  if (range) return { anchor: offsetOf(editor, range.anchor), focus: offsetOf(editor, range.focus) };
+}
+
 /** Edits a node's text in its place. */
 export class NodeTextBox {
   private editor?: Editor;
   private node?: LayoutNode;
   private text?: WrittenText;
   private untie?: Untie;
+  /** Where somebody was writing when something else closed the text. */
+  private interrupted?: { id: string; selected?: SelectedLetters };
 
   readonly host = element('div', { id: 'node__textarea' });
   /** A box that grows must stay in the window. */
@@ -105,7 +118,8 @@ export class NodeTextBox {
       onMenuClick: (kind, value) => this.onMenu(kind, value),
       onMountEditor: editor => {
         this.openText(editor, node.data);
-        useSelectAllEditor(editor);
+        const { interrupted } = this;
+        useFocusedEditor(editor, interrupted?.id === node.data.id ? interrupted.selected : wholeText);
       },
       onUnmountEditor: () => this.text?.write(),
     });
@@ -121,12 +135,29 @@ export class NodeTextBox {
     store.setState({ richTextEditor: editor });
   }
 
-  /** Enter stores the text; its node stays selected. */
+  /** Enter and Escape store the text; its node stays selected, and the next letter begins its text anew. */
   finish(event: Pick<Event, 'preventDefault' | 'stopPropagation'>): void {
     event.preventDefault();
     event.stopPropagation();
     const { editingNode, handler } = this.layout;
     if (editingNode) handler.handleNodeClick(editingNode);
+    this.leave();
+  }
+
+  /** The person has left the text, unless what they turn to is its own node. */
+  leave(next?: LayoutNode | null): void {
+    if (next?.data.id !== this.interrupted?.id) this.interrupted = undefined;
+  }
+
+  /**
+   * Whatever else closes a text (a command, a zoom, a snapshot, a remark), who is writing goes on writing: their
+   * next key finds it open, and the caret where it was. Answers whether there is such a text.
+   */
+  goOn(): boolean {
+    const { interrupted, layout } = this;
+    const node = layout.getNode(interrupted?.id);
+    if (node) layout.handler.handleNodeEditStart(node);
+    return Boolean(node);
   }
 
   handleSelectAllContent(): void {
@@ -184,8 +215,9 @@ export class NodeTextBox {
 
   /** Stores the text, and hides the box. */
   removeTextarea(): void {
-    const { editor, host, layout, text } = this;
+    const { editor, host, layout, text, node } = this;
     if (!editor) return;
+    if (node) this.interrupted = { id: node.data.id, selected: selectedIn(editor.baseEditor) };
     this.editor = undefined;
     this.untie?.();
     editor.cleanup();
@@ -203,5 +235,6 @@ export class NodeTextBox {
   discard(): void {
     this.text = undefined;
     this.layout.handler.handleNodeEditEnd();
+    this.leave();
   }
 }

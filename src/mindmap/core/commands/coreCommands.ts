@@ -56,8 +56,9 @@ const editNodeRemark = onSelected((layout, node) =>
 );
 
 const cancelEditing: CoreCommand = core => {
-  const { editingNode, handler } = layoutOf(core);
+  const { editingNode, handler, template } = layoutOf(core);
   if (editingNode) handler.handleNodeEditEnd();
+  template.textBox.leave();
   return Boolean(editingNode);
 };
 

@@ -18,7 +18,10 @@ const formatting =
     if (!fields || !singleNode) return false;
     const isForRemark = Number(fields.richTextEditorType) === RichTextEditorType.NODE_REMARK_RICHTEXT;
     if (isForRemark && !template.remarkEditorModal) return true;
-    if (!editingNode) handler.handleNodeEditStart();
+    if (!editingNode) {
+      handler.handleNodeEditStart();
+      template.textBox.handleSelectAllContent();
+    }
     const editor = store.getState().richTextEditor ?? undefined;
     return whenComposed({ editor, life }, () => {
       if (editor) apply(editor, readText(fields.format), readText(fields.value));

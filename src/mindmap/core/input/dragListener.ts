@@ -83,10 +83,7 @@ export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEve
     if (!event.buttons || !layout.canWrite || layout.data !== tree) return end();
     if (!layout.dropPlace) {
       if (Math.hypot(x - press.clientX, y - press.clientY) < threshold) return;
-      const wasWriting = layout.editingNode;
       layout.finishWriting();
-      // The drag may change nothing: then the next letter would replace the text that has just been written.
-      if (wasWriting) layout.dropSelection();
       const index = parent.children?.indexOf(data) ?? 0;
       const placeholder = placeholderFor(data.direction);
       layout.dropPlace = { dragged: data, placeholder, parentId: parent.id, index };

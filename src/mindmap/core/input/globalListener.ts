@@ -20,6 +20,7 @@ function pressOutside(layout: TreeLayout, event: Event): void {
   if (isOwn(event) || (clickedNode && (isBusy || template.isIconSelectorOpen()))) return;
   layout.taps.forget();
   handler.handleNodeEditEnd();
+  template.textBox.leave();
   template.closeAllToolbarBox();
   layout.currentState = 'other';
   handler.handleClearClickedNode();

@@ -14,6 +14,10 @@ const writes = (event: KeyboardEvent): boolean =>
   (!(event.ctrlKey || event.metaKey || event.altKey) || event.getModifierState('AltGraph')) &&
   (event.key?.length === 1 || event.key === 'Process' || event.key === 'Dead');
 
+/** In an open text, these keys are the text's: they write, delete or move the caret. */
+const isForText = (event: KeyboardEvent): boolean =>
+  writes(event) || deleting.includes(event.keyCode) || (event.keyCode >= 33 && event.keyCode <= 40);
+
 /**
  * A key that changes the tree acts at once, and at most once in half a second while it is the only one
  * pressed. A press that has waited acts only if the user is still where it was pressed.
@@ -101,12 +105,13 @@ export function listenToKeys(layout: TreeLayout): void {
       event.preventDefault();
       if (singleNode) throttle.press(key, addChild);
     } else if (editingNode) {
-      if (key === KEY_CODE.ESC && !env.isWindows()) handler.handleNodeClick(editingNode);
+      if (key === KEY_CODE.ESC && !env.isWindows()) template.textBox.finish(event);
       // The box has keys of its own: with Alt or Ctrl, its Enter makes a new line.
       else if (isInBox) return;
       else if (key === KEY_CODE.ENTER && !layout.onPhone) template.textBox.finish(event);
       else if (writes(event)) template.textBox.focus();
-    } else if (!singleNode) return;
+    } else if (isForText(event) && template.textBox.goOn()) return;
+    else if (!singleNode) return;
     else if (deleting.includes(key)) {
       event.preventDefault();
       throttle.press(key, remove);

@@ -1,9 +1,9 @@
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { lengthOf } from '../../base/richText/textOffsets';
 import * as actions from '../store/actions';
 import { appStore } from '../store/appStore';
 import { findNodeById } from '../tree/findNodeById';
 import { getPreviousNodeBasedOn, neighboursOf } from '../tree/shownNodes';
-import { lengthOf } from './textOffsets';
 
 const { dispatch, getState } = appStore;
 

@@ -1,5 +1,11 @@
 import { Editor, Node, Path, type Point } from 'slate';
-import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import type { RichTextEditor } from './RichTextEditor';
+
+/** A selection that outlives its editor: its ends, as numbers of the letters before them. */
+export interface SelectedLetters {
+  anchor: number;
+  focus: number;
+}
 
 /** The editor's texts, each with the offset at which it starts. A new line counts as one letter. */
 function* textsOf(editor: RichTextEditor) {
