@@ -23,6 +23,7 @@ export function readRichText(parent: Element, customStyles: CustomStyles = {}): 
     if (node.nodeType !== 1) return [];
     const element = node as HTMLElement;
     if (element.tagName === 'BR') return [lineBreak];
+    if (element.matches('style, script, title')) return [];
     const own = readMarks(element, inherited);
     const inner = [...element.childNodes].flatMap(child => readNode(child, own));
     const type = blockTypeOf(element.tagName);

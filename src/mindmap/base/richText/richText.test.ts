@@ -22,6 +22,8 @@ test.each([
     'a & <b> "c"',
   ],
   ['a line break inside a paragraph', '<p>a<br>b</p>', p('a<br>b'), 'a\nb'],
+  ['an empty line at the end', '<p>a<br><br></p><p>b</p>', p('a<br><br>') + p('b'), 'a\n\nb'],
+  ['a style sheet', '<p>a<style>p { color: red }</style></p>', p('a'), 'a'],
   ["the browser's filler at the end", '<p>a<br></p>', p('a'), 'a'],
   ['an empty line with a line feed', '<p>\n</p><p>a</p>', p('<br>') + p('a'), '\na'],
   ['a b element, which is no mark', '<p><b>x</b></p>', p('x'), 'x'],

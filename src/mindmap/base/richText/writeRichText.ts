@@ -18,7 +18,10 @@ function writeLeaf({ text, color, fontSize, ...others }: RichTextLeaf): string {
 
 function writeNode(node: RichTextNode): string {
   if (isLeaf(node)) return writeLeaf(node);
-  const inner = node.children.map(writeNode).join('');
+  const last = node.children.at(-1);
+  // A line break that ends a block counts only when another one follows.
+  const filler = last && isLeaf(last) && last.text.endsWith('\n') ? '<br>' : '';
+  const inner = node.children.map(writeNode).join('') + filler;
   const tag = node.type && Object.hasOwn(blockTags, node.type) ? blockTags[node.type] : undefined;
   if (!tag) return inner;
   return isContainer(node.type)

@@ -24,13 +24,14 @@ export function splitText(shown: RichTextEditor): { kept: RichTextValue; moved: 
       { ...list, children: list.children.slice(first) },
       ...(editor.children.slice(index + 1) as RichTextBlock[]),
     ];
+    removeFrom(editor, [index + 1]);
     removeFrom(editor, [index, first]);
   } else {
     if (!Editor.isEnd(editor, anchor, [index]))
       Transforms.splitNodes(editor, { at: anchor, match: (_, path) => path.length === 1, always: true });
     moved = editor.children.slice(index + 1) as RichTextBlock[];
+    removeFrom(editor, [index + 1]);
   }
-  removeFrom(editor, [index + 1]);
   return { kept: shown.serializing(editor), moved: shown.serializing({ children: moved }) };
 }
 
