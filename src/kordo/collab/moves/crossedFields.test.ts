@@ -266,3 +266,17 @@ test('the titles of a client that only knows the list of all count, and others g
   exchange(...pages);
   expect(pages.map(titlesOf)).toEqual(Array(2).fill(['X', 'N', 'Y!', 'Z']));
 });
+
+test('who undoes an attribute that another has set at once leaves that of the other', async () => {
+  const pages = [openShared([block('p', { textAlign: 'left' }, 'x')], [], 1), openShared([], [], 2)];
+  await started();
+  synchronize(...pages);
+  for (const [i, { view }] of pages.entries())
+    view.dispatch(view.state.tr.setNodeAttribute(0, 'textAlign', ['center', 'right'][i]));
+  synchronize(...pages);
+  const alignments = () => pages.map(({ view }) => view.state.doc.firstChild!.attrs.textAlign);
+  expect(alignments()).toEqual(['right', 'right']);
+  pluginKeys.yUndo.getState(pages[1].view.state)!.undoManager.undo();
+  synchronize(...pages);
+  expect(alignments()).toEqual(['center', 'center']);
+});

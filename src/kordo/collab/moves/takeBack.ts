@@ -94,7 +94,11 @@ class TakeBack {
       );
     }
 
-    for (const item of this.settings) if (!this.made.has(item.parent as SharedType)) item.delete(transaction);
+    for (const item of this.settings)
+      if (!this.made.has(item.parent as SharedType)) {
+        item.delete(transaction);
+        this.restoreSetting(item);
+      }
     this.deleteEmptied();
     const isNew = addedIn(transaction);
     for (const line of this.needless) mover.prune(line, type => !!type?._item && isNew(type._item));
@@ -134,6 +138,19 @@ class TakeBack {
       if (element instanceof XmlElement && !element.hasAttribute(name) && value !== undefined)
         element.setAttribute(name, value);
     }
+  }
+
+  /** Where another has set an attribute at the same time, the library brings back no value at all. */
+  private restoreSetting(item: Item): void {
+    const { parentSub: name, parent } = item;
+    if (name === null || !(parent instanceof XmlElement) || parent._map.get(name) !== item) return;
+    let first = item;
+    while (first.left && covers(this.step.insertions, letterId(first.left.id))) first = first.left;
+    const { left, origin } = first;
+    if (!left) return;
+    const isCrossed = !origin || letterId(origin) !== letterId(left.lastId);
+    if (isCrossed || covers(this.step.deletions, letterId(left.lastId)))
+      parent.setAttribute(name, left.content.getContent().at(-1));
   }
 
   private sortInserted(item: Item): void {
