@@ -124,6 +124,8 @@ test('what changes nothing is not told', () => {
   const { $from } = places.code;
   select(TextSelection.create($from.doc, $from.pos, $from.pos + 2));
   vq().execCommand('bold');
+  select(places['a heading']);
+  vq().execCommand('heading', 'h2' as never);
   vq().cleanup();
   expect(told()).toBe(0);
   open();

@@ -38,7 +38,9 @@ export const headingCommand: CommandModule = {
     const level = levelOf(value);
     editSelection(tr, (piece, range) => {
       for (const { pos, node } of convertible(range)) {
-        piece.setNodeMarkup(pos, level ? schema.nodes.h : schema.nodes.p, level ? { level } : null);
+        // A heading stays the one that it is: a new identifier would be a change to be told and undone.
+        const attrs = level ? { level, blockId: node.attrs.blockId } : null;
+        piece.setNodeMarkup(pos, level ? schema.nodes.h : schema.nodes.p, attrs);
         if (level) piece.removeMark(pos + 1, pos + 1 + node.content.size, schema.marks.abbr);
       }
     });
