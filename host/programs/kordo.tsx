@@ -15,11 +15,14 @@ import { endTypingAhead } from './typedAhead';
 /** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
 const clipboards = new WeakMap<Window, { values: { type: string; value: string }[]; files: File[] }>();
 
+const mostWriters = 999;
+const nameOf = (id: string | number) => `Writer ${id}`;
+
 /** Each window is a writer of its own. */
 export function writer(): { id: string; name: string } {
-  const id = sessionStorage.getItem('writer') ?? String(1 + Math.floor(Math.random() * 999));
+  const id = sessionStorage.getItem('writer') ?? String(1 + Math.floor(Math.random() * mostWriters));
   sessionStorage.setItem('writer', id);
-  return { id, name: `Writer ${id}` };
+  return { id, name: nameOf(id) };
 }
 
 function setup(host: HostContext<KordoOperations>): void {
@@ -154,12 +157,27 @@ async function share(host: EditorHost): Promise<void> {
   else if (await mayShare(host)) host.VQ.execCommand('convertRte');
 }
 
+/** Comments also name those who have left; only who is here can be called. */
+function nameWriters(host: EditorHost, here: readonly { userID?: string | number }[] = []): void {
+  const present = new Set(here.map(({ userID }) => Number(userID)));
+  const members = Array.from({ length: mostWriters }, (_, i) => i + 1).map(userId => ({
+    userId,
+    nickname: nameOf(userId),
+    avatarUrl: '',
+    supportAt: present.has(userId),
+  }));
+  host.VQ.execCommand('setContactMembers', { members });
+}
+
 const notifications: Listeners<KordoNotifications, EditorOperations> = {
   styleChanged: (info, host) => host.setToolbarState(info),
   snapshotReady: onSnapshotReady,
   snapshotData: onSnapshotData,
   contentChanged: (_, host) => host.saveContent(),
-  setupDone: (_, host) => focusEmptyNote(host),
+  setupDone(_, host) {
+    focusEmptyNote(host);
+    if (host.note?.shared) nameWriters(host);
+  },
   contentLoaded: (_, host) => focusEmptyNote(host),
   createlink: (_, host) => isMobile(host.settings) && editLink(host),
   rteWebsocketStatus: ({ status }, host) =>
@@ -200,14 +218,7 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
     const { innerWidth: width, innerHeight: height } = host.page;
     host.VQ.execCommand('fullsize', { action, bounds: { top: 0, left: 0, width, height } });
   },
-  awarenessChange: ({ userList }, host) =>
-    host.VQ.execCommand('setContactMembers', {
-      members: userList.map(({ userID }) => ({
-        userId: userID,
-        nickname: `Writer ${userID}`,
-        avatarUrl: '',
-      })),
-    }),
+  awarenessChange: ({ userList }, host) => nameWriters(host, userList),
   async rteConvertFinished({ code }, host) {
     if (code !== 102 && (await host.saveNote({ shared: true }))) share(host);
   },
