@@ -15,6 +15,7 @@ import {
   locateResourcesCommand,
   replaceCommand,
 } from './replaceCommands';
+import { replaceMatches } from './replaceMatches';
 import { type SearchResult, searchCommand } from './searchCommand';
 
 beforeEach(() => {
@@ -77,6 +78,15 @@ test('replacing is literal, one step, and in any letter case when asked', () => 
   expect(shape(view)).toBe('p(- axb A.B -)');
   run(view, replaceCommand, 'replace', JSON.stringify({ keyword: 'a.b', caseSensitive: false }));
   expect(shape(view)).toBe('p(- axb  -)');
+});
+
+test('what takes the place of a match looks like it, beside whatever formats', () => {
+  const view = editorWith(p(['a ', marked('ab', 'bold'), marked('ab', 'italic'), 'ab']));
+  const matches = [3, 5, 7].map(from => ({ from, to: from + 2 }));
+  const { tr } = view.state;
+  replaceMatches(tr, matches, 'new', { keepsMarks: true });
+  view.dispatch(tr);
+  expect(shape(view)).toBe('p(a  bold(new) italic(new) new)');
 });
 
 test('a term stays marked until the note changes', () => {

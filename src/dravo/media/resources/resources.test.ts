@@ -205,18 +205,28 @@ test.each([
   ['win', false],
 ])('what is cut on %s (newer web view: %s) is pasted back whole', async (client, isWKWebview) => {
   const content = `<div>a${stored[1]}${stored[2].replace(' />', ' title="Report" />')}${stored[3]}b</div>`;
-  editor = await startEditor(`<vq-note>${content}</vq-note>`, {
-    env: { client, isWKWebview },
-    rte: { resources: structuredClone(resources) },
-  });
+  const openNote = (markup: string) =>
+    startEditor(`<vq-note>${markup}</vq-note>`, {
+      env: { client, isWKWebview },
+      rte: { resources: structuredClone(resources) },
+    });
+  editor = await openNote(content);
   const files = () => savedContent(editor).match(/<vq-media[^>]*>/g);
   const before = files();
   editor.field.focus();
   document.getSelection()!.selectAllChildren(editor.field.firstChild!);
   const { html } = editor.queryCommandValue('cut') as { html: string };
   expect(slugs()).toHaveLength(0);
-  editor.execCommand('paste', { values: [{ type: 'text/html', value: html }] });
+  const paste = () => editor.execCommand('paste', { values: [{ type: 'text/html', value: html }] });
+  paste();
   expect(files()).toEqual(before);
+  editor.cleanup();
+  editor = await openNote('<div>c</div>');
+  placeCaret(editor, 'c');
+  paste();
+  // Without a record, that note's host has no such file.
+  const known = (media: string[] | null) => media?.filter(file => !file.includes('cc33'));
+  expect(known(files()), 'in another note').toEqual(known(before));
 });
 
 test.each([

@@ -11,6 +11,7 @@ import { TestGateway, typingTurns } from '../testing/TestGateway';
 import { AIWriter } from './AIWriter';
 import { EventStreamReader } from './EventStream';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
+import { replaceDifference } from './replaceDifference';
 
 let gateway: TestGateway;
 let view: EditorView;
@@ -230,6 +231,15 @@ test('a refused answer leaves one red notice where it stood', async () => {
   expect(view.state.doc.lastChild?.textContent).toMatch(/^Your question may involve sensitive/);
   expect(view.state.doc.lastChild?.firstChild?.marks[0].attrs.color).toBe('#ff0000');
   expect(writer.aiWriteRecordList).toEqual([]);
+});
+
+test('what an answer takes back stays where somebody has written in it', () => {
+  const [one, two, three] = ['one', 'two', 'three'].map(text => p({ aiBlockId: text }, text));
+  open(one, p({ aiBlockId: 'two' }, 'two of mine'), three);
+  const { tr, doc } = view.state;
+  replaceDifference(tr, 0, doc.content.size, [p({ aiBlockId: 'one' }, 'One')], [one, two, three]);
+  view.dispatch(tr);
+  expect(shape(view).replace('|', '')).toBe('p(One) p(two of mine)');
 });
 
 const answer = () => parseAIMarkdownResult('x\n\ny', { requestId: 'r' });
