@@ -159,6 +159,13 @@ test.each(['mindmap', 'outline'] as const)(
         }),
     );
     expect((await editor.saved()).children![0].name).toBe(`a1${'xyz'.repeat(8)}`);
+    // Before the editor has heard of the move, a command has it drawn anew.
+    await editor.host(VQ => {
+      getSelection()!.modify('move', 'backward', 'documentboundary');
+      VQ.execCommand('createlink', { type: 'link', url: 'https://tea.example/' });
+    });
+    await editor.press('"2"');
+    expect((await editor.saved()).children![0].name).toBe(`2a1${'xyz'.repeat(8)}`);
   },
 );
 

@@ -1,4 +1,5 @@
 import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
+import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { neighboursOf } from '../tree/shownNodes';
 import { updateNodeContent } from './actions';
@@ -37,6 +38,13 @@ function insertedNodeOf(action: OutlineAction, { data, editNodeId }: OutlineStat
   return insertions.includes(action.type) ? editNodeId : undefined;
 }
 
+/** Whatever is drawn anew puts the page's caret where the editor believes it: it asks the page first. */
+const keepCaret: Middleware<object, OutlineState> = store => next => action => {
+  const { text } = store.getState();
+  if (text) catchUpSelection(text.editor);
+  return next(action);
+};
+
 /** The page follows the count and the node being edited, and the host learns what a new node can do. */
 const announce: Middleware<object, OutlineState> = store => next => action => {
   const before = store.getState();
@@ -52,7 +60,7 @@ const announce: Middleware<object, OutlineState> = store => next => action => {
 };
 
 /** The outline's state: one for the page, whichever outline it shows. */
-export const appStore = legacy_createStore(outlineReducer, applyMiddleware(takeTextIn, announce));
+export const appStore = legacy_createStore(outlineReducer, applyMiddleware(keepCaret, takeTextIn, announce));
 
 /** The editor of the node that is being written. */
 export const openEditor = (): RichTextEditor | undefined => appStore.getState().text?.editor;
