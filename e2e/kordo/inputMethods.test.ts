@@ -202,6 +202,12 @@ test.each(['130', '120'])(
       await write();
       await expect.poll(() => textOf(editor), { message: ways }).toBe('topnewtwoend');
     }
+    // Drawn up into the code, from the line below it.
+    await open(editor, `<div>top</div>${codeBlock('one', 'two')}<div>end</div>`, 'backwards');
+    await page.locator('.cm-line').nth(1).waitFor();
+    await select(page, text(16, 11));
+    await composed();
+    await expect.poll(() => textOf(editor)).toBe('toponetnewend');
   },
 );
 

@@ -1,5 +1,6 @@
-import { Plugin, type Selection } from 'prosemirror-state';
+import { Plugin, type Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isCodeblock } from '../../base/blocks/codeBlocks';
 import { platform } from '../../base/config/platform';
 import { isInOneTextblock } from '../../base/document/places';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
@@ -28,8 +29,22 @@ function type(view: EditorView, text: string): void {
     view.dispatch(write());
 }
 
+/** From code into a line below it. */
+function leavesCode({ $from, $to }: Selection): boolean {
+  const isBeside = $from.depth === $to.depth && $from.sharedDepth($to.pos) === $from.depth - 1;
+  return isBeside && isCodeblock($from.parent) && !isCodeblock($to.parent);
+}
+
 /** Leaves the caret where a typed letter would stand: to delete the selection may leave no line there. */
 function makeRoom(view: EditorView): void {
+  const { selection } = view.state;
+  // On Android a code editor that gets the focus now would take the first letter twice: the word stays below it.
+  if (platform.getIsAndroid() && leavesCode(selection)) {
+    const { $from, $to } = selection;
+    const rest = view.state.tr.delete($to.start(), $to.pos).delete($from.pos, $to.before());
+    view.dispatch(rest.setSelection(TextSelection.create(rest.doc, rest.mapping.map($to.pos))));
+    return;
+  }
   const tr = view.state.tr.insertText(' ');
   const { from, $from } = tr.selection;
   if ($from.nodeBefore?.isText) view.dispatch(tr.delete(from - 1, from).ensureMarks($from.nodeBefore.marks));
