@@ -441,10 +441,10 @@ test('a key within a long block reads and draws only its line', { timeout: 120_0
   );
   for (const { page } of writers)
     await page.evaluate(`{
-      const editor = VQ.getEditor('dravo');
-      const clean = editor.cleanContents.bind(editor);
+      const { plugins } = VQ.getEditor('dravo');
+      const clean = plugins.cleanContents.bind(plugins);
       window.read = [];
-      editor.cleanContents = (copy, format) => (read.push(copy.textContent), clean(copy, format));
+      plugins.cleanContents = (copy, format) => (read.push(copy.textContent), clean(copy, format));
     }`);
   for (const word of ['clipped', 'item', 'cell']) {
     await writers[0].select(word, 'after');
