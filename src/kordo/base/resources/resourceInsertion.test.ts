@@ -27,15 +27,17 @@ test.each([
 });
 
 test.each([
-  ['its place', false, 'p(a) new p(words)'],
-  ['a place below them, when somebody has deleted it', true, 'p(a) old p(words) new p()'],
-])('an edited mind map takes no selected words, but %s', (_place, isGone, expected) => {
+  ['its place', { isGone: false }, 'p(a) new p(words)'],
+  ['a place below them, when somebody has deleted it', { isGone: true }, 'p(a) old p(words) new p()'],
+  ['a place below them, when it comes again', undefined, 'p(a) old p(words) new p()'],
+])('an edited mind map takes no selected words, but %s', (_place, old, expected) => {
   const blocks = [p.create(null, schema.text('a')), image.create({ filename: 'old', marks: 'map' })];
   const start = EditorState.create({
     doc: doc.create(null, [...blocks, p.create(null, schema.text('words'))]),
   });
   const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, 5, 10)));
-  dispatchToStore(setEditingMindmapModule({ place: { from: 3, to: 4, isGone, drop() {} } }));
+  const place = old && { from: 3, to: 4, ...old, drop() {} };
+  dispatchToStore(setEditingMindmapModule({ place }));
   const { tr } = state;
   insertMindMapImage({} as never, tr, state, { hash: 'n', filename: 'new', mime: 'image/png', vqml: 'map' });
   expect(tr.doc.children.map(node => node.attrs.filename ?? `p(${node.textContent})`).join(' ')).toBe(

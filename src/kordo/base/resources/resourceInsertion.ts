@@ -167,17 +167,23 @@ export function insertMindMapImage(
   if (isPosition(view.insertMindMapPos)) {
     return insertResourceNode(view, tr, state, record, view.insertMindMapPos);
   }
+  const { selection } = state;
   const { place } = editorStore.getState().popoverMenu.editingMindmapModule;
   if (place) {
     dispatchToStore(clearEditingMindmapModule());
     const edited = place.isGone ? null : state.doc.nodeAt(place.from);
-    const isSelected = edited !== null && edited === (state.selection as NodeSelection).node;
-    if (!isSelected && edited?.type.name === 'image' && edited.attrs.marks) {
-      // The writer is elsewhere by now, and goes on there.
+    if (edited?.type.name === 'image' && edited.attrs.marks) {
+      // The writer may be elsewhere by now, and goes on there.
+      if (edited === (selection as NodeSelection).node) return insertResourceNode(view, tr, state, record);
       tr.replaceWith(place.from, place.to, createNode(state, record));
       return true;
     }
-    if (!isSelected) tr.setSelection(Selection.near(state.selection.$to, -1));
+  }
+  // It was drawn elsewhere, and may come late or twice: what is selected by then stays.
+  if (!selection.empty) {
+    const { $to } = selection;
+    if (!$to.parent.inlineContent) return insertResourceNode(view, tr, state, record, $to.pos);
+    tr.setSelection(Selection.near($to));
   }
   return insertResourceNode(view, tr, state, record);
 }
