@@ -15,6 +15,8 @@ export class TodoListListener extends BasePlugin {
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
+    // Who types fast presses the next key before this one is up.
+    this.insertPending();
     if (event.key !== 'Enter' || event.shiftKey) return false;
     const editor = this.editor!;
     if (event.altKey) editor.execCommand('inserttodo');
@@ -26,9 +28,17 @@ export class TodoListListener extends BasePlugin {
     return true;
   }
 
+  override handleInputMethodKey(): void {
+    this.insertPending();
+  }
+
   /** Some keyboards on screen don't say which key went up. */
   override handleKeyUp({ keyCode }: KeyboardEvent): void {
-    if (!this.pendingTodo || (keyCode !== 13 && keyCode !== 0)) return;
+    if (keyCode === 13 || keyCode === 0) this.insertPending();
+  }
+
+  private insertPending(): void {
+    if (!this.pendingTodo) return;
     this.pendingTodo = false;
     this.editor!.execCommand('inserttodo');
   }

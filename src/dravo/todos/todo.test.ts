@@ -96,11 +96,13 @@ test('the host checks all boxes, or the selected ones', async () => {
   expect(savedContent(editor)).toBe(line('a', true) + line('b', true) + line('c', true));
 });
 
-test('on a phone where the browser breaks the line, the check box follows once the key is up', async () => {
+test.each([
+  ['once the key is up', '{Enter}x'],
+  ['before the next letter', '{Enter>}x{/Enter}'],
+])('on a phone where the browser breaks the line, the check box follows %s', async (_, keys) => {
   await start(line('milk'), 'ios');
   placeCaret(editor, 'milk');
-  await userEvent.keyboard('{Enter}');
-  await userEvent.keyboard('x');
+  await userEvent.keyboard(keys);
   expect(saved()).toBe(line('milk') + line('x'));
 });
 
