@@ -33,9 +33,10 @@ test.each([
   const outline = await OutlinePage.open(browser, root(node('first')));
   expect(await outline.host((VQ, payload) => VQ.setup(payload), payloadOf(markup))).toBe(0);
   expect([await outline.query('content'), await outline.hasChanges()]).toEqual([undefined, false]);
-  expect(await outline.page.locator('body').innerText()).toBe(
-    "This note can't be opened as a mind map. It has been left as it is.",
-  );
+  expect((await outline.page.locator('body').innerText()).split(/\n+/)).toEqual([
+    "This note can't be opened as a mind map.",
+    'It has been left as it is.',
+  ]);
   await outline.setup('<vq-note><div><br/></div></vq-note>');
   expect(await outline.page.getByRole('alert').count()).toBe(0);
   expect(await outline.hasChanges()).toBe(false);
