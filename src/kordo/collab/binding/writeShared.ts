@@ -252,8 +252,8 @@ class Writer {
   ) {
     const built = added.map(node => buildSharedType(node, this.mapping));
     for (const node of added) this.changed?.push(node);
-    // New blocks stand where the old ones stood, among those that this page leaves out.
-    const item = gone.length ? gone[0]._item!.prev : (previous?._item ?? null);
+    // New blocks stand where the old ones stood, among those that are hidden here or come back by undo.
+    const item = gone.length ? gone[0]._item!.left : (previous?._item ?? null);
     parent.insertAfter(item, built);
     parent.doc!.transact(transaction => {
       for (const child of gone) child._item!.delete(transaction);

@@ -289,6 +289,23 @@ describe('undo', () => {
     }
   });
 
+  test.each([
+    ['one', 'h(one) p(two) p(three)'],
+    ['three', 'p(one) p(two) h(three)'],
+  ])(
+    'of a deleted line puts it back in its place beside "%s", which another has reshaped',
+    async (other, expected) => {
+      const [a, b] = await pair(...lines());
+      change(a, 'two', deleteBlock);
+      synchronize(a, b);
+      change(b, other, heading);
+      synchronize(a, b);
+      history(a).undo();
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual([expected, expected]);
+    },
+  );
+
   test('finds what this user typed and deleted in a line that another has reshaped since', async () => {
     const [a, b] = await pair(p('one'));
     change(a, 'on', backspace);
