@@ -52,6 +52,19 @@ test('who may not save any more templates hears the limit, and the template is g
   expect((await store.localStore.getCollection()).items).toEqual([]);
 });
 
+test('a template whose confirmation got lost on its way is confirmed by the list', async () => {
+  const service: { guid: string; description?: string }[] = [];
+  serveTemplates(service, {
+    'POST ': ({ told }) => {
+      service.push({ guid: String(told.guid), description: told.templateDescription });
+      return new Response('', { status: 504 });
+    },
+  });
+  const { item, createPromise } = await makeStore().createTemplate('Plan', 'private');
+  await expect(createPromise).resolves.toMatchObject({ id: item.guid });
+  expect(service).toHaveLength(1);
+});
+
 test('a rename and a deletion show at once and reach the service', async () => {
   const service = [
     { guid: 'a', description: 'one', created_ts: 'now' },

@@ -100,6 +100,7 @@ export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
     if (isPublicDue && !this.embedded) await this.fetchPublicList();
     collection = await this.localStore.getCollection();
     this.settleFetches(fetches, collection);
+    this.settleCreations(collection);
     for (const { id, mark, answer } of changes) {
       const isListed = collection.items.some(entry => entry.id === id);
       // What somebody else deleted can't be deleted, and is gone all the same.
@@ -256,6 +257,12 @@ export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
     const { persistent = false } = error as Failure;
     if (persistent) this.log.warn('Persistent error on fetch.');
     return persistent;
+  }
+
+  /** The answer to a creation may get lost on its way: then a list, perhaps another page's, confirms it. */
+  private settleCreations({ items }: TemplateCollection): void {
+    for (const entry of items)
+      if (!entry.pending_create && this.ownCreations.delete(entry.id)) this.observer.trigger(entry.id, entry);
   }
 
   private settleFetches(fetches: TemplateEntry[], collection: TemplateCollection): void {
