@@ -376,19 +376,13 @@ export class MergeMender {
     return losers;
   }
 
-  private deletersOf(item: Item): Move[] {
-    const found: Move[] = [];
-    let type: SharedType | undefined = typeIn(item) ?? (item.parent as SharedType);
-    for (; type && isGone(type); type = parentOf(type)) found.push(...this.ledger.deletersOf(idOf(type)));
-    return found;
-  }
-
   /** A letter that this user typed or moved went down with its line, whose deleter didn't know of it. */
   private isStranded(id: LetterId): boolean {
     const { ledger } = this;
     const item = ledger.lineageOf(id).some(this.isOwn) ? itemOf(ledger.doc, id) : undefined;
     if (!item?.deleted || ledger.copiesOf(id).length || ledger.isErased(id)) return false;
-    if (this.deletersOf(item).every(move => move.hasSeen(id))) return false;
+    const deleters = ledger.deletersAround(typeIn(item) ?? (item.parent as SharedType));
+    if (deleters.every(move => move.hasSeen(id))) return false;
     // A lesser copy is no reason to stay away: another page may be deleting it for this one's sake.
     return ledger.familyOf(id).find(member => member === id || isAlive(ledger.doc, member)) === id;
   }
@@ -421,7 +415,7 @@ export class MergeMender {
     const textOf = (letters: Letter[]) => letters.map(({ text }) => text || '\ufffc').join('');
     for (const line of touched) {
       const letters = lines.letters(line, isCutOff);
-      if (this.deletersOf(line._item!).length || letters.some(({ id }) => ledger.copiesOf(id).length))
+      if (ledger.deletersAround(line).length || letters.some(({ id }) => ledger.copiesOf(id).length))
         continue;
       written ??= new Map(this.newLines(merge).map(copy => [textOf(copy), copy]));
       const newest = letters.map(({ id }) => id).filter(id => isGone(line) && this.isOwn(id));

@@ -1,5 +1,14 @@
 import { createID, type Doc, getState, type Item, type Transaction } from 'yjs';
-import { isAlive, type LetterId, letterId, type SharedType, sharedId } from './letters';
+import {
+  idOf,
+  isAlive,
+  isGone,
+  type LetterId,
+  letterId,
+  parentOf,
+  type SharedType,
+  sharedId,
+} from './letters';
 
 /**
  * The shared document can't move anything: a line that becomes a heading, is split or is dragged is deleted,
@@ -200,6 +209,14 @@ export class MoveLedger {
   /** The changes that deleted an element with all that it held. */
   deletersOf(id: LetterId): readonly Move[] {
     return this.deleters.get(id) ?? [];
+  }
+
+  /** The same for an element and all those around it that are gone. */
+  deletersAround(element: SharedType | undefined): Move[] {
+    const found: Move[] = [];
+    for (let type = element; type && isGone(type); type = parentOf(type))
+      found.push(...this.deletersOf(idOf(type)));
+    return found;
   }
 
   /** Whether an element was made, or deleted, so that its row follows the columns of others. */

@@ -276,7 +276,10 @@ describe('undo', () => {
     const [a, b] = await pair(block('file', { hash: 'h', filename: 'old.pdf' }), p('one', date), p('end'));
     a.view.dispatch(a.view.state.tr.delete(0, 7));
     b.view.dispatch(
-      b.view.state.tr.setNodeAttribute(0, 'filename', 'new.pdf').setNodeAttribute(5, 'timestamp', 2),
+      b.view.state.tr
+        .setNodeAttribute(0, 'filename', 'new.pdf')
+        .setNodeAttribute(0, 'mime', 'application/pdf')
+        .setNodeAttribute(5, 'timestamp', 2),
     );
     for (const step of ['undo', 'redo', 'undo'] as const) {
       synchronize(a, b);
@@ -284,7 +287,11 @@ describe('undo', () => {
       synchronize(a, b);
     }
     for (const { view } of [a, b]) {
-      expect(view.state.doc.firstChild!.attrs).toMatchObject({ hash: 'h', filename: 'new.pdf' });
+      expect(view.state.doc.firstChild!.attrs).toMatchObject({
+        hash: 'h',
+        filename: 'new.pdf',
+        mime: 'application/pdf',
+      });
       expect(view.state.doc.child(1).lastChild!.attrs).toMatchObject({ timestamp: 2, task: 'a' });
     }
   });

@@ -128,15 +128,21 @@ class TakeBack {
     return id;
   }
 
-  /** What others have made of an attribute since its element was deleted. The library brings back neither value. */
+  /** What others have made of an element's attributes since it was deleted: the library brings back none of it. */
   private restoreAttributes(): void {
-    for (const { parentSub: name, parent, redone } of this.itemsIn(this.step.deletions)) {
-      if (name === null || redone || !(parent instanceof XmlElement) || !isGone(parent)) continue;
-      const back = itemOf(this.doc, this.restoredAs(idOf(parent)));
+    const { ledger } = this.mover;
+    for (const item of this.itemsIn(this.step.deletions)) {
+      const gone = typeIn(item);
+      if (!(gone instanceof XmlElement) || !isGone(gone)) continue;
+      const back = itemOf(this.doc, this.restoredAs(idOf(gone)));
       const element = back && isLive(back) ? typeIn(back) : undefined;
-      const value = parent._map.get(name)?.content.getContent().at(-1);
-      if (element instanceof XmlElement && !element.hasAttribute(name) && value !== undefined)
-        element.setAttribute(name, value);
+      if (!(element instanceof XmlElement)) continue;
+      const own = ledger.deletersAround(gone).filter(({ client }) => client === this.doc.clientID);
+      for (const [name, { id, content }] of gone._map) {
+        const value = content.getContent().at(-1);
+        const isNews = !own.some(move => move.hasSeen(letterId(id)));
+        if (isNews && value !== undefined && !element.hasAttribute(name)) element.setAttribute(name, value);
+      }
     }
   }
 
