@@ -200,6 +200,28 @@ test('on a phone a picker that is confirmed without a choice leaves the cell as 
   expect(await texts()).toBe('Ann red');
 });
 
+test('on a phone a pick goes to the tapped cell alone', async () => {
+  const options = ['red', 'blue'].map(title => ({ title, color: '', backgroundColor: '' }));
+  await open(smart([type('multipleSelect', { options })], ['', '', '', '']), 'android');
+  const pickDuring = async (change: string) => {
+    await cell(1).click();
+    await page.getByRole('option', { name: 'red' }).click();
+    await page.evaluate(`{
+      const { view } = VQ.getEditor();
+      const { tr, doc } = view.state;
+      const rows = [];
+      doc.descendants((node, pos) => {
+        if (node.type.name === 'tr') rows.push([pos, pos + node.nodeSize]);
+      });
+      view.dispatch(${change});
+    }`);
+    await button('OK').click();
+    await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  };
+  await pickDuring('tr.delete(...rows[1])');
+  expect(await texts()).toBe(' /  / ');
+});
+
 test('on a phone heads and buttons open their sheets, and a finger makes a column wider', async () => {
   await open(smart([text, text], ['a b']), 'android');
   await head(1).evaluate((element: HTMLElement) => {

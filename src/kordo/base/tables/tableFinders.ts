@@ -46,6 +46,16 @@ export function findAnyCell($pos: ResolvedPos | null | undefined, atNode = false
   return null;
 }
 
+/** Where the cell with this block identifier stands: it keeps that wherever it goes. */
+export function findCellById(doc: Node, blockId: string): number | undefined {
+  let found: number | undefined;
+  doc.descendants((node, pos) => {
+    if (found === undefined && isTableCell(node) && node.attrs.blockId === blockId) found = pos;
+    return found === undefined && !node.isTextblock;
+  });
+  return found;
+}
+
 /** The innermost table of either kind. */
 export const findAnyTable = ($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null =>
   findTable($pos, atNode) ?? findSmartTable($pos, atNode);

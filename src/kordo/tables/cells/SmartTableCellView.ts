@@ -4,6 +4,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import type { Untie } from '../../../common/note/NoteLife';
 import { noteLives } from '../../base/editor/noteLives';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { findCellById } from '../../base/tables/tableFinders';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import type { CellContext, CellTypeBehavior, TypeChange } from './behaviors/CellTypeBehavior';
 import { cellBehaviors } from './behaviors/cellBehaviors';
@@ -47,6 +48,24 @@ export class SmartTableCellView implements NodeView {
     return { node, view, getPos, decos };
   }
 
+  /**
+   * For what is picked later, which belongs to the cell that was clicked. When its row is moved or deleted, this view
+   * goes, or shows a cell of the next row.
+   */
+  private get clicked(): CellContext {
+    const { context, view, getPos } = this;
+    const { blockId } = this.node.attrs;
+    return {
+      ...context,
+      getPos() {
+        const pos = getPos();
+        const { doc } = view.state;
+        const isHere = pos !== undefined && doc.nodeAt(pos)?.attrs.blockId === blockId;
+        return isHere || !blockId ? pos : findCellById(doc, blockId);
+      },
+    };
+  }
+
   private styleCell(): void {
     const { dom } = this;
     const { attrs } = this.node;
@@ -85,7 +104,7 @@ export class SmartTableCellView implements NodeView {
   private readonly onClick = (evt: MouseEvent): void => {
     // A busy browser tells of cells in sight long after they can be clicked.
     this._init();
-    if (!this.view.endDragSmartTableColumn) this.dataTypeBehaviorManager?.onClick({ evt, ...this.context });
+    if (!this.view.endDragSmartTableColumn) this.dataTypeBehaviorManager?.onClick({ evt, ...this.clicked });
   };
 
   private untie?: Untie;
@@ -95,7 +114,7 @@ export class SmartTableCellView implements NodeView {
 
   _onEnter(): void {
     this._init();
-    this.dataTypeBehaviorManager?.onEnter(this.context);
+    this.dataTypeBehaviorManager?.onEnter(this.clicked);
   }
 
   update(node: Node, decos: readonly Decoration[]): boolean {
