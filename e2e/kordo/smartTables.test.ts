@@ -200,7 +200,7 @@ test('on a phone a picker that is confirmed without a choice leaves the cell as 
   expect(await texts()).toBe('Ann red');
 });
 
-test('on a phone a pick goes to the tapped cell alone', async () => {
+test('on a phone a pick goes to the tapped cell alone, beside what others have put there meanwhile', async () => {
   const options = ['red', 'blue'].map(title => ({ title, color: '', backgroundColor: '' }));
   await open(smart([type('multipleSelect', { options })], ['', '', '', '']), 'android');
   const pickDuring = async (change: string) => {
@@ -208,7 +208,7 @@ test('on a phone a pick goes to the tapped cell alone', async () => {
     await page.getByRole('option', { name: 'red' }).click();
     await page.evaluate(`{
       const { view } = VQ.getEditor();
-      const { tr, doc } = view.state;
+      const { tr, doc, schema } = view.state;
       const rows = [];
       doc.descendants((node, pos) => {
         if (node.type.name === 'tr') rows.push([pos, pos + node.nodeSize]);
@@ -220,6 +220,8 @@ test('on a phone a pick goes to the tapped cell alone', async () => {
   };
   await pickDuring('tr.delete(...rows[1])');
   expect(await texts()).toBe(' /  / ');
+  await pickDuring("tr.insert(rows[1][0] + 3, schema.nodes.capsuletext.create({ title: 'blue' }))");
+  expect(await texts()).toBe(' / bluered / ');
 });
 
 test('on a phone heads and buttons open their sheets, and a finger makes a column wider', async () => {

@@ -11,7 +11,7 @@ import {
   FocusTypeBehaviorManager,
 } from './CellTypeBehavior';
 import { publishCell } from './cellAwareness';
-import { belowCell, isOnCellEdge, withCellSheets } from './cellPickers';
+import { belowCell, isOnCellEdge, withCellSheets, withPicks } from './cellPickers';
 
 export interface Member {
   uuid: string;
@@ -51,18 +51,22 @@ export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
     const pos = getPos();
     if (!view.editable || pos === undefined) return;
     const selectedOptions = membersIn(node);
-    const onChange = ({ selectedOptions: members, creatingOption }: MemberReport) => {
+    let known = selectedOptions;
+    const onChange = ({ selectedOptions: picked, creatingOption }: MemberReport) => {
       const { schema, doc } = view.state;
       const at = getPos();
       const cell = at === undefined ? null : doc.nodeAt(at);
+      if (!cell) return;
+      const members = withPicks(membersIn(cell), known, picked, ({ uuid }) => uuid);
+      known = picked;
       const ids = (some: Member[]) => some.map(({ uuid }) => uuid);
       // Who confirms without a choice leaves the cell as it is, also with a name that was only typed.
-      if (!cell || (!creatingOption && deepEqual(ids(members), ids(membersIn(cell))))) return;
-      const picked = members.map(({ name, avatar, uuid }) =>
+      if (!creatingOption && deepEqual(ids(members), ids(membersIn(cell)))) return;
+      const capsules = members.map(({ name, avatar, uuid }) =>
         schema.nodes.membercapsule.create({ name, avatar, uuid }),
       );
       const typed = typeof creatingOption === 'object' ? creatingOption?.name : undefined;
-      const content = Fragment.from(typed ? [...picked, schema.text(typed)] : picked);
+      const content = Fragment.from(typed ? [...capsules, schema.text(typed)] : capsules);
       this._asyncReplaceCellContent({ view, getPos, content, kind: 'undoable' });
     };
     if (platform.getIsMobileClient())

@@ -19,7 +19,7 @@ import {
   FocusTypeBehaviorManager,
 } from './CellTypeBehavior';
 import { publishCell } from './cellAwareness';
-import { belowCell, withCellSheets } from './cellPickers';
+import { belowCell, withCellSheets, withPicks } from './cellPickers';
 import { replaceText, textFragment } from './cellWrites';
 
 export interface SelectReport {
@@ -55,7 +55,18 @@ export class SelectTypeBehaviorManager extends FocusTypeBehaviorManager {
     view.dispatch(publishCell(tr.setSelection(TextSelection.near(tr.doc.resolve(pos + 2))), pos));
     const { type: mode } = typeInfoOf(node);
     const current = { allOptions: optionsOfColumn(view, pos), selectedOptions: optionsIn(node), mode };
-    const onChange = (report: SelectReport) => this._syncDataToNode(view, getPos(), report);
+    let known = current.selectedOptions;
+    const onChange = (report: SelectReport) => {
+      const at = getPos();
+      const cell = at === undefined ? null : view.state.doc.nodeAt(at);
+      const before = known;
+      known = report.selectedOptions;
+      // Confirmed without a choice.
+      if (!cell || known === before) return;
+      const selectedOptions =
+        mode === 'multipleSelect' ? withPicks(optionsIn(cell), before, known, ({ title }) => title) : known;
+      this._syncDataToNode(view, at, { ...report, selectedOptions });
+    };
     if (platform.getIsMobileClient())
       withCellSheets(sheets => sheets.showCellSelectSheet(view, getPos, current, onChange));
     else
