@@ -652,6 +652,8 @@ test('whatever closes a text that is being written, the next letter goes on wher
     () => core!.zoomIn(),
     () => run(['navigateto', 'c']),
     () => run('undo', 'redo'),
+    () => [core!.zoomIn(), run(['paste', { type: 'plain', value: '+' }])],
+    () => [core!.snapshotStart({}), core!.snapshotFinish(), run(['editnodemark', '{"format":"bold"}'])],
   ];
   for (const [i, close] of closing.entries()) {
     await close();
@@ -659,10 +661,13 @@ test('whatever closes a text that is being written, the next letter goes on wher
   }
   run('editnoderemark');
   await userEvent.keyboard('r{Escape}{Backspace} 7');
-  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] <01234 7>)');
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] <012345+6 7>)');
   // Who ends the text by hand has done with it.
   await userEvent.keyboard('{Escape}new');
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] new)');
+  core!.zoomOut();
+  await userEvent.keyboard('{Tab}tea');
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] new(tea))');
 });
 
 test('a remark that is being written goes along into the outline', async () => {

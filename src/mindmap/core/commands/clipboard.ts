@@ -180,8 +180,9 @@ export const paste: CoreCommand = (core, given) => {
   if (!value) return;
   const pasted = readPasted(value);
   if (isInAIDialog() && pasteIntoPrompt(pasted.plain || pasted.plaintext || '')) return;
-  const { richTextEditor } = store.getState();
   const layout = layoutOf(core);
+  if (!layout.clickedNode && layout.canWrite) layout.template.textBox.goOn();
+  const { richTextEditor } = store.getState();
   if (richTextEditor) pasteIntoText(richTextEditor, layout.life, pasted);
   else if (!layout.singleNode || !layout.canWrite || !pasteIntoTree(layout, pasted)) return false;
   return true;

@@ -18,7 +18,8 @@ const formatting =
     if (!fields || !singleNode) return false;
     const isForRemark = Number(fields.richTextEditorType) === RichTextEditorType.NODE_REMARK_RICHTEXT;
     if (isForRemark && !template.remarkEditorModal) return true;
-    if (!editingNode) {
+    // Were the whole text selected again, the next letter of who is writing would replace it.
+    if (!editingNode && !template.textBox.goOn()) {
       handler.handleNodeEditStart();
       template.textBox.handleSelectAllContent();
     }

@@ -8,6 +8,7 @@ import type { TreeLayout } from '../TreeLayout';
 
 const arrows: number[] = [KEY_CODE.LEFT, KEY_CODE.UP, KEY_CODE.RIGHT, KEY_CODE.DOWN];
 const deleting: number[] = [KEY_CODE.DELETE, KEY_CODE.WINDOWS_DELETE];
+const leaving: number[] = [KEY_CODE.TAB, KEY_CODE.ENTER];
 
 /** A key that writes: by itself, as an accent, or through an input method. */
 const writes = (event: KeyboardEvent): boolean =>
@@ -90,16 +91,18 @@ export function listenToKeys(layout: TreeLayout): void {
     if (template.remarkEditorModal) return;
     if (env.isZentova() && localStore.getItem('userPreviewImage')) return onPreview(layout, event);
     const { keyCode: key } = event;
-    const { editingNode, singleNode } = layout;
     const isInBox = event.composedPath().includes(template.textBox.host);
     // The dialogs around the map keep their keys.
     const isInDialog =
       !isInBox && (event.target as Element).closest?.('input, textarea, [contenteditable], #modalRoot');
     if (isInDialog || !layout.canWrite) return;
     // On a selected node such a key begins a word, and opens the text box for it.
-    if (event.isComposing || (editingNode && isInputMethodKey(event))) return;
+    if (event.isComposing || (layout.editingNode && isInputMethodKey(event))) return;
     if (document.getElementById('mindmap__preview-container')) return;
 
+    // These leave a text also when something else has closed it: what comes next is meant for another node.
+    if (!layout.editingNode && !layout.clickedNode && leaving.includes(key)) template.textBox.goOn();
+    const { editingNode, singleNode } = layout;
     if (key === KEY_CODE.ESC) template.closeAllToolbarBox();
     if (key === KEY_CODE.TAB) {
       event.preventDefault();
