@@ -1,9 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { isTableCell, type TableInfo } from '../../base/tables/tableFinders';
+import { findCellById, isTableCell } from '../../base/tables/tableFinders';
 import { writeSoon } from '../cells/behaviors/cellWrites';
 import { arrivesWhole, carryCell } from '../cells/convertCell';
 import { rewriteCell } from '../cells/setColumnType';
@@ -19,14 +18,6 @@ function cellsOf(table: Node): Map<string, Node> {
   return cells;
 }
 
-function smartTablesIn(doc: Node): TableInfo[] {
-  const tables: TableInfo[] = [];
-  doc.forEach((node, pos) => {
-    if (node.type.name === 'smarttable') tables.push({ node, pos });
-  });
-  return tables;
-}
-
 /** The smart tables among the blocks that a change has touched, as they were and as they are. */
 function changedTables(before: Node, after: Node): [Node, Node][] {
   const [were, are] = [before.content.content, after.content.content];
@@ -38,17 +29,6 @@ function changedTables(before: Node, after: Node): [Node, Node][] {
     blocks.slice(first, blocks.length - last).filter(({ type }) => type.name === 'smarttable'),
   );
   return old.length === now.length ? old.map((table, i) => [table, now[i]]) : [];
-}
-
-function placeOf({ state: { doc } }: EditorView, name: string): number | undefined {
-  for (const { node, pos } of smartTablesIn(doc)) {
-    let found: number | undefined;
-    node.descendants((cell, offset) => {
-      if (cell.attrs.blockId === name) found = pos + 1 + offset;
-      return cell.type.name === 'tr';
-    });
-    if (found !== undefined) return found;
-  }
 }
 
 /** The cells of these names that have another type than their column has now. */
@@ -96,7 +76,7 @@ export function crossedRowsPlugin(): Plugin {
         for (const { name, typeInfo } of found)
           writeSoon(view, {
             kind: 'silent',
-            getPos: () => placeOf(view, name),
+            getPos: () => findCellById(view.state.doc, name),
             apply(tr, pos, cell) {
               // A cell that would lose something keeps its type.
               if (arrivesWhole(cell, typeInfo, carryCell)) rewriteCell(tr, pos, carryCell(cell, typeInfo));
