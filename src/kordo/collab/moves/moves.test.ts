@@ -313,6 +313,37 @@ describe('undo', () => {
     },
   );
 
+  test.each([
+    ['foo', 'bar', 'b'],
+    ['fo', 'ba', 'b'],
+    ['', 'bar', 'b'],
+    ['', 'bar', 'r'],
+    ['f', 'ba', 'a'],
+    ['f', 'ba', ''],
+    ['f', 'b', ''],
+    ['fo', '', ''],
+  ])(
+    'from behind "%s" to behind "%s" that became "%s" brings back two whole lines',
+    async (from, to, typed) => {
+      const [a, b] = await pair(p('foo'), p('bar'), p('end'));
+      caretBehind(a, from || 'foo');
+      const start = from ? a.view.state.selection.from : 1;
+      change(a, to || 'foo', tr => tr.insertText(typed, start, to ? tr.selection.from : 6));
+      synchronize(a, b);
+      change(b, typed || 'f', heading);
+      synchronize(a, b);
+      const joined = read(a);
+      history(a).undo();
+      synchronize(a, b);
+      const undone = read(a);
+      expect(read(b)).toBe(undone);
+      expect(undone.replaceAll('h(', 'p(')).toBe('p(foo) p(bar) p(end)');
+      history(a).redo();
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual([joined, joined]);
+    },
+  );
+
   test('finds what this user typed and deleted in a line that another has reshaped since', async () => {
     const [a, b] = await pair(p('one'));
     change(a, 'on', backspace);

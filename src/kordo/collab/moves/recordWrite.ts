@@ -113,8 +113,11 @@ function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Le
     comparisons += left.length;
     for (const [index, source] of left.entries()) {
       const found = overlap(source, run);
-      // What is typed over a selection is new, though the selection had such a letter.
-      const isChance = source.line === run.line && found.length < Math.min(leastOverlap, source.text.length);
+      // What is typed over a selection is new, though the selection had such a letter. The rest of a line that
+      // was joined to another is as short at times.
+      const isShort = found.length < Math.min(leastOverlap, source.text.length);
+      const isRest = source.line !== run.line && found.from + found.length === source.text.length;
+      const isChance = isShort && !isRest;
       if (found.length > best.length && !isChance) best = { ...found, index };
     }
     if (!best.length) continue;

@@ -52,6 +52,8 @@ class TakeBack {
   /** For letters that come back in place of a copy: what has been done to the copy's formats since the step. */
   private readonly reformatted: FormatChanges = new Map();
   private readonly changesByText = new Map<XmlText, FormatChanges>();
+  /** For a line that the step joined letters to: the lines in which its own letters stand now. */
+  private readonly successors = new Map<XmlElement, Set<XmlElement | undefined>>();
 
   constructor(
     private readonly mover: Mover,
@@ -83,7 +85,8 @@ class TakeBack {
     }
     mover.counts = () => true;
     for (const line of this.linesOf(this.homeless)) {
-      const letters = lines.letters(line, mover.counts);
+      // What the step put there is no landmark.
+      const letters = lines.letters(line, mover.counts).filter(({ id }) => !covers(step.insertions, id));
       rehome(
         mover,
         line,
@@ -199,7 +202,8 @@ class TakeBack {
         .copiesOf(id)
         .some(copy => covers(step.insertions, copy.id) && !covers(step.deletions, copy.id));
       // Others have moved it on, or deleted it, since the step.
-      const isOthers = standing === undefined ? wasMoved : !this.copies.has(standing);
+      const isOthers =
+        standing === undefined ? wasMoved : !this.copies.has(standing) && !this.hasGoneAlong(standing);
       if (back === undefined) {
         if (standing === undefined && !wasMoved) this.homeless.add(id);
       } else if (isOthers) {
@@ -214,6 +218,24 @@ class TakeBack {
         if (changes) this.reformatted.set(back, changes);
       }
     }
+  }
+
+  /** The line that the step joined a letter to was reshaped or dragged since, with all that stood in it. */
+  private hasGoneAlong(letter: LetterId): boolean {
+    const { doc, step, successors } = this;
+    const { ledger, lines } = this.mover;
+    const lineOf = (id: LetterId) => lines.around(itemOf(doc, id)!);
+    const copy = ledger.lineageOf(letter).find(id => covers(step.insertions, id));
+    const line = copy === undefined ? undefined : lineOf(copy);
+    if (!line || covers(step.insertions, idOf(line))) return false;
+    let found = successors.get(line);
+    if (!found) {
+      const own = lines.letters(line, () => true).filter(({ id }) => !covers(step.insertions, id));
+      const standing = own.flatMap(({ id }) => ledger.whereIs(id) ?? []);
+      found = new Set(standing.map(lineOf));
+      successors.set(line, found);
+    }
+    return found.has(lineOf(letter));
   }
 
   /** Somebody may have commented on a letter, or made it bold, since the step moved it. */
