@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 import type { CommentingState, CommentRecord } from '../base/editor/CommentingState';
+import type { Editor } from '../base/editor/Editor';
 import { format } from '../base/editor/format';
 import { loc } from '../base/l10n/loc';
 import { savedContent, startEditor } from '../shell/testing/startEditor';
+import { create } from '../tables/selection/cellSelection';
+import { init } from './commenting';
 import { commentTime } from './interface/commentTime';
 import { placeCards } from './interface/placeCards';
 import { createMarkers } from './markers';
@@ -58,6 +61,21 @@ test('markers hold no block, are stored, and are pasted only into their own note
   expect(marked(editor.plugins.importContents(copied, format.CLIPBOARD)).join('')).toBe('ne twoth');
   const elsewhere = editor.plugins.importContents(copied.replaceAll('n1', 'n2'), format.CLIPBOARD);
   expect([marked(elsewhere), elsewhere.textContent]).toEqual([[], 'one twothree']);
+  editor.cleanup();
+});
+
+test('a comment on selected cells is about their text', async () => {
+  const row = (...texts: string[]) => `<tr>${texts.map(text => `<td><div>${text}</div></td>`).join('')}</tr>`;
+  const editor = await startEditor(
+    `<vq-note><table>${row('a', 'b')}${row('c', 'd')}</table><div>e</div></vq-note>`,
+  );
+  editor.realtime = { change: (_, run) => run() } as Editor['realtime'];
+  editor.enterEditMode();
+  const cells = [...editor.field.querySelectorAll('td')];
+  create(editor.field.querySelector<HTMLElement>('vq-table')!, editor.multirange, cells[1], cells[3]);
+  expect(init(editor)).toBe(true);
+  const marked = [...editor.field.querySelectorAll('vq-comment')];
+  expect(marked.map(({ textContent }) => textContent)).toEqual(['b', 'd']);
   editor.cleanup();
 });
 
