@@ -670,6 +670,16 @@ test('whatever closes a text that is being written, the next letter goes on wher
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] new(tea))');
 });
 
+test('Delete means the icon that has just been clicked, also beside a text that was being written', async () => {
+  await open(tree({ icons: ['task0'] }));
+  run(['navigateto', '1'], 'editnode');
+  await userEvent.keyboard('tea');
+  await userEvent.click(document.querySelector('.node__custom-icon-image')!);
+  await userEvent.keyboard('{Delete}');
+  const { name, icons } = core!.getData() as MindMapRoot;
+  expect([name, icons]).toEqual(['tea', undefined]);
+});
+
 test('a remark that is being written goes along into the outline', async () => {
   await open();
   run(['navigateto', 'c'], 'editnoderemark');

@@ -113,7 +113,7 @@ export function listenToKeys(layout: TreeLayout): void {
       else if (isInBox) return;
       else if (key === KEY_CODE.ENTER && !layout.onPhone) template.textBox.finish(event);
       else if (writes(event)) template.textBox.focus();
-    } else if (isForText(event) && template.textBox.goOn()) return;
+    } else if (isForText(event) && !layout.clickedNodeIcon && template.textBox.goOn()) return;
     else if (!singleNode) return;
     else if (deleting.includes(key)) {
       event.preventDefault();
