@@ -3,7 +3,7 @@ import { CommentDrafts } from '../../common/collab/CommentDrafts';
 import type { CommentingState, CommentRecord, ThreadRecord } from '../base/editor/CommentingState';
 import type { Editor } from '../base/editor/Editor';
 import { closeFullSize } from '../base/editor/fullSize';
-import { selectedCells } from '../base/range/selected';
+import { fillContainer } from '../base/plugins/EditorMultiRange';
 import { guid } from '../base/text/guid';
 import { entryOf, read, type SharedComments, write } from './commentEntries';
 import { isCompact, refreshThreads, render } from './commentLayout';
@@ -91,19 +91,9 @@ function unmark(editor: Editor, threadId: string): void {
   if (markers) changeMarkers(editor, () => removeMarkers(markers));
 }
 
-/** The browser's range says nothing while cells are selected as wholes. */
-function commentedRanges(editor: Editor, range: Range): Range[] {
-  const cells = selectedCells(editor).map(cell => {
-    const content = document.createRange();
-    content.selectNodeContents(cell);
-    return content;
-  });
-  return cells.length ? cells : [range];
-}
-
 /** Opens a thread on the selection. */
 export function init(editor: Editor): boolean {
-  const { field, context } = editor;
+  const { field, context, multirange } = editor;
   const { commenting: state } = context;
   const range = editor.getRange();
   if (!range || !field.contains(range.commonAncestorContainer)) return false;
@@ -111,7 +101,8 @@ export function init(editor: Editor): boolean {
   const { plain = '' } = editor.queryCommandValue('copy', { html: false, resources: false }) as {
     plain?: string;
   };
-  const ranges = commentedRanges(editor, range);
+  // The browser's own says nothing while cells are selected as wholes.
+  const ranges = multirange.isEmpty() ? [range] : multirange.getTextRanges().map(fillContainer);
   const [start] = changeMarkers(editor, () => ranges.flatMap(each => createMarkers(each, id) ?? []));
   if (!start) return false;
   document.getSelection()?.selectAllChildren(start.startContainer);

@@ -5,9 +5,12 @@ import { beforeEach, expect, it, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
+import { followChange } from '../base/document/keptRanges';
+import { editorStore } from '../base/store/editorStore';
 import { block, openNote, p, shape } from '../base/testing/noteView';
 import { standingNote } from '../base/testing/standingNote';
 import { calloutFeature } from './calloutFeature';
+import { openCalloutMobileMenu } from './calloutMobileMenu';
 
 beforeEach(() => {
   editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
@@ -66,4 +69,19 @@ it('marks the callout with the caret on phones only', () => {
   const view = open(p('a'), callout('b|'));
   view.dispatch(view.state.tr.insertText('c'));
   expect(view.dom.querySelector('vq-callout.active')).not.toBeNull();
+});
+
+it('is the only one that its sheet on a phone deletes, also when others have deleted it', () => {
+  platform.init('android');
+  const view = open(callout('a'), callout('b'), p('c'));
+  // Its view goes on with the next one.
+  openCalloutMobileMenu({ view, getPos: () => 0 }, false);
+  const { menu } = editorStore.getState().mobileContainer.menus.mapStateToProps!(editorStore.getState()) as {
+    menu: { label?: string; action(): void }[];
+  };
+  const deletion = view.state.tr.delete(0, view.state.doc.child(0).nodeSize);
+  view.dispatch(deletion);
+  followChange(view, deletion);
+  menu.find(({ label }) => label === 'convert menu del')!.action();
+  expect(shape(view).replace('|', '')).toBe('callout(p(b)) p(c)');
 });

@@ -1,5 +1,6 @@
 import { TextSelection } from 'prosemirror-state';
 import { platform } from '../base/config/platform';
+import { type KeptRange, keepNode } from '../base/document/keptRanges';
 import { copyByPlatform } from '../base/page/browsers';
 import { hideMobileContainer, showMobileContainerWithData } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
@@ -44,11 +45,17 @@ function menuOf(place: BlockPlace, bgColorId: string | null, isDark: boolean) {
   ];
 }
 
+/** The callout that the sheet is for. Once somebody else has deleted it, its view shows the next one. */
+let kept: KeptRange | undefined;
+
 /** The callout's menu on a phone: a sheet at the bottom, with the callout in view above it. */
-export function openCalloutMobileMenu(place: BlockPlace, isDark: boolean): void {
-  const { view } = place;
-  const found = blockAt(place);
+export function openCalloutMobileMenu({ view, getPos }: BlockPlace, isDark: boolean): void {
+  const found = blockAt({ view, getPos });
   if (!found || !platform.getIsMobile()) return;
+  kept?.drop();
+  const own = keepNode(view, found.pos);
+  kept = own;
+  const place = { view, getPos: () => (own.isGone ? undefined : own.from) };
   view.dom.blur();
   selectBlock(place);
   const menu = menuOf(place, found.node.attrs.bgColorId, isDark);

@@ -21,6 +21,11 @@ export function insertCardAtCaret({ tr, selection }: EditorState, card: Node): T
   return replaceWithCard(tr, card);
 }
 
+/** For a card that comes late, when the writer may be elsewhere: below what is selected by then, in nobody's place. */
+export function insertCardBelow({ tr, selection: { $to } }: EditorState, card: Node): Transaction {
+  return tr.insert($to.depth ? $to.after(1) : $to.pos, card);
+}
+
 /** Inserts one of several cards that a command brings, below those before it. The caret stands in an empty line below. */
 export function insertCardAtSelection(tr: Transaction, card: Node): void {
   const { pos } = insertBlock(tr, card);

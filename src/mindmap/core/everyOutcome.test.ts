@@ -9,6 +9,7 @@ import { noteLives } from '../base/noteLives';
 import { beginNote } from '../base/testing/beginNote';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { MindMap } from './MindMap';
+import { ofDrawing } from './nodeRecords';
 
 const tree = (): MindMapRoot => ({
   id: '1',
@@ -37,21 +38,9 @@ const tree = (): MindMapRoot => ({
 });
 
 /** What is measured, and what is as usual. */
-const passing = [
-  'id',
-  'parent',
-  'name',
-  'children',
-  '_children',
-  'size',
-  'realW',
-  'realH',
-  'translateX',
-  'translateY',
-  'wrappedText',
-  'treeTheme',
-  'pathType',
-  'display',
+const passing: string[] = [
+  ...ofDrawing,
+  ...['id', 'parent', 'name', 'children', '_children', 'treeTheme', 'pathType', 'display'],
 ];
 
 function describeTree(node: MindMapNode): string {

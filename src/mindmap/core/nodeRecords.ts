@@ -35,8 +35,8 @@ export const newRecord = (parent: string, name = i18n.getString('Node.newNode'))
 export const linkOf = ({ relatedUrl }: MindMapNode): RelatedUrl | undefined =>
   addressRuns(relatedUrl?.url) ? undefined : relatedUrl;
 
-/** Where earlier versions had drawn a node. Who draws it now works that out anew. */
-const ofDrawing = ['size', 'realW', 'realH', 'translateX', 'translateY', 'wrappedText'] as const;
+/** Where a node is drawn. Whoever draws the tree works that out anew. */
+export const ofDrawing = ['size', 'realW', 'realH', 'translateX', 'translateY', 'wrappedText'] as const;
 
 /** A copy of a stored or pasted tree, whose fields have the types that the map relies on. */
 export function readTree(given: unknown): MindMapRoot {

@@ -1,24 +1,16 @@
 import { deepEqual } from '../../common/data/deepEqual';
 import type { MindMapRoot } from '../base/tree/treeRecord';
+import { ofDrawing } from '../core/nodeRecords';
 
 /** Whoever draws the tree computes these anew, and each device has addresses of its own for an image. */
-const ofDrawing = new Set([
-  'size',
-  'realW',
-  'realH',
-  'translateX',
-  'translateY',
-  'wrappedText',
-  'pos',
-  'baseUrl',
-]);
+const passing = new Set<string>([...ofDrawing, 'pos', 'baseUrl']);
 /** The theme that follows the page is stored under the name of the look that it had last. */
 const usualTheme = new Set(['light', 'ztv_theme0', 'default']);
 
 const meaningOf = (tree: MindMapRoot): unknown =>
   JSON.parse(
     JSON.stringify(tree, (field, value) =>
-      ofDrawing.has(field) || (field === 'treeTheme' && usualTheme.has(value)) ? undefined : value,
+      passing.has(field) || (field === 'treeTheme' && usualTheme.has(value)) ? undefined : value,
     ),
   );
 

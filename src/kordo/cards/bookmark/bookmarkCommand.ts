@@ -12,7 +12,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { dismissBookmarkPopover, showBookmarkLoadingStatus } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { HostRequest } from '../HostRequest';
-import { insertCardAtCaret } from '../insertCard';
+import { insertCardAtCaret, insertCardBelow } from '../insertCard';
 
 const isBookmark = (name: string | undefined) => name === 'bookmark';
 const isShared = () => !!editorStore.getState().noteInformation.realtime;
@@ -45,14 +45,11 @@ export function expectCard(view: EditorView, url: string, isLink: boolean): void
 
 function insert(state: EditorState, dispatch: Dispatch, card: Card, place?: KeptRange): void {
   const node = state.schema.nodes.bookmark.create(card);
-  const { doc, selection, tr } = state;
+  const { doc, selection } = state;
   if (!place || (place.from === selection.from && place.to === selection.to && !place.isGone))
     dispatch(insertCardAtCaret(state, node));
-  else if (place.isGone) {
-    // Below what the writer is at now, which is nothing to replace.
-    const { $to } = selection;
-    dispatch(tr.insert($to.depth ? $to.after(1) : $to.pos, node));
-  } else {
+  else if (place.isGone) dispatch(insertCardBelow(state, node));
+  else {
     const asItWas = TextSelection.between(doc.resolve(place.from), doc.resolve(place.to));
     const changed = insertCardAtCaret(EditorState.create({ doc, selection: asItWas }), node);
     dispatch(changed.setSelection(selection.map(changed.doc, changed.mapping)));

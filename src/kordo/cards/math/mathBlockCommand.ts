@@ -17,6 +17,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
 import { HostRequest } from '../HostRequest';
+import { insertCardBelow } from '../insertCard';
 
 interface MathValue {
   type?: 'insert' | 'edit' | 'update';
@@ -82,9 +83,8 @@ function update(state: EditorState, value: MathValue): Transaction | null {
   const place = edited?.place;
   if (place?.isGone) {
     if (isRepeated) return null;
-    // Somebody has deleted it meanwhile. What was written comes below the selection, in nobody's place.
-    const { $to } = state.selection;
-    return state.tr.insert($to.depth ? $to.after(1) : $to.pos, create(state, value));
+    // Somebody has deleted it meanwhile.
+    return insertCardBelow(state, create(state, value));
   }
   const node = place && state.doc.nodeAt(place.from);
   const block = node ? { pos: place.from, node } : selectedBlock(state);

@@ -12,7 +12,7 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import { findAnyCell, findAnyTable } from '../../base/tables/tableFinders';
 import { cellRectAt } from '../../base/tables/tableSelection';
 import { plainTable } from '../commands/plainTableCommands';
-import { runTableMenuCommand } from '../shared/runTableMenuCommand';
+import { commandsOfCellMenu } from '../shared/commandsOfCellMenu';
 
 const isSpanning = (cell: Node | null | undefined) =>
   !!cell && (cell.attrs.colspan > 1 || cell.attrs.rowspan > 1);
@@ -62,6 +62,7 @@ export function showTableCellMenu(
     });
     return;
   }
+  const runCommand = commandsOfCellMenu(view);
   const item = (
     label: string,
     command: CommandModule,
@@ -70,7 +71,7 @@ export function showTableCellMenu(
   ): MenuEntry => ({
     type: 'item',
     label,
-    action: picked => runTableMenuCommand(view, command, fixed, picked),
+    action: picked => runCommand(command, fixed, picked),
     ...more,
   });
   const aligned = (label: string, value: string) =>
@@ -81,8 +82,7 @@ export function showTableCellMenu(
       type: 'colorpicker',
       label: 'Cell Background',
       // White is no colour, to the command only in capitals.
-      action: (colour: string) =>
-        runTableMenuCommand(view, plainTable.colour, colour === '#ffffff' ? '#FFFFFF' : colour),
+      action: (colour: string) => runCommand(plainTable.colour, colour === '#ffffff' ? '#FFFFFF' : colour),
       value: cell.attrs.backgroundColor || '#ffffff',
       tableType: 'table',
     } as MenuEntry,

@@ -7,8 +7,8 @@ import { createMenu } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { defaultHeadBackground } from '../../../base/tables/headInfos';
 import { smartTable } from '../../commands/smartTableCommands';
+import { commandsOfCellMenu } from '../../shared/commandsOfCellMenu';
 import { KeptColumn } from '../../shared/KeptColumn';
-import { runTableMenuCommand } from '../../shared/runTableMenuCommand';
 import type { SmartTableNodeView } from '../SmartTableNodeView';
 import type { StatisticsEntry } from '../StatisticsLine';
 import {
@@ -96,8 +96,9 @@ export function showSmartTableMoreMenu(table: SmartTableNodeView, x: number, y: 
 }
 
 function cellItems(view: EditorView, summary: AlignmentSummary, isColumn: boolean): MenuEntry[] {
+  const runCommand = commandsOfCellMenu(view);
   const run = (command: CommandModule, value?: unknown) => (picked?: unknown) =>
-    runTableMenuCommand(view, command, value, picked);
+    runCommand(command, value, picked);
   const item = (label: string, event: string, command: CommandModule, value?: unknown, more?: object) =>
     counted('item', label, event, run(command, value), more);
   const aligned = (

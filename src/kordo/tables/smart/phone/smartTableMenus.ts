@@ -20,8 +20,8 @@ import { needsConfirm, setColumnType } from '../../cells/setColumnType';
 import { columnTitleRequest } from '../../commands/columnHeadCommands';
 import { smartTable } from '../../commands/smartTableCommands';
 import { selectedArea } from '../../commands/tableCommand';
+import { commandsOfCellMenu } from '../../shared/commandsOfCellMenu';
 import { KeptColumn } from '../../shared/KeptColumn';
-import { runTableMenuCommand } from '../../shared/runTableMenuCommand';
 import { columnSettings } from '../../shared/tableStructure';
 import type { StatisticsEntry } from '../StatisticsLine';
 import {
@@ -112,6 +112,7 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
   const head = headInfosOf(table.node)[column];
   const { halign, valign, bgcolor } = selectedCellsAlignment(view);
   const withColumn = onColumn(view, table.node, column);
+  const runCommand = commandsOfCellMenu(view);
 
   const entry = (
     type: string,
@@ -130,7 +131,7 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
   });
   const command = (label: string, module: CommandModule, value?: unknown) =>
     entry('item', label, () => {
-      runTableMenuCommand(view, module, value);
+      runCommand(module, value);
       closeSheet();
     });
   /** Colour pickers hand their colour on as the second value. */
@@ -194,7 +195,7 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
       ...(kind === 'column' ? columnItems() : []),
       ...(isTextCell ? [command('Cell Text Select', smartTable.selectText)] : []),
       colour('Cell Background', bgcolor || defaultHeadBackground, value =>
-        runTableMenuCommand(view, smartTable.colour, undefined, value, false),
+        runCommand(smartTable.colour, undefined, value, false),
       ),
       entry('item', 'Cell Alignment', () => showCellAlignmentSheet(view, halign, valign), {
         isOpenExternalContainer: true,
@@ -221,6 +222,7 @@ export function showCellAlignmentSheet(
 ): void {
   const aligned = tablePos === undefined ? null : view.state.doc.nodeAt(tablePos);
   const withTable = aligned && onColumn(view, aligned, 0);
+  const runCommand = commandsOfCellMenu(view);
   const rows = (
     list: readonly (readonly [string, string])[],
     current: string | false | null | undefined,
@@ -233,7 +235,7 @@ export function showCellAlignmentSheet(
       value: current ? current === value : i === 0,
       action() {
         if (withTable) withTable(({ pos }) => align(view, pos, value));
-        else runTableMenuCommand(view, command, value);
+        else runCommand(command, value);
         closeSheet();
       },
     }));
