@@ -385,14 +385,17 @@ test('on Android a word that comes right after the caret was moved leaves the li
   await expect.poll(async () => (await map.shape()).replaceAll(' ', '')).toBe('Root(onetwox)');
 });
 
-test('a word that is being composed stays while the page around its text is drawn anew', async () => {
-  const outline = await OutlinePage.open(browser, root(node('a')), 'mac');
-  await outline.write('a');
+test('a word that is being composed stays, and is written on, while the page is drawn anew by the host or a button', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b')), 'mac');
+  await outline.write('b');
   const keyboard = await outline.page.context().newCDPSession(outline.page);
   await keyboard.send('Input.imeSetComposition', { text: 'word', selectionStart: 4, selectionEnd: 4 });
   await outline.exec('darkmode', 'true');
   await outline.page.click('.outline__node-menu-entrance');
-  expect(await outline.shape()).toBe('Root(aword)');
+  expect(await outline.shape()).toBe('Root(a bword)');
+  await outline.page.click('#indent--increase');
+  await outline.press('"y"');
+  expect(await outline.shape()).toBe('Root(a(bwordy))');
 });
 
 const mixed = { name: 'cde', html: '<p>c<span style="font-size:36px">d</span>e</p>' };

@@ -1,7 +1,8 @@
+import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { lengthOf } from '../../base/richText/textOffsets';
 import * as actions from '../store/actions';
-import { appStore } from '../store/appStore';
+import { appStore, openEditor } from '../store/appStore';
 import { findNodeById } from '../tree/findNodeById';
 import { getPreviousNodeBasedOn, neighboursOf } from '../tree/shownNodes';
 
@@ -55,16 +56,26 @@ export function handleBackspaceContentNotEmpty(id: string, editor: RichTextEdito
   return true;
 }
 
-/** A toolbar's undo or redo ends the editing. */
-export function stepByToolbar(step: 'undo' | 'redo'): void {
-  dispatch(actions.cancelAllSelectedNodes());
-  dispatch(step === 'undo' ? actions.undo() : actions.redo());
+/** A button leaves the focus where it is, and so finds words that are still being composed. */
+export function byButton(change: () => void): void {
+  whenComposed({ editor: openEditor(), life: getState().life }, () => {
+    change();
+    return true;
+  });
 }
 
+/** A toolbar's undo or redo ends the editing. */
+export const stepByToolbar = (step: 'undo' | 'redo'): void =>
+  byButton(() => {
+    dispatch(actions.cancelAllSelectedNodes());
+    dispatch(step === 'undo' ? actions.undo() : actions.redo());
+  });
+
 /** For controls that act on the node being edited, and do nothing without one. */
-export const onEdited = (change: (id: string) => unknown) => (): void => {
-  const { editNodeId } = getState();
-  if (editNodeId) change(editNodeId);
-};
+export const onEdited = (change: (id: string) => unknown) => (): void =>
+  byButton(() => {
+    const { editNodeId } = getState();
+    if (editNodeId) change(editNodeId);
+  });
 
 export const linkOf = (id: string) => findNodeById(id, getState().data)?.relatedUrl;

@@ -4,7 +4,13 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { indentIcons } from '../chrome/indentIcons';
-import { handleDecreaseIndent, handleIncreaseIndent, onEdited, stepByToolbar } from '../editing/nodeChanges';
+import {
+  byButton,
+  handleDecreaseIndent,
+  handleIncreaseIndent,
+  onEdited,
+  stepByToolbar,
+} from '../editing/nodeChanges';
 import { i18n } from '../i18n';
 import { batchRemoveNodes } from '../store/actions';
 import { appStore } from '../store/appStore';
@@ -117,7 +123,7 @@ function showMindMap(): void {
   const { module, eventManager } = getState();
   if (module) trackInNote('tab_with_mindmap');
   else track('click_topbar_switch_mindmap', 'mode', '');
-  eventManager?.dispatch('changeMode', 'mindmap');
+  byButton(() => eventManager?.dispatch('changeMode', 'mindmap'));
 }
 
 /** A press leaves the caret in the text that the tools act on. */
