@@ -83,6 +83,20 @@ test('the shared note tells the size and type of its files', async () => {
   await expect.poll(meta).toEqual({});
 });
 
+test('a file that comes back after the host has stored it is up to date on all pages', async () => {
+  const { pages, settled } = await share('<div>one</div>', 'web', 'web');
+  const [editor, other] = pages;
+  const resources = (change: object) =>
+    editor.call('execCommand', 'resources', json({ hash: 'a'.repeat(32), ...change }));
+  await resources({ action: 'insert', mime: 'text/plain', filename: 'new.txt' });
+  await editor.call('execCommand', 'undo');
+  await resources({ action: 'update', uploadstate: 'uploaded' });
+  await editor.call('execCommand', 'redo');
+  await expect.poll(() => other.content()).toContain('--vq-uploadstate:uploaded');
+  await settled();
+  expect(await other.content()).toBe(await editor.content());
+});
+
 function element(name: string, attrs: object, ...children: (Y.XmlElement | Y.XmlText)[]) {
   const made = new Y.XmlElement(name);
   for (const [key, value] of Object.entries(attrs)) made.setAttribute(key, value);

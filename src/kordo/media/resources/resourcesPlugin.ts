@@ -1,10 +1,10 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
+import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isInGroup } from '../../base/document/findNodes';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asResourceUpdate, asUpkeep } from '../../base/editor/sharedMetas';
+import { asResourceUpdate, asUpkeep, showsShared } from '../../base/editor/sharedMetas';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import { allResourcePositions, updateResourceNodes } from '../../base/resources/resourceInsertion';
 
@@ -43,6 +43,15 @@ export function keepMissedUpdates(view: EditorView, state: EditorState, records:
   missed.push(...records.filter(record => !updateResourceNodes(view, state.tr, state, record)));
 }
 
+function withMissedUpdates(view: EditorView, state: EditorState): Transaction | undefined {
+  const { tr } = state;
+  const found = missed.filter(record => updateResourceNodes(view, tr, state, record));
+  if (!found.length) return;
+  missed = missed.filter(record => !found.includes(record));
+  ResourceManager.setResourceList(found);
+  return asUpkeep(asResourceUpdate(tr));
+}
+
 /**
  * Brings files that come back into the note up to date. In a shared note it also keeps the size and type of
  * each, for clients that show the note without its files.
@@ -51,14 +60,14 @@ export function resourcesPlugin(): Plugin {
   let view: EditorView;
   return new Plugin({
     key: new PluginKey('resources'),
-    appendTransaction(_transactions, before, state) {
+    appendTransaction(transactions, before, state) {
       if (!missed.length || before.doc === state.doc || !touchesResources(before.doc, state.doc)) return;
-      const { tr } = state;
-      const found = missed.filter(record => updateResourceNodes(view, tr, state, record));
-      if (!found.length) return;
-      missed = missed.filter(record => !found.includes(record));
-      ResourceManager.setResourceList(found);
-      return asUpkeep(asResourceUpdate(tr));
+      if (!transactions.some(showsShared)) return withMissedUpdates(view, state);
+      // What is added to a change that comes from the shared note stays on this page.
+      noteLives.current.setTimeout(() => {
+        const tr = withMissedUpdates(view, view.state);
+        if (tr) view.dispatch(tr);
+      });
     },
     view: editorView => {
       view = editorView;
