@@ -180,7 +180,7 @@ test('a card stays while the pointer comes from another node and goes on to its 
   await page.waitForSelector('#mindmap__remarkModal', { state: 'detached' });
 });
 
-test('a clicked image is copied alone and resized by its handle', async () => {
+test('a clicked image is copied and deleted alone, and resized by its handle', async () => {
   await open('mac');
   await page.click('.node__image');
   expect(await query('copy')).toMatchObject({ html: '', resources: [{ hash: 'h' }] });
@@ -198,6 +198,10 @@ test('a clicked image is copied alone and resized by its handle', async () => {
   await text('b').click({ position: { x: 20, y: 20 }, modifiers: ['Meta'] });
   await command('unlink');
   expect((await saved()).children![0]).toHaveProperty('relatedUrl');
+  await page.click('.node__image');
+  await page.keyboard.press('Delete');
+  expect((await saved()).children).toHaveLength(3);
+  expect((await saved()).children![2]).not.toHaveProperty('relatedImage');
 });
 
 test("the left bar's boxes change the layout and the icon, and undo takes both back", async () => {

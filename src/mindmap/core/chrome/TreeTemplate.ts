@@ -151,6 +151,11 @@ export class TreeTemplate {
     showDesktopImageToolbar(this.layout, view);
   }
 
+  /** The node whose picture stands in the desktop's frame. */
+  get framedImage(): string | undefined {
+    return document.getElementById('desktop__imagetool-container')?.dataset.id;
+  }
+
   removeDesktopImageToolbar(): void {
     removeById('desktop__imagetool-container');
   }

@@ -57,6 +57,7 @@ class KeyThrottle {
       Boolean(editingNode),
       Boolean(template.remarkEditorModal),
       clickedNodeIcon,
+      template.framedImage,
     ].join();
   }
 
@@ -83,7 +84,14 @@ function onPreview(layout: TreeLayout, event: KeyboardEvent): void {
 export function listenToKeys(layout: TreeLayout): void {
   const { changes, handler, template, life } = layout;
   const throttle = new KeyThrottle(layout);
-  const remove = () => (layout.clickedNodeIcon ? changes.handleNodeIconDelete() : changes.handleNodeDelete());
+  const remove = () => {
+    const image = template.framedImage;
+    if (layout.clickedNodeIcon) changes.handleNodeIconDelete();
+    else if (image) {
+      template.removeDesktopImageToolbar();
+      changes.handleNodeImageDelete(image);
+    } else changes.handleNodeDelete();
+  };
   const addChild = () => changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE });
 
   const onKey = (event: KeyboardEvent) => {
@@ -103,6 +111,7 @@ export function listenToKeys(layout: TreeLayout): void {
     // These leave a text also when something else has closed it: what comes next is meant for another node.
     if (!layout.editingNode && !layout.clickedNode && leaving.includes(key)) template.textBox.goOn();
     const { editingNode, singleNode } = layout;
+    const isOnPicture = layout.clickedNodeIcon || template.framedImage;
     if (key === KEY_CODE.ESC) template.closeAllToolbarBox();
     if (key === KEY_CODE.TAB) {
       event.preventDefault();
@@ -113,7 +122,7 @@ export function listenToKeys(layout: TreeLayout): void {
       else if (isInBox) return;
       else if (key === KEY_CODE.ENTER && !layout.onPhone) template.textBox.finish(event);
       else if (writes(event)) template.textBox.focus();
-    } else if (isForText(event) && !layout.clickedNodeIcon && template.textBox.goOn()) return;
+    } else if (isForText(event) && !isOnPicture && template.textBox.goOn()) return;
     else if (!singleNode) return;
     else if (deleting.includes(key)) {
       event.preventDefault();
