@@ -21,6 +21,22 @@ test('the blocking scripts stay below 400 kB, gzipped', () => {
   expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(400_000);
 });
 
+test('no stack trace has the browser read the whole script again while it loads', async () => {
+  const page = await browser.newPage();
+  await page.addInitScript(() => {
+    const lengths: number[] = [];
+    Object.assign(window, { lengths });
+    Error.prepareStackTrace = (error, calls) => {
+      lengths.push(calls.length);
+      return `${error}\n    at ${calls[0]}`;
+    };
+  });
+  await page.goto(builtPage('kordo-android'));
+  const traces = await page.evaluate(() => [(window as any).lengths, Error.stackTraceLimit]);
+  expect(traces).toEqual([[1], 10]);
+  await page.close();
+});
+
 const carried = ({ page }: EditorPage) =>
   page.evaluate(() =>
     [...document.querySelectorAll('[data-carries]')].map(one => one.getAttribute('data-carries')),

@@ -1,6 +1,7 @@
-import { localStore } from '../../common/storage/localStore';
+import { endShortTraces } from './entry/shortTraces';
 import '../../common/ui/tokens.css';
 import './note.css';
+import { localStore } from '../../common/storage/localStore';
 import { commandOperations, fromWindow, receiveCalls } from '../../common/trust/windowMessages';
 import { trackNotification } from '../base/analytics/analyticsTracker';
 import { pageCommands } from '../base/editor/pageCommands';
@@ -25,6 +26,7 @@ function receiveFrameMessages(): void {
   );
 }
 
+endShortTraces();
 localStore.setItem('websocketDebug', 'false');
 setupLogging();
 installDeveloperGlobals();
