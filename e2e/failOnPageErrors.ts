@@ -1,4 +1,8 @@
-import { afterEach, expect } from 'vitest';
+import { afterEach } from 'vitest';
 import { takePageErrors } from './browser.ts';
 
-afterEach(() => expect(takePageErrors(), 'errors that the page did not catch').toEqual([]));
+afterEach(() => {
+  const errors = takePageErrors();
+  // Reports keep a message whole, but of two values that differ only how many there are.
+  if (errors.length) throw new Error(`The page did not catch:\n${errors.join('\n')}`);
+});

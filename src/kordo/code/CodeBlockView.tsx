@@ -207,6 +207,10 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     if (this.code?.editor.hasFocus) this.code.selectAll();
   }
 
+  takeInTypedText(): void {
+    this.code?.takeInTypedText();
+  }
+
   /** The note's caret has gone elsewhere. */
   leave(): void {
     const { code, view, waitingField } = this;

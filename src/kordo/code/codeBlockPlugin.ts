@@ -132,6 +132,7 @@ class CodeBlocksOfNote {
   private readonly handlers: { [event: string]: (pos: number) => void } = {
     codeblockUndo: pos => this.step(pos, 'undo'),
     codeblockRedo: pos => this.step(pos, 'redo'),
+    takeInTypedText: () => this.current?.takeInTypedText(),
     codeblockCtrlA: pos => viewAt(pos)?.selectAll(),
     focusCodeblock: pos => setCodeBlockFocusForPos(this.view, this.view.state.doc.resolve(pos)),
   };

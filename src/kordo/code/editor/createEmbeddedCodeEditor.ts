@@ -36,6 +36,13 @@ import { highlightLayers } from './highlightLayers';
 
 interface Internals {
   inputState: { endAndroidSelection(): void };
+  observer: { delayedFlush: number; forceFlush(): void };
+}
+
+/** On older Android the framework waits for a frame before it reads a word that has just been composed. */
+function takeInTypedText(view: CodeView): void {
+  const { observer } = view as unknown as Internals;
+  if (observer.delayedFlush >= 0) observer.forceFlush();
 }
 
 /**
@@ -78,6 +85,8 @@ export interface EmbeddedCodeEditor {
   readOnly(flag: boolean): void;
   setContent(text: string): void;
   selectAll(): void;
+  /** What the page shows is in the note at once. */
+  takeInTypedText(): void;
   destroy(): void;
 }
 
@@ -231,6 +240,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
         editor.dispatch({ changes: { from: 0, to: editor.state.doc.length, insert: text } });
       },
       selectAll: () => void selectAll(editor),
+      takeInTypedText: () => takeInTypedText(editor),
       destroy: stopFollowing,
     };
   };

@@ -4,6 +4,7 @@ import { errorText } from '../../../common/log/errorText';
 import { parseJson } from '../../../common/text/parseJson';
 import { analytics } from '../../base/analytics/analyticsTracker';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
+import { eventBus } from '../../base/config/eventBus';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
 import type { PageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -125,7 +126,10 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
   /** Every call finds the note as the page shows it. */
   private takeIn(): void {
     const view = KordoEditor.getInstance()?.view;
-    if (view) takeInTypedText(view);
+    if (!view) return;
+    takeInTypedText(view);
+    // Code has an editor of its own.
+    eventBus.trigger('takeInTypedText');
   }
 
   run(name: string, ...args: unknown[]): boolean {
