@@ -202,12 +202,29 @@ test.each(['130', '120'])(
       await write();
       await expect.poll(() => textOf(editor), { message: ways }).toBe('topnewtwoend');
     }
-    // Drawn up into the code, from the line below it.
-    await open(editor, `<div>top</div>${codeBlock('one', 'two')}<div>end</div>`, 'backwards');
-    await page.locator('.cm-line').nth(1).waitFor();
-    await select(page, text(16, 11));
-    await composed();
-    await expect.poll(() => textOf(editor)).toBe('toponetnewend');
+    // Drawn up into the code, from the line or the item below it.
+    for (const [end, below] of [
+      [16, '<div>end</div>'],
+      [18, '<ul><li><div>end</div></li></ul>'],
+    ] as const) {
+      await open(editor, `<div>top</div>${codeBlock('one', 'two')}${below}`, below);
+      await page.locator('.cm-line').nth(1).waitFor();
+      await select(page, text(end, 11));
+      await composed();
+      await expect.poll(() => textOf(editor), { message: below }).toBe('toponetnewend');
+    }
+    if (version === '130') return;
+    // The host reads the note, or opens another, as soon as a word stands.
+    await open(editor, `<div>top</div>${codeBlock('one')}`, 'at once');
+    await page.locator('.cm-line').first().waitFor();
+    await select(page, text(7, 7));
+    for (const text of ['n', 'ni']) await write(keyboard, text);
+    await page.evaluate(() => {
+      const read = () => Object.assign(window, { read: (window as any).VQ.queryCommandValue('content') });
+      window.addEventListener('compositionend', () => queueMicrotask(read), { once: true });
+    });
+    await commit(keyboard);
+    await expect.poll(() => page.evaluate(() => (window as any).read)).toContain('o你ne');
   },
 );
 

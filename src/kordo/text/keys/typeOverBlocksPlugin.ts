@@ -1,4 +1,4 @@
-import { Plugin, type Selection, TextSelection } from 'prosemirror-state';
+import { type EditorState, Plugin, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
 import { platform } from '../../base/config/platform';
@@ -29,20 +29,29 @@ function type(view: EditorView, text: string): void {
     view.dispatch(write());
 }
 
-/** From code into a line below it. */
-function leavesCode({ $from, $to }: Selection): boolean {
-  const isBeside = $from.depth === $to.depth && $from.sharedDepth($to.pos) === $from.depth - 1;
-  return isBeside && isCodeblock($from.parent) && !isCodeblock($to.parent);
+/** From code to something below it. */
+const leavesCode = ({ $from, $to }: Selection): boolean =>
+  isCodeblock($from.parent) && !$from.sameParent($to) && !isCodeblock($to.parent);
+
+/** Deletes the selection, but leaves the line below in which it ends, with the caret. */
+function makeRoomBelowCode({ tr, schema, selection }: EditorState): Transaction {
+  const { $from, $to } = selection;
+  const shared = $from.sharedDepth($to.pos);
+  if (shared === $to.depth) {
+    // It ends behind a table, which goes whole.
+    tr.insert($to.pos, schema.nodes.p.create()).setSelection(TextSelection.create(tr.doc, $to.pos + 1));
+    return tr.delete($from.pos, $to.pos);
+  }
+  tr.setSelection(TextSelection.create(tr.doc, $to.pos)).delete($to.start(), $to.pos);
+  for (let depth = $to.depth; depth > shared + 1; depth--) tr.delete($to.start(depth - 1), $to.before(depth));
+  return tr.delete($from.pos, $to.before(shared + 1));
 }
 
 /** Leaves the caret where a typed letter would stand: to delete the selection may leave no line there. */
 function makeRoom(view: EditorView): void {
-  const { selection } = view.state;
   // On Android a code editor that gets the focus now would take the first letter twice: the word stays below it.
-  if (platform.getIsAndroid() && leavesCode(selection)) {
-    const { $from, $to } = selection;
-    const rest = view.state.tr.delete($to.start(), $to.pos).delete($from.pos, $to.before());
-    view.dispatch(rest.setSelection(TextSelection.create(rest.doc, rest.mapping.map($to.pos))));
+  if (platform.getIsAndroid() && leavesCode(view.state.selection)) {
+    view.dispatch(makeRoomBelowCode(view.state));
     return;
   }
   const tr = view.state.tr.insertText(' ');
