@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { EditorPage } from './editorPage.ts';
+import { resources } from './kordoMedia.ts';
 import { cutOff, reconnect, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
@@ -83,6 +84,34 @@ test('titles, new columns, new rows and types that come at once all stay', async
     await expect
       .poll(() => saved(page))
       .toBe('Column1,Item,Price / text text number / text text number / text text number');
+});
+
+test('a file comes to the cell that it was asked for, whatever others do until the host brings it', async () => {
+  const files = table.replaceAll(
+    /<td>(?=<p>\d)/g,
+    `<td style="--vq-typeInfo:${json({ type: 'attachment', data: {} })};">`,
+  );
+  const { pages, settled } = await share(files.replaceAll(/\d(?=<\/p>)/g, ''), 'web', 'web');
+  const [writer, other] = pages;
+  const addFile = async (filename: string, meanwhile = async () => {}) => {
+    await cell(writer, 1).locator('.attachment-add').click();
+    await meanwhile();
+    await settled();
+    const hash = filename.padEnd(32, '0');
+    await writer.call('execCommand', 'resources', [{ ...resources.pdf, hash, filename, action: 'insert' }]);
+  };
+  await addFile('one.pdf');
+  await addFile('two.pdf', async () => {
+    await cell(other, 2).click();
+    await other.page.keyboard.type('x');
+  });
+  await expect.poll(() => cell(writer, 1).textContent()).toMatch(/one\.pdf.*two\.pdf/);
+  await addFile('three.pdf', async () => {
+    await cell(other, 0).click();
+    await other.call('execCommand', 'deletesmarttablerow');
+  });
+  await expect.poll(() => writer.page.locator('vq-note').textContent()).toContain('three.pdf');
+  expect(await writer.page.locator('vq-note td', { hasText: '.pdf' }).count()).toBe(0);
 });
 
 const placeCaret = ({ page }: EditorPage, share: number) =>

@@ -7,9 +7,9 @@ import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
 import type { KeptRange } from '../document/keptRanges';
 import { pluginKeys } from '../editor/pluginKeys';
-import { hasRole } from '../schema/nodeRoles';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
+import { findAnyTable, findCellById } from '../tables/tableFinders';
 import { SetAttrsStep } from '../views/SetAttrsStep';
 import { isAudioFile, isImageFile, isVideoFile } from './fileTypes';
 import type { ResourceRecord } from './ResourceManager';
@@ -101,16 +101,14 @@ function createNode({ schema }: EditorState, record: ResourceRecord): Node {
   return video.create(attrs);
 }
 
-/** Inside the end of the cell that waits for an attachment. */
-function waitingCell(view: ResourceView, { doc }: EditorState): number | undefined {
+/** Inside the end of the cell that waits for an attachment; below the table once that cell is gone. */
+function waitingCell(view: ResourceView, { doc, selection }: EditorState): number | undefined {
   const id = view.waitInsertResourceCellId;
-  let found: number | undefined;
   if (!id) return;
-  doc.descendants((node, pos) => {
-    if (hasRole(node, 'cell') && node.attrs.blockId === id) found = pos + node.nodeSize - 1;
-    return found === undefined && hasRole(node, 'table', 'row');
-  });
-  return found;
+  const cell = findCellById(doc, id);
+  if (cell !== undefined) return cell + doc.nodeAt(cell)!.nodeSize - 1;
+  const table = findAnyTable(selection.$from);
+  return table ? table.pos + table.node.nodeSize : undefined;
 }
 
 /** Where files were dropped, as far as that place still stands. */
@@ -156,6 +154,16 @@ export function insertResourceNode(
   return true;
 }
 
+/** The identifiers of a mind map's nodes, in either form of its markup. */
+const nodesIn = (markup: unknown): string[] =>
+  [...`${markup}`.matchAll(/("|%22)id\1(?::|%3A)(?:\s|%20)*\1([\w-]+)/gi)].map(([, , id]) => id);
+
+/** Who opened a map may have closed it as it was, and made another. All maps may name their root alike. */
+function isAnotherMap(opened: unknown, given: unknown): boolean {
+  const [before, after] = [nodesIn(opened), new Set(nodesIn(given))];
+  return before.length > 1 && before.filter(id => after.has(id)).length < 2;
+}
+
 /** A mind map comes as a picture with its markup: a new one, or one that was edited. */
 export function insertMindMapImage(
   view: ResourceView,
@@ -163,18 +171,23 @@ export function insertMindMapImage(
   state: EditorState,
   record: ResourceRecord,
 ): boolean {
-  if (record.reference) return updateResourceNodes(view, tr, state, record);
+  const { place } = editorStore.getState().popoverMenu.editingMindmapModule;
+  const opened = place && !place.isGone ? state.doc.nodeAt(place.from) : null;
+  if (record.reference) {
+    // The next one without a reference is a new map.
+    if (opened?.attrs.reference === record.reference) dispatchToStore(clearEditingMindmapModule());
+    return updateResourceNodes(view, tr, state, record);
+  }
   if (isPosition(view.insertMindMapPos)) {
     return insertResourceNode(view, tr, state, record, view.insertMindMapPos);
   }
   const { selection } = state;
-  const { place } = editorStore.getState().popoverMenu.editingMindmapModule;
   if (place) {
     dispatchToStore(clearEditingMindmapModule());
-    const edited = place.isGone ? null : state.doc.nodeAt(place.from);
-    if (edited?.type.name === 'image' && edited.attrs.marks) {
+    const { marks } = opened?.attrs ?? {};
+    if (opened?.type.name === 'image' && marks && !isAnotherMap(marks, record.vqml)) {
       // The writer may be elsewhere by now, and goes on there.
-      if (edited === (selection as NodeSelection).node) return insertResourceNode(view, tr, state, record);
+      if (opened === (selection as NodeSelection).node) return insertResourceNode(view, tr, state, record);
       tr.replaceWith(place.from, place.to, createNode(state, record));
       return true;
     }

@@ -15,11 +15,12 @@ import {
   leaveCaretToPerson,
   PageParser,
   takeInDelayedText,
+  takeInMovedCaret,
   takeInSelection,
 } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asUpkeep, isResourceUpdate, showsShared } from '../../base/editor/sharedMetas';
+import { asUpkeep, isNoChange, isResourceUpdate, showsShared } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { ptToPx } from '../../base/looks/fonts';
@@ -91,9 +92,12 @@ function onBlur(view: EditorView): void {
   if (platform.getIsIos()) view.dom.blur();
 }
 
-/** An attachment cell waits for the resource that the host was asked for; any other change ends that. */
+/**
+ * An attachment cell waits for the resource that the host was asked for. Whatever else the person does ends that, but
+ * not what others write meanwhile, nor what the page does by itself.
+ */
 function endWaitingForResource(view: EditorView, tr: Transaction) {
-  if (tr.docChanged && view.waitInsertResourceCellId && !isResourceUpdate(tr))
+  if (tr.docChanged && !isResourceUpdate(tr) && !showsShared(tr) && !isNoChange(tr))
     view.waitInsertResourceCellId = undefined;
 }
 
@@ -143,6 +147,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       const { state } = this;
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
       takeInDelayedText(this);
+      takeInMovedCaret(this);
       const tr = passOver(this.state === state ? made : rebase(made, this.state), this.state);
       if (editor.refuses(tr)) return;
       const { state: next, transactions } = this.state.applyTransaction(tr);
