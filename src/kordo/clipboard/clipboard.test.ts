@@ -346,15 +346,32 @@ test('a paste is undone apart from what was typed before it', () => {
   expect(view.state.doc.textContent).toBe('word a');
 });
 
-test("a page's own background stays behind, and a marker's yellow comes along", () => {
-  const computed =
-    'color: rgb(0, 0, 0); -webkit-text-stroke-width: 0px; display: inline !important; float: none;';
+const bare = '-webkit-text-stroke-width: 0px; display: inline !important; float: none;';
+/** Text that has no element of its own in the page that it is copied from. */
+const copied = (background: string, text: string) =>
+  `<span style="${bare} background-color: ${background};">${text}</span>`;
+const [yellow, navy] = ['rgb(255, 255, 0)', 'rgb(0, 0, 128)'];
+const marker = `<span style="-webkit-text-stroke-width: 0px; background-color: ${yellow};">b</span>`;
+
+test.each([
+  [
+    'white',
+    copied('rgb(255, 255, 255)', `a<span style="background-color: ${yellow};">b</span>`),
+    '"a", highlight("b")',
+  ],
+  ['a dark page', copied(navy, 'a'), '"a"'],
+  ['a pale page', copied('rgb(207, 232, 255)', 'a'), '"a"'],
+  [
+    'a phrase that is marked in part',
+    copied(navy, 'a') + marker + copied(navy, 'c'),
+    '"a", highlight("b"), "c"',
+  ],
+  ['a bright page', copied('rgb(0, 255, 0)', 'a') + marker, '"a", highlight("b")'],
+  ['a phrase that is marked as a whole', copied(yellow, 'a'), 'highlight("a")'],
+])("a page's own background stays behind, a marker's colour comes along: %s", (_, html, expected) => {
   const view = editor();
-  paste(
-    view,
-    `<span style="${computed} background-color: rgb(255, 255, 255);">a<span style="background-color: rgb(255, 255, 0);">b</span></span>`,
-  );
-  expect(view.state.doc.toString()).toBe('doc(p("a", highlight("b")))');
+  paste(view, html);
+  expect(view.state.doc.toString()).toBe(`doc(p(${expected}))`);
 });
 
 test('a pasted link card is saved without the mark of the clipboard', () => {

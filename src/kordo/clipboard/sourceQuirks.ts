@@ -55,18 +55,38 @@ function removeIdleDeclarations(element: Element): void {
   if (rest !== style) element.setAttribute('style', rest);
 }
 
-/** A browser writes the page's own background, white or a shade of grey, into each phrase that is copied from it. */
-function removePageBackground(element: HTMLElement): void {
-  const { style } = element;
+const channelsOf = (colour: string): number[] => (colour.match(/[\d.]+/g) ?? []).slice(0, 3).map(Number);
+
+/** White, black, or a shade between them. */
+function isGrey(colour: string): boolean {
+  const channels = channelsOf(colour);
+  return channels.length === 3 && Math.max(...channels) - Math.min(...channels) <= 40;
+}
+
+/** Bright, as what people mark black text with. Pages are mostly pale or dark. */
+function isMarkers(colour: string): boolean {
+  const [red, green, blue] = channelsOf(colour);
+  const isVivid = Math.max(red, green, blue) - Math.min(red, green, blue) >= 80;
+  return isVivid && 0.3 * red + 0.6 * green + 0.1 * blue >= 140;
+}
+
+/**
+ * A browser writes the page's own background into each piece that is copied from it, and nothing tells it from a
+ * marker's colour but that the marker leaves some of the phrase out, or is bright.
+ */
+function removePageBackground(root: ParentNode): void {
   const isComputed = /-webkit-text-stroke-width|text-decoration-thickness:\s*initial|float:\s*none/;
-  if (!isComputed.test(element.getAttribute('style')!)) return;
-  const channels =
-    style.backgroundColor
-      .match(/[\d.]+/g)
-      ?.slice(0, 3)
-      .map(Number) ?? [];
-  if (channels.length === 3 && Math.max(...channels) - Math.min(...channels) <= 40)
-    style.backgroundColor = '';
+  const pieces = Array.from(root.querySelectorAll<HTMLElement>('[style]')).filter(piece =>
+    isComputed.test(piece.getAttribute('style')!),
+  );
+  const grounds = new Set(pieces.map(({ style }) => style.backgroundColor));
+  // Text that has no element of its own in the page gets one, which can't have a colour of its own.
+  const bare = pieces.find(({ style }) => style.getPropertyPriority('display'));
+  const ground = (bare ?? pieces[0])?.style.backgroundColor;
+  const isPages = grounds.size > 1 ? !!bare : !!ground && !isMarkers(ground);
+  for (const { style } of pieces)
+    if (isGrey(style.backgroundColor) || (isPages && style.backgroundColor === ground))
+      style.backgroundColor = '';
 }
 
 /** What other programs write to say something else than they seem to. */
@@ -80,8 +100,7 @@ export function repairSourceQuirks(root: ParentNode): void {
     if (getStyleProperty(style, 'display') === 'none' || getStyleProperty(style, 'mso-hide') === 'all')
       element.remove();
   }
-  for (const element of root.querySelectorAll<HTMLElement>('[style*="background"]'))
-    removePageBackground(element);
+  removePageBackground(root);
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
   for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
   // An item holds lines of text: a heading would end its list, and leave an empty item behind.
