@@ -1,4 +1,4 @@
-import { EditorState, TextSelection } from 'prosemirror-state';
+import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { createSchema } from '../schema/createSchema';
 import { setEditingMindmapModule } from '../store/actions';
@@ -43,4 +43,30 @@ test.each([
   expect(tr.doc.children.map(node => node.attrs.filename ?? `p(${node.textContent})`).join(' ')).toBe(
     expected,
   );
+});
+
+const map = (...ids: string[]) =>
+  encodeURIComponent(
+    `<vq-note><center>${JSON.stringify({ id: '1', name: '', children: ids.map(id => ({ id })) })}</center></vq-note>`,
+  );
+
+test.each([
+  ['that was opened takes its place', map('b', 'c'), false, 'map(new)'],
+  ['that is new stands behind the one that was opened', map('x'), false, 'map(old) map(new)'],
+  ['that follows an edit with a reference stands behind it', map('a', 'b'), true, 'map(old) map(new)'],
+])('a mind map %s', (_what, vqml, isAnswered, expected) => {
+  const marks = map('a', 'b');
+  const opened = image.create({ filename: 'old', reference: 'r', marks });
+  const start = EditorState.create({ doc: doc.create(null, [opened, p.create()]) });
+  for (const selection of [NodeSelection.create(start.doc, 0), TextSelection.create(start.doc, 2)]) {
+    dispatchToStore(setEditingMindmapModule({ place: { from: 0, to: 1, isGone: false, drop() {} } }));
+    const state = start.apply(start.tr.setSelection(selection));
+    const { tr } = state;
+    const insert = (change: object) =>
+      insertMindMapImage({} as never, tr, state, { hash: 'n', mime: 'image/png', ...change });
+    if (isAnswered) insert({ reference: 'r', vqml: marks });
+    insert({ filename: 'new', vqml });
+    const maps = tr.doc.children.filter(({ type }) => type === image);
+    expect(maps.map(({ attrs }) => `map(${attrs.filename})`).join(' ')).toBe(expected);
+  }
 });

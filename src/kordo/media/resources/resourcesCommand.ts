@@ -87,8 +87,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     if (onlyInserts && records.length > 1 && dropped !== undefined)
       tr.setSelection(Selection.near(tr.doc.resolve(dropped)));
     if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) {
-      const updates = records.filter(({ action }) => action === 'update');
-      keepMissedUpdates(view, state, updates);
+      keepMissedUpdates(view, state, records.filter(changesInPlace));
       return false;
     }
     ResourceManager.setResourceList(records);
