@@ -7,7 +7,8 @@ import '../../common/ui/tokens.css';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteLives } from '../base/noteLives';
 import { beginNote } from '../base/testing/beginNote';
-import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
+import { describeTree } from '../base/testing/describeTree';
+import type { MindMapRoot } from '../base/tree/treeRecord';
 import { MindMap } from './MindMap';
 import { ofDrawing } from './nodeRecords';
 
@@ -42,18 +43,6 @@ const passing: string[] = [
   ...ofDrawing,
   ...['id', 'parent', 'name', 'children', '_children', 'treeTheme', 'pathType', 'display'],
 ];
-
-function describeTree(node: MindMapNode): string {
-  const own = Object.entries(node).filter(
-    ([name, value]) => !passing.includes(name) && value && !(Array.isArray(value) && !value.length),
-  );
-  const below = (list: MindMapNode[] | null | undefined, [open, close]: string) =>
-    list?.length ? `${open}${list.map(describeTree).join(' ')}${close}` : '';
-  const more = own
-    .sort(([a], [b]) => (a < b ? -1 : 1))
-    .map(([name, value]) => ` ${name}=${typeof value === 'string' ? value : JSON.stringify(value)}`);
-  return `${node.name || '-'}${more.length ? `<${more.join('').trim()}>` : ''}${below(node.children, '()')}${below(node._children, '[]')}`;
-}
 
 async function open(): Promise<MindMap> {
   document.body.innerHTML = '<div id="tree__container"></div>';
@@ -104,7 +93,7 @@ for (const name of [
 test('every outcome is as recorded, and taken back and done again', { timeout: 600_000 }, async () => {
   const lines: string[] = [];
   const faults: string[] = [];
-  const now = (core: MindMap) => describeTree(core.getData() as MindMapRoot);
+  const now = (core: MindMap) => describeTree(core.getData() as MindMapRoot, passing);
   for (const id of ['1', 'a', 'a1', 'b', 'l']) {
     for (const [name, run] of Object.entries(actions)) {
       const core = await open();
