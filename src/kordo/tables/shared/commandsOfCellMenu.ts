@@ -1,25 +1,45 @@
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
-import { type KeptRange, keepNode } from '../../base/document/keptRanges';
-import { findAnyCell } from '../../base/tables/tableFinders';
+import { findAnyTable, findCellById, isTableCell } from '../../base/tables/tableFinders';
+import { forEachSelectedCell } from '../../base/tables/tableSelection';
 
 type RunCommand = (command: CommandModule, fixed?: unknown, picked?: unknown, focuses?: boolean) => void;
 
-let cell: KeptRange | undefined;
-
 /**
- * Runs the commands of a menu that opens now for the selected cells. Once somebody else has deleted these, others are
- * selected, for which nobody has opened it.
+ * Runs the commands of a menu that opens now for the selected cells. Others may have moved or deleted these by the time
+ * that something is chosen, and the selection is then on cells for which nobody has opened it.
  */
 export function commandsOfCellMenu(view: EditorView): RunCommand {
-  cell?.drop();
-  const found = findAnyCell(view.state.selection.$from);
-  const own = found ? keepNode(view, found.pos) : undefined;
-  cell = own;
+  const { selection } = view.state;
+  const own = new Set<string>();
+  forEachSelectedCell(selection, ({ attrs }) => own.add(attrs.blockId));
+  const others = new Set<string>();
+  findAnyTable(selection.$from)?.node.descendants(node => {
+    if (isTableCell(node) && !own.has(node.attrs.blockId)) others.add(node.attrs.blockId);
+    return !node.isTextblock;
+  });
   return (...call) => {
-    if (!own?.isGone) runCommand(view, ...call);
+    if (!own.size || selectAgain(view, own, others)) runCommand(view, ...call);
   };
+}
+
+/** False once the own cells are gone, or can't be selected without others. */
+function selectAgain(view: EditorView, own: ReadonlySet<string>, others: ReadonlySet<string>): boolean {
+  const holdsOnlyOwn = () => {
+    const names: string[] = [];
+    forEachSelectedCell(view.state.selection, ({ attrs }) => names.push(attrs.blockId));
+    return names.some(name => own.has(name)) && !names.some(name => others.has(name));
+  };
+  if (holdsOnlyOwn()) return true;
+  const { doc, tr } = view.state;
+  const places = [...own].flatMap(name => findCellById(doc, name) ?? []).sort((a, b) => a - b);
+  const [first, last] = [places[0], places[places.length - 1]];
+  if (first === undefined || findAnyTable(doc.resolve(first))?.pos !== findAnyTable(doc.resolve(last))?.pos)
+    return false;
+  view.dispatch(tr.setSelection(CellSelection.create(doc, first, last)));
+  return holdsOnlyOwn();
 }
 
 /** Only where the note may be changed. What the menu picked goes before the fixed value. */
