@@ -71,12 +71,16 @@ const firstOf = (rows: XmlElement[][], column: number) => nameOf(rows.find(cells
 const headOf = (attrs: Attributes, column: string | undefined): unknown =>
   attrs[headMark + column] ?? attrs[baseMark + column];
 
-/** The heads of all columns as their writers left them; nothing where a client that knows only lists wrote last. */
-export function headsByColumn(table: XmlElement): unknown[] | undefined {
+/**
+ * The heads of all columns as their writers left them; nothing where a client that knows only lists wrote last. An undo
+ * may bring a list back without its mark.
+ */
+export function headsByColumn(table: XmlElement, isBack = false): unknown[] | undefined {
   const attrs: Attributes = table.getAttributes();
   const list = attrs.headInfos;
-  if (!Array.isArray(list) || !list.length || !isKnownList(attrs)) return;
+  if (!Array.isArray(list) || !list.length) return;
   const columns = columnsOf(plainRows(table), attrs);
+  if (!isKnownList(attrs) && !(isBack && columns.every(Boolean))) return;
   return columns.map(
     (column, i) => headOf(attrs, column) ?? (list.length === columns.length ? list[i] : newHeadInfo(i)),
   );

@@ -107,12 +107,13 @@ export class MergeMender {
   mend(merge: Transaction, isEditable: boolean): boolean {
     const { ledger, lines, isOwn } = this;
     this.mending = undefined;
+    ledger.columns.beforeMerge(merge, lines);
     const hasChanged = this.mendLetters(merge, isEditable);
     if (!isEditable) return hasChanged;
     const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
     const wasDeleted: Counts = item => deletions.some(counts => counts(item));
     const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted, isAnswer: ledger.isAnswer };
-    const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere);
+    const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere, ledger.columns);
     const awaited = awaitedCells(change, lines, isOwn);
     const writes = [...crossedFields(change, lines, isOwn), ...crossedBoxes(merge, lines)];
     const tables = tablesToFollow(change, isOwn);

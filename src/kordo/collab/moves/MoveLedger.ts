@@ -1,4 +1,5 @@
 import { createID, type Doc, getState, type Item, type Transaction } from 'yjs';
+import { ColumnBook } from './ColumnBook';
 import {
   idOf,
   isAlive,
@@ -111,6 +112,7 @@ const byRank = ({ span: a, id }: Relative, { span: b, id: other }: Relative) =>
 
 /** Knows which letters of a shared document are copies of which. */
 export class MoveLedger {
+  readonly columns = new ColumnBook();
   private readonly bySource = new SpanIndex('from');
   private readonly byCopy = new SpanIndex('to');
   private readonly deleters = new Map<LetterId, Move[]>();

@@ -194,6 +194,7 @@ export class Mover {
   finish(): void {
     const { transaction, move, spans, lines } = this;
     const { doc } = transaction;
+    if (!move.isMending) this.ledger.columns.follow(transaction, lines);
     const isNew = addedIn(transaction);
     const gone: SharedType[] = [];
     iterateDeletedStructs(transaction, mergeDeleteSets([transaction.deleteSet]), struct => {

@@ -1,5 +1,6 @@
 import { type Transaction, UndoManager, type XmlFragment } from 'yjs';
 import type { Mover } from './Mover';
+import { linkRows } from './returnedCells';
 import { type Step, takeBack } from './takeBack';
 
 interface Options {
@@ -45,11 +46,13 @@ export class SharedUndoManager extends UndoManager {
       this.captureTransaction = () => hasChanged;
       try {
         this.doc.transact(transaction => {
+          const mover = this.moverFor(transaction);
+          linkRows(transaction, taken, mover.lines);
           this[stack] = [taken];
           restore();
           this[stack] = steps;
           this[flag] = true;
-          hasChanged = takeBack(this.moverFor(transaction), taken);
+          hasChanged = takeBack(mover, taken);
         }, this);
       } finally {
         this[stack] = steps;

@@ -26,14 +26,14 @@ export function tablesToFollow(
 }
 
 /** The list as it should be, if it isn't. */
-function nextHeadList(table: XmlElement): unknown[] | undefined {
-  const heads = headsByColumn(table);
+function nextHeadList(table: XmlElement, isBack = false): unknown[] | undefined {
+  const heads = headsByColumn(table, isBack);
   return heads && !deepEqual(heads, table.getAttribute('headInfos')) ? heads : undefined;
 }
 
 export const hasOldHeads = (table: XmlElement): boolean => nextHeadList(table) !== undefined;
 
-export function renewHeadList(table: XmlElement): void {
-  const heads = nextHeadList(table);
+export function renewHeadList(table: XmlElement, isBack = false): void {
+  const heads = nextHeadList(table, isBack);
   if (heads) writeHeadList(table, heads);
 }

@@ -1,6 +1,7 @@
 import { ContentType, type Item, type Transaction, XmlElement } from 'yjs';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
 import { newBlockId } from '../../base/views/blockId';
+import type { ColumnBook } from './ColumnBook';
 import {
   attributesOf,
   type Counts,
@@ -150,6 +151,7 @@ export function crossedRows(
   isOwn: (id: LetterId) => boolean,
   /** Whether the writer of the change deleted all that a cell holds, not knowing where it has been moved. */
   isDeletedElsewhere: (cell: SharedType) => boolean,
+  book: ColumnBook,
 ): (() => void)[] {
   const { isNew, wasDeleted } = merge;
   const isRow = (type: SharedType | undefined) =>
@@ -170,11 +172,17 @@ export function crossedRows(
     /** It may still have lost cells whose words went with the change. */
     const isSettled = (cells: readonly Item[]) =>
       cells.some(isNew) || cells.filter(cell => cell.deleted && wasDeleted(cell)).length >= changed;
+    const order = columns.filter(({ cell }) => !cell.deleted).map(({ cell }) => book.columnOf(cell));
+    /** Its cells may have been waiting for these columns to come back. */
+    const isInOrder = (cells: readonly Item[]) =>
+      cells.length === order.length &&
+      cells.every((cell, i) => order[i] !== undefined && book.columnOf(cell) === order[i]);
     const kept = new Set(columns.filter(({ cell }) => !cell.deleted).map(({ before }) => before));
     return [...itemsOf(table)].flatMap(item => {
       const row = typeIn(item);
       if (!(row instanceof XmlElement) || item.deleted || isNew(item) || isSettled([...itemsOf(row)]))
         return [];
+      if (isInOrder([...itemsOf(row)].filter(isLive))) return [];
       const cells = [...itemsOf(row)].filter(cell => isLive(cell) || wasDeleted(cell));
       // What only this row holds may stand behind all columns.
       if (!isOwn(letterId(item.id)) || cells.length < count || !cells.every(spansOne)) return [];

@@ -37,7 +37,7 @@ export function placeInLine(line: XmlElement, letters: readonly Letter[], index:
   return placeAmong(letters, index, whereIs) ?? placeAmong([{ id: idOf(line) }], 1, whereIs);
 }
 
-function cellNameOf({ lines }: Mover, line: SharedType | undefined): unknown {
+export function cellNameOf({ lines }: Mover, line: SharedType | undefined): unknown {
   let type = line;
   while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
   return type && attributesOf(type, () => true).blockId;

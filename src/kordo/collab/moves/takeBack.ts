@@ -28,8 +28,10 @@ import {
   sharedId,
   typeIn,
 } from './letters';
+import type { Move } from './MoveLedger';
 import type { Mover } from './Mover';
-import { follow, rehome } from './rehome';
+import { cellNameOf, follow, rehome } from './rehome';
+import { alignRows } from './returnedCells';
 
 export type Step = UndoManager['undoStack'][number];
 type Ranges = Step['insertions'];
@@ -45,7 +47,7 @@ class TakeBack {
   private readonly copies = new Set<LetterId>();
   /** Elements and texts that the step made, and its attributes and formats. */
   private readonly made = new Set<SharedType>();
-  private readonly settings: Item[] = [];
+  private readonly settings: [now: Item, made: Item][] = [];
   /** Lines that came back for letters which stand elsewhere by now. */
   private readonly needless = new Set<XmlElement>();
   private readonly homeless = new Set<LetterId>();
@@ -54,6 +56,9 @@ class TakeBack {
   private readonly changesByText = new Map<XmlText, FormatChanges>();
   /** For a line that the step joined letters to: the lines in which its own letters stand now. */
   private readonly successors = new Map<XmlElement, Set<XmlElement | undefined>>();
+
+  /** Lines that stood for a missing cell, each with the change that may have made them. */
+  private readonly strayed = new Map<XmlElement, Move>();
 
   constructor(
     private readonly mover: Mover,
@@ -65,11 +70,13 @@ class TakeBack {
   run(): void {
     const { mover, step } = this;
     const { transaction, lines, ledger } = mover;
+    ledger.columns.follow(transaction, lines);
     this.restoreAttributes();
     for (const item of this.itemsIn(step.insertions)) this.sortInserted(item);
     for (const item of this.itemsIn(step.deletions)) if (lines.isLetter(item)) this.sortDeleted(item);
     const left = this.linesOf(this.doomed);
     mover.erase(this.doomed);
+    for (const [line, move] of this.strayed) mover.prune(line, type => move.hasMade(type));
 
     const hasDied = deletedIn(transaction);
     mover.counts = item => isLive(item) || hasDied(item);
@@ -97,14 +104,15 @@ class TakeBack {
       );
     }
 
-    for (const item of this.settings)
-      if (!this.made.has(item.parent as SharedType)) {
-        item.delete(transaction);
-        this.restoreSetting(item);
+    for (const [now, item] of this.settings)
+      if (!this.made.has(now.parent as SharedType)) {
+        now.delete(transaction);
+        this.restoreSetting(now, item);
       }
     this.deleteEmptied();
     const isNew = addedIn(transaction);
     for (const line of this.needless) mover.prune(line, type => !!type?._item && isNew(type._item));
+    alignRows(mover);
     // Formats were deleted behind the back of the library's shortcuts into their texts.
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
     changeFormats(this.doc, this.reformatted);
@@ -150,9 +158,9 @@ class TakeBack {
   }
 
   /** Where another has set an attribute at the same time, the library brings back no value at all. */
-  private restoreSetting(item: Item): void {
-    const { parentSub: name, parent } = item;
-    if (name === null || !(parent instanceof XmlElement) || parent._map.get(name) !== item) return;
+  private restoreSetting(now: Item, item: Item): void {
+    const { parentSub: name, parent } = now;
+    if (name === null || !(parent instanceof XmlElement) || parent._map.get(name) !== now) return;
     let first = item;
     while (first.left && covers(this.step.insertions, letterId(first.left.id))) first = first.left;
     const { left, origin } = first;
@@ -170,7 +178,7 @@ class TakeBack {
       const type = now && typeIn(now);
       if (type) this.made.add(type);
       else if (now && (now.parentSub !== null || now.content instanceof ContentFormat)) {
-        if (!isColumnMark(now.parentSub ?? '')) this.settings.push(now);
+        if (!isColumnMark(now.parentSub ?? '')) this.settings.push([now, item]);
       }
       return;
     }
@@ -196,14 +204,20 @@ class TakeBack {
     const isBack = redone && redone.clock >= (transaction.beforeState.get(redone.client) ?? 0);
     if (redone && !isBack) return;
     for (let id = first; id < first + item.length; id++) {
-      const back = redone ? letterId(redone) + id - first : undefined;
+      const restored = redone ? letterId(redone) + id - first : undefined;
+      // What surrounded it may have come back and gone again.
+      const back = restored !== undefined && isAlive(this.doc, restored) ? restored : undefined;
       const standing = ledger.familyOf(id).find(member => isAlive(this.doc, member));
       const wasMoved = ledger
         .copiesOf(id)
         .some(copy => covers(step.insertions, copy.id) && !covers(step.deletions, copy.id));
       // Others have moved it on, or deleted it, since the step.
       const isOthers =
-        standing === undefined ? wasMoved : !this.copies.has(standing) && !this.hasGoneAlong(standing);
+        standing === undefined
+          ? wasMoved
+          : !this.copies.has(standing) &&
+            !this.hasGoneAlong(standing) &&
+            !(back !== undefined && (this.isInMovedRow(standing, back) || this.isStray(standing, back)));
       if (back === undefined) {
         if (standing === undefined && !wasMoved) this.homeless.add(id);
       } else if (isOthers) {
@@ -220,12 +234,39 @@ class TakeBack {
     }
   }
 
+  /** It stands in its own cell, in a row that this step has moved and that moves back now. */
+  private isInMovedRow(letter: LetterId, back: LetterId): boolean {
+    const { lines } = this.mover;
+    const [line, own] = [letter, back].map(id => lines.around(itemOf(this.doc, id)!));
+    const name = cellNameOf(this.mover, own);
+    if (!name || cellNameOf(this.mover, line) !== name) return false;
+    let row: SharedType | undefined = line;
+    while (row && lines.nodeTypeOf(row)?.spec.tableRole !== 'row') row = parentOf(row);
+    return !!row && this.made.has(row);
+  }
+
+  /** Another page has taken back its own deletion of a letter while the cell was missing that it belongs to. */
+  private isStray(letter: LetterId, back: LetterId): boolean {
+    const { ledger, lines } = this.mover;
+    const span = ledger.sourceOf(letter)?.span;
+    if (!span?.isReturn && !span?.move.isMending) return false;
+    const line = lines.around(itemOf(this.doc, letter)!);
+    const name = cellNameOf(this.mover, lines.around(itemOf(this.doc, back)!));
+    if (!line || !name || cellNameOf(this.mover, line) === name) return false;
+    this.strayed.set(line, span.move);
+    return true;
+  }
+
   /** The line that the step joined a letter to was reshaped or dragged since, with all that stood in it. */
   private hasGoneAlong(letter: LetterId): boolean {
     const { doc, step, successors } = this;
     const { ledger, lines } = this.mover;
     const lineOf = (id: LetterId) => lines.around(itemOf(doc, id)!);
-    const copy = ledger.lineageOf(letter).find(id => covers(step.insertions, id));
+    const lineage = ledger.lineageOf(letter);
+    const copy = lineage.find(id => covers(step.insertions, id));
+    const since = copy === undefined ? [] : lineage.slice(0, lineage.indexOf(copy));
+    // Its row has only followed the columns of others.
+    if (since.length && since.every(id => ledger.sourceOf(id)!.span.move.isAnswer)) return true;
     const line = copy === undefined ? undefined : lineOf(copy);
     if (!line || covers(step.insertions, idOf(line))) return false;
     let found = successors.get(line);
@@ -252,16 +293,40 @@ class TakeBack {
 
   /** An element that holds what others wrote stays, with its attributes; so do the rows and cells beside it. */
   private deleteEmptied(): void {
-    const { lines, transaction } = this.mover;
-    const stays = (type: SharedType): boolean =>
-      type instanceof XmlText
-        ? type.length > 0
-        : !this.made.has(type) || childrenOf(type).some(child => !child || stays(child));
+    const { lines, transaction, ledger } = this.mover;
+    const roleOf = (type: SharedType) => lines.nodeTypeOf(type)?.spec.tableRole;
+    const heldColumns = new Map<SharedType | undefined, Set<number | undefined>>();
+    /** Others have written in the column that this step added. */
+    const isHeld = (cell: SharedType) => {
+      const row = parentOf(cell)!;
+      const table = parentOf(row)!;
+      if (this.made.has(table) || this.made.has(row)) return false;
+      const column = ledger.columns.columnOf(cell._item!);
+      const isSame = (item: Item) => isLive(item) && ledger.columns.columnOf(item) === column;
+      // The column has been moved back.
+      if ([...itemsOf(row)].some(item => item !== cell._item && isSame(item))) return false;
+      let held = heldColumns.get(table);
+      if (!held) {
+        const cells = [...itemsOf(table)].filter(isLive).flatMap(row => [...itemsOf(typeIn(row)!)]);
+        const full = cells.filter(item => isLive(item) && !lines.isBlank(typeIn(item)!));
+        held = new Set(full.map(item => ledger.columns.columnOf(item)));
+        held.delete(undefined);
+        heldColumns.set(table, held);
+      }
+      return held.has(column);
+    };
+    const stays = (type: SharedType): boolean => {
+      if (type instanceof XmlText) return type.length > 0;
+      const isCell = roleOf(type) === 'cell';
+      // Others may have put a cell into a row of this step that they moved.
+      if (!this.made.has(type)) return !isCell || !lines.isBlank(type);
+      return (isCell && isHeld(type)) || childrenOf(type).some(child => !child || stays(child));
+    };
     const childrenOf = (type: SharedType) => [...itemsOf(type)].filter(isLive).map(typeIn);
     const tableOf = (part: SharedType) => {
       let table: SharedType | undefined;
       for (let type: SharedType | undefined = part; type && this.made.has(type); type = parentOf(type)) {
-        const role = lines.nodeTypeOf(type)?.spec.tableRole;
+        const role = roleOf(type);
         if (role && role !== 'table') table = parentOf(role === 'row' ? type : parentOf(type)!);
       }
       return table;

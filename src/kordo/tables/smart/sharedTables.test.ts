@@ -2,6 +2,7 @@ import { CellSelection, TableMap } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { platform } from '../../base/config/platform';
 import { pluginsOf } from '../../base/editor/EditorFeature';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
@@ -182,6 +183,11 @@ it('a page shows the row that another has moved when it has added an empty colum
   expect([a, b].map(textsOf)).toEqual([shown, shown]);
 });
 
+function nameColumns({ view }: Client): void {
+  const heads = headInfosOf(view.state.doc.firstChild!).map((head, i) => ({ ...head, text: 'ABC'[i] }));
+  view.dispatch(view.state.tr.setNodeAttribute(0, 'headInfos', heads));
+}
+
 it('all texts stay under their titles when two who are cut off move, add and delete rows and columns', async () => {
   for (let seed = 1; seed <= 10; seed++) {
     let state = seed * 2654435761;
@@ -190,15 +196,7 @@ it('all texts stay under their titles when two who are cut off move, add and del
       return state % below;
     };
     const pages = await pair();
-    const { tr } = pages[0].view.state;
-    const heads = headInfosOf(tr.doc.firstChild!);
-    pages[0].view.dispatch(
-      tr.setNodeAttribute(
-        0,
-        'headInfos',
-        heads.map((head, i) => ({ ...head, text: 'ABC'[i] })),
-      ),
-    );
+    nameColumns(pages[0]);
     if (seed % 2) {
       // None of the rows that it was made with is left.
       for (const row of [3, 3, 3]) pages[0].view.dispatch(insertRow(pages[0].view.state.tr, 0, row));
@@ -254,3 +252,86 @@ it('all texts stay under their titles when two who are cut off move, add and del
     closeAll();
   }
 }, 120_000);
+
+it('undo brings all cells back into their rows and columns, whatever another has done to those since', async () => {
+  const steps: Record<string, (page: Client, x: number, y: number) => void> = {
+    'drags row': (page, x, y) => drag(page, 'row', x, y),
+    'drags column': (page, x, y) => drag(page, 'column', x, y),
+    'adds row': (page, x) => {
+      page.view.dispatch(insertRow(page.view.state.tr, 0, x));
+      fill(page, () => 'new', { row: x });
+    },
+    'deletes row': ({ view }, x) => {
+      const { tr } = view.state;
+      deleteRows(tr, 0, x, x + 1);
+      view.dispatch(tr);
+    },
+    'deletes column': ({ view }, x) => {
+      const { tr } = view.state;
+      deleteColumns(tr, 0, x, x + 1);
+      view.dispatch(tr);
+    },
+    names: ({ view }, x) => {
+      const heads = headInfosOf(view.state.doc.firstChild!);
+      heads[x] = { ...heads[x], text: `${heads[x].text}!` };
+      view.dispatch(view.state.tr.setNodeAttribute(0, 'headInfos', heads));
+    },
+  };
+  const rows: [page: number, step: string, x: number, y?: number][][] = [
+    [
+      [1, 'deletes column', 1],
+      [1, 'drags row', 1, 0],
+      [0, 'deletes row', 1],
+    ],
+    [
+      [1, 'deletes row', 2],
+      [0, 'deletes column', 1],
+    ],
+    [
+      [0, 'drags row', 2, 0],
+      [0, 'drags column', 2, 0],
+      [1, 'deletes column', 2],
+    ],
+    [
+      [0, 'drags column', 0, 3],
+      [1, 'drags row', 2, 0],
+    ],
+    [
+      [0, 'adds row', 2],
+      [0, 'drags row', 2, 0],
+      [1, 'deletes column', 2],
+    ],
+    [
+      [0, 'names', 0],
+      [1, 'names', 2],
+      [1, 'names', 1],
+    ],
+  ];
+  for (const row of rows)
+    for (const isCutOff of [true, false])
+      for (const first of [0, 1]) {
+        const pages = await pair();
+        nameColumns(pages[0]);
+        fill(pages[0], String);
+        await settle(...pages);
+        const managers = pages.map(({ view }) => pluginKeys.yUndo.getState(view.state)!.undoManager);
+        for (const manager of managers) manager.clear();
+        for (const [page, step, x, y = 0] of row) {
+          managers[page].stopCapturing();
+          steps[step](pages[page], x, y);
+          if (!isCutOff) await settle(...pages);
+        }
+        await settle(...pages);
+        for (const manager of [managers[first], managers[1 - first]]) {
+          while (manager.undo());
+          await settle(...pages);
+        }
+        const what = `${row.join(', ')}, ${isCutOff ? 'at once' : 'in turn'}, ${first} first`;
+        const [titles, ...texts] = textsOf(pages[0]);
+        const cells = (text: string) => titles.map(title => title + text);
+        expect([...titles].sort(), what).toEqual(['A', 'B', 'C']);
+        expect(texts.sort(), what).toEqual(['0', '1', '2'].map(cells));
+        expect(textsOf(pages[1]).slice(1).sort(), what).toEqual(texts);
+        closeAll();
+      }
+}, 60_000);

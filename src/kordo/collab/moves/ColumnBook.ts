@@ -1,0 +1,115 @@
+import type { Item, Transaction } from 'yjs';
+import {
+  addedIn,
+  attributesOf,
+  type Counts,
+  deletedIn,
+  isGone,
+  isLive,
+  itemsOf,
+  type Lines,
+  parentOf,
+  type SharedType,
+  typeIn,
+} from './letters';
+
+/** A cell keeps its name when its row or its column is moved, or comes back. */
+export function cellName(cell: Item): string {
+  const type = typeIn(cell);
+  const name = type && attributesOf(type, () => true).blockId;
+  return typeof name === 'string' && name ? name : `${cell.id.client}.${cell.id.clock}`;
+}
+
+const isPlain = (cell: Item) => {
+  const { colspan = 1, rowspan = 1 } = attributesOf(typeIn(cell)!, () => true);
+  return Number(colspan) === 1 && Number(rowspan) === 1;
+};
+
+export interface GridRow {
+  row: SharedType;
+  cells: Item[];
+}
+
+/** The rows of a table and their cells; nothing where any cell is merged. */
+export function gridOf(table: SharedType, counts: Counts): GridRow[] | undefined {
+  const rows = [...itemsOf(table)].flatMap(item => {
+    const row = counts(item) ? typeIn(item) : undefined;
+    return row ? [{ row, cells: [...itemsOf(row)].filter(cell => typeIn(cell) && counts(cell)) }] : [];
+  });
+  return rows.every(({ cells }) => cells.every(isPlain)) ? rows : undefined;
+}
+
+/** The tables whose rows or cells have come or gone. */
+export function changedGrids({ changed }: Transaction, lines: Lines): SharedType[] {
+  const tables = new Set<SharedType>();
+  for (const [type, keys] of changed as Map<SharedType, Set<string | null>>) {
+    const role = keys.has(null) && lines.nodeTypeOf(type)?.spec.tableRole;
+    const table = role === 'row' ? parentOf(type) : role === 'table' ? type : undefined;
+    if (table && !isGone(table)) tables.add(table);
+  }
+  return [...tables];
+}
+
+/** What a transaction has found. */
+export function stoodBefore(transaction: Transaction): Counts {
+  const [isNew, wasDeleted] = [addedIn(transaction), deletedIn(transaction)];
+  return item => !isNew(item) && (isLive(item) || wasDeleted(item));
+}
+
+/**
+ * Knows which cells have ever stood in one column while this page wrote: a cell has no other sign of it, and a row that
+ * comes back by undo must find its columns again, wherever others have moved them.
+ */
+export class ColumnBook {
+  private readonly columns = new Map<string, number>();
+  private count = 0;
+
+  columnOf(cell: Item): number | undefined {
+    return this.columns.get(cellName(cell));
+  }
+
+  /**
+   * Answers the columns in their order. A row that is out of step with the others teaches nothing, nor does one that may
+   * still have to follow them.
+   */
+  learn(rows: readonly GridRow[], mayLearnRows = true): number[] {
+    const width = Math.max(0, ...rows.map(({ cells }) => cells.length));
+    const known = rows.map(({ cells }) => cells.map(cell => this.columnOf(cell)));
+    const hasKnown = known.flat().some(column => column !== undefined);
+    const order: number[] = [];
+    for (let i = 0; i < width; i++) {
+      const votes = new Map<number, number>();
+      for (const row of known) {
+        const column = row.length === width ? row[i] : undefined;
+        if (column !== undefined && !order.includes(column)) votes.set(column, (votes.get(column) ?? 0) + 1);
+      }
+      const [best] = [...votes].sort(([, a], [, b]) => b - a);
+      order.push(best?.[0] ?? this.count++);
+    }
+    for (const [i, { cells }] of rows.entries()) {
+      const isInStep = known[i].every((column, j) => column === undefined || column === order[j]);
+      const isNew = !mayLearnRows && known[i].every(column => column === undefined);
+      if (cells.length !== width || !isInStep || (isNew && hasKnown)) continue;
+      for (const [j, cell] of cells.entries())
+        if (known[i][j] === undefined) this.columns.set(cellName(cell), order[j]);
+    }
+    return order;
+  }
+
+  /** Takes in what the tables were before others have changed them. */
+  beforeMerge(merge: Transaction, lines: Lines): void {
+    for (const table of changedGrids(merge, lines)) {
+      const rows = gridOf(table, stoodBefore(merge));
+      if (rows) this.learn(rows, false);
+    }
+  }
+
+  /** Takes in what this page has made of its tables, and what they were before that. */
+  follow(transaction: Transaction, lines: Lines): void {
+    for (const table of changedGrids(transaction, lines))
+      for (const counts of [stoodBefore(transaction), isLive]) {
+        const rows = gridOf(table, counts);
+        if (rows) this.learn(rows);
+      }
+  }
+}
