@@ -1,0 +1,179 @@
+import fc from 'fast-check';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
+import { remoteOrigin } from '../../../common/collab/syncMessages';
+import type { Editor } from '../../base/editor/Editor';
+import { DomBinding, firstVersionOf } from '../../realtime/DomBinding';
+import { startEditor } from '../testing/startEditor';
+
+interface Client {
+  field: HTMLElement;
+  doc: Doc;
+  binding: DomBinding;
+}
+
+let editor: Editor;
+let fields: HTMLElement[];
+
+beforeEach(async () => {
+  editor = await startEditor();
+  fields = [0, 1, 2].map(() => document.body.appendChild(document.createElement('vq-note')));
+});
+afterEach(() => {
+  for (const field of fields) field.remove();
+  editor.cleanup();
+});
+
+const start =
+  '<div>一二三四</div><div>五六<span style="font-weight: bold;">七八</span></div><ul><li><div>九十</div></li><li><div>甲乙</div></li></ul><div>丙丁</div>';
+
+function open(): Client[] {
+  const first = document.createElement('div');
+  first.innerHTML = start;
+  const base = encodeStateAsUpdate(firstVersionOf(editor, [...first.childNodes]));
+  return fields.map((field, i) => {
+    const doc = new Doc({ gc: false });
+    doc.clientID = i + 1;
+    applyUpdate(doc, base, remoteOrigin);
+    field.innerHTML = start;
+    // Only one note is open in a page: its editor reads and draws for all three.
+    const binding = new DomBinding(Object.create(editor, { field: { value: field } }), doc);
+    binding.start([...first.childNodes]);
+    binding.draw();
+    return { field, doc, binding };
+  });
+}
+
+function exchange(a: Client, b: Client): void {
+  for (const { binding } of [a, b]) binding.write();
+  for (const [from, to] of [
+    [a, b],
+    [b, a],
+  ])
+    applyUpdate(to.doc, encodeStateAsUpdate(from.doc, encodeStateVector(to.doc)), remoteOrigin);
+  for (const { binding } of [a, b]) binding.draw();
+}
+
+const lettersOf = (text: string | null) => [...(text ?? '')].filter(letter => letter > '\u3400');
+
+const acts = [
+  'write',
+  'write',
+  'write',
+  'delete',
+  'split',
+  'join',
+  'bold',
+  'list',
+  'exchange',
+  'exchange',
+] as const;
+const step = fc.record({
+  who: fc.nat(2),
+  act: fc.constantFrom(...acts, 'undo', 'redo'),
+  at: fc.nat(1000),
+  offset: fc.nat(1000),
+});
+
+/** What the keys and commands make of the page, or the browser by itself. */
+function change({ field }: Client, act: string, at: number, offset: number, letter: string): string[] {
+  const walker = document.createTreeWalker(field, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) texts.push(walker.currentNode as Text);
+  const text = texts[at % texts.length];
+  if (!text) return [];
+  const place = offset % (text.length + 1);
+  const line = text.parentElement!.closest('div')!;
+  if (act === 'write') text.insertData(place, letter);
+  else if (act === 'delete') {
+    const gone = lettersOf(text.data.slice(place, place + 2));
+    // The last letter's line stays open for more.
+    if (gone.length < lettersOf(line.textContent).length) {
+      text.deleteData(place, 2);
+      return gone;
+    }
+  } else if (act === 'split' && place > 0 && place < text.length) {
+    const range = document.createRange();
+    range.setStart(text, place);
+    range.setEndAfter(line.lastChild!);
+    const rest = line.cloneNode() as Element;
+    rest.append(range.extractContents());
+    line.after(rest);
+  } else if (act === 'join' && line.nextElementSibling?.localName === 'div') {
+    const next = line.nextElementSibling;
+    line.append(...next.childNodes);
+    next.remove();
+  } else if (act === 'bold' && !text.parentElement!.closest('b')) {
+    const bold = document.createElement('b');
+    text.replaceWith(bold);
+    bold.append(text);
+  } else if (act === 'list' && line.parentElement === field) {
+    const list = document.createElement('ul');
+    line.replaceWith(list);
+    list.append(document.createElement('li'));
+    list.firstElementChild!.append(line);
+  }
+  return [];
+}
+
+const run = (steps: { who: number; act: string; at: number; offset: number }[]) => {
+  const clients = open();
+  const written = lettersOf(fields[0].textContent);
+  const deleted = new Set<string>();
+  for (const [i, { who, act, at, offset }] of steps.entries()) {
+    const client = clients[who];
+    if (act === 'exchange') exchange(client, clients[(who + 1 + (at % 2)) % 3]);
+    else if (act === 'undo' || act === 'redo') {
+      client.binding.write();
+      client.binding.history.step(act);
+      client.binding.draw();
+    } else {
+      const letter = String.fromCharCode(0xac00 + i);
+      const before = client.field.textContent;
+      for (const gone of change(client, act, at, offset, letter)) deleted.add(gone);
+      if (client.field.textContent !== before && act === 'write') written.push(letter);
+      client.binding.write();
+      client.binding.history.endStep();
+    }
+  }
+  for (let round = 0; round < 3; round++)
+    for (const [a, b] of [
+      [0, 1],
+      [1, 2],
+      [2, 0],
+    ])
+      exchange(clients[a], clients[b]);
+  for (const { binding } of clients) binding.settle();
+  const shown = clients.map(({ field }) => field.innerHTML);
+  for (const { binding } of clients) binding.destroy();
+  return { shown, expected: written.filter(letter => !deleted.has(letter)).sort() };
+};
+
+test('whatever three people write, delete and reshape at once: all see the same, and each letter once', {
+  timeout: 300_000,
+}, () => {
+  const rows = fc.array(
+    step.filter(({ act }) => act !== 'undo' && act !== 'redo'),
+    { maxLength: 25, size: 'max' },
+  );
+  fc.assert(
+    fc.property(rows, steps => {
+      const { shown, expected } = run(steps);
+      expect(new Set(shown).size, shown.join('\n')).toBe(1);
+      expect(lettersOf(fields[0].textContent).sort()).toEqual(expected);
+    }),
+    { numRuns: 25 },
+  );
+});
+
+test('whatever three people write, undo and redo at once: all see the same', { timeout: 300_000 }, () => {
+  fc.assert(
+    fc.property(fc.array(step, { maxLength: 25, size: 'max' }), steps => {
+      const { shown } = run(steps);
+      expect(new Set(shown).size, shown.join('\n')).toBe(1);
+      const letters = lettersOf(fields[0].textContent);
+      expect(letters).toHaveLength(new Set(letters).size);
+    }),
+    { numRuns: 15 },
+  );
+});
