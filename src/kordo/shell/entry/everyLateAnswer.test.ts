@@ -1,0 +1,147 @@
+/**
+ * What becomes of the note when the host answers late: its place has moved, is gone, or another note is open. As it
+ * stands in `everyLateAnswer.txt`. Where a change is meant, `-u` writes the record anew: its difference shows what
+ * else it has changed.
+ */
+import { undo } from 'prosemirror-history';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { keepRange } from '../../base/document/keptRanges';
+import { tellBlock } from '../../base/document/toldBlocks';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import type { ResourceView } from '../../base/resources/resourceInsertion';
+import { expectCard } from '../../cards/bookmark/bookmarkCommand';
+import { editByHost } from '../../cards/math/mathBlockCommand';
+import { describeNote } from '../testing/describeNote';
+import type { EditorMediator } from './EditorMediator';
+import { entryObject } from './entryObject';
+
+const page = globalThis as Record<string, any>;
+const vq = () => page.VQ as EditorMediator;
+
+beforeAll(() => {
+  document.body.innerHTML =
+    '<vq-note id="vq-note"></vq-note><vq-tools id="vq-tools"></vq-tools><vq-components id="vq-components"></vq-components>';
+  page.noteEditor = { handlePageEvent() {} };
+  page.VQ = entryObject;
+  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+  const config = { rte: { locale: 'en' }, env: { client: 'win' }, user: { userID: 7 } };
+  entryObject.initializeKordo(JSON.stringify(config));
+});
+afterAll(() => {
+  delete page.noteEditor;
+  delete page.VQ;
+});
+
+const text =
+  '<div>one</div><div>two <a href="https://a.test/">link</a> end</div><div style="--vq-codeblock:true;">code</div>' +
+  '<vq-media hash="bb" type="application/pdf"/><ul><li>item</li></ul><table><tr><td>cell</td></tr></table><div>last</div>';
+
+function open(markup: string): EditorView {
+  vq().setup({ guid: 'g', title: 'T', vqml: `<vq-note>${markup}</vq-note>`, editable: true } as any);
+  vq().queryCommandValue('content');
+  return getEditorInstance()!.view;
+}
+
+/** The place of a text, or of a block of that type. */
+function placeOf({ state: { doc } }: EditorView, what: string): number {
+  let place = -1;
+  doc.descendants((node, pos) => {
+    if (place >= 0) return;
+    if (node.text?.includes(what)) place = pos + node.text.indexOf(what);
+    else if (node.type.name === what) place = pos;
+  });
+  return place;
+}
+const select = (view: EditorView, from: number, to = from) =>
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+
+type Answer = () => unknown;
+const exec = (name: string, value: object) => () => vq().execCommand(name, value);
+/** The host was told of a block, and acts on it. */
+const onBlock = (block: string, name: string, value: object) => (view: EditorView) => {
+  const pos = tellBlock(view, placeOf(view, block));
+  return exec(name, { pos, ...value });
+};
+const file = { action: 'insert', hash: 'cc', mime: 'application/zip', filename: 'c.zip', reference: 'r' };
+
+const requests: Record<string, (view: EditorView) => Answer> = {
+  'a card at the caret': view => {
+    select(view, placeOf(view, 'wo '));
+    expectCard(view, 'https://c.test/', false);
+    return exec('bookmark', { type: 'insert', url: 'https://c.test/', title: 'C' });
+  },
+  'a card of a link': view => {
+    select(view, placeOf(view, 'ink'));
+    expectCard(view, 'https://a.test/', true);
+    return exec('bookmark', { type: 'transform', url: 'https://a.test/', title: 'A' });
+  },
+  'a dropped file': view => {
+    (view as ResourceView).dropPlace = keepRange(view, placeOf(view, 'wo '));
+    return () => {
+      vq().execCommand('resources', { ...file });
+      (view as ResourceView).dropPlace = undefined;
+    };
+  },
+  'an uploaded file': () =>
+    exec('resources', { action: 'update', hash: 'bb', mime: 'application/pdf', filename: 'b.pdf' }),
+  'a file that is gone': () => exec('resources', { action: 'delete', hash: 'bb' }),
+  'a language of code': onBlock('codeblock', 'languageselect', { language: 'java' }),
+  'a title of code': onBlock('codeblock', 'codeblockSetting', { title: 'T' }),
+  'another view of a file': onBlock('file', 'attachmentstatuschanged', { viewAsAttachment: false }),
+  'another kind of block': onBlock('ul', 'convertblock', { blockType: 'callout' }),
+  'a deleted block': onBlock('codeblock', 'deleteblock', {}),
+  'a formula': view => {
+    const { state } = view;
+    const formula = state.schema.nodes.mathblock.create({ latex: 'YQ==' });
+    view.dispatch(state.tr.insert(placeOf(view, 'codeblock'), formula));
+    editByHost(view, placeOf(view, 'mathblock'));
+    return exec('mathblock', { type: 'update', latex: 'b' });
+  },
+};
+
+const insert = (view: EditorView, pos: number, content: string) =>
+  view.dispatch(view.state.tr.insertText(content, pos));
+const meanwhile: Record<string, (view: EditorView) => unknown> = {
+  nothing() {},
+  'a line above': view => view.dispatch(view.state.tr.insert(0, view.state.schema.nodes.p.create())),
+  'letters before': view => insert(view, placeOf(view, 'two'), 'xyz'),
+  'letters at the place': view => insert(view, placeOf(view, 'wo '), 'xyz'),
+  'a selected word elsewhere': view => select(view, placeOf(view, 'last'), placeOf(view, 'last') + 4),
+  'a split line': view => view.dispatch(view.state.tr.split(placeOf(view, 'wo '))),
+  'all deleted to the last line': view => view.dispatch(view.state.tr.delete(0, placeOf(view, 'last') - 1)),
+  'a step back': view => {
+    view.dispatch(view.state.tr.delete(0, placeOf(view, 'last') - 1));
+    undo(view.state, view.dispatch);
+  },
+  'a read-only note': () => vq().execCommand('active', false),
+  'another note': () => {
+    const view = open('<div>another</div><div style="--vq-codeblock:true;">code</div>');
+    const formula = view.state.schema.nodes.mathblock.create({ latex: 'Yw==' });
+    view.dispatch(view.state.tr.insert(0, formula));
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+  },
+};
+
+test('each late answer does as recorded', { timeout: 300_000 }, async () => {
+  const lines: string[] = [];
+  for (const [request, ask] of Object.entries(requests)) {
+    lines.push('', request);
+    for (const [what, change] of Object.entries(meanwhile)) {
+      const answer = ask(open(text));
+      change(getEditorInstance()!.view);
+      const before = describeNote(getEditorInstance()!.view.state);
+      answer();
+      const after = describeNote(getEditorInstance()!.view.state);
+      getEditorInstance()!.view.state.doc.check();
+      answer();
+      const again = describeNote(getEditorInstance()!.view.state);
+      lines.push(`  ${what}: ${after === before ? '-' : after}`);
+      if (again !== after) lines.push(`    and once more: ${again}`);
+    }
+  }
+  const steady = lines.join('\n').replace(/[\da-f]{8}-[\da-f-]{27}/g, 'ID');
+  await expect(`${steady.trim()}\n`).toMatchFileSnapshot('everyLateAnswer.txt');
+});
