@@ -5,6 +5,7 @@ import { pluginReact } from '@rsbuild/plugin-react';
 import type { AtRule, Declaration, Helpers, Root, Rule } from 'postcss';
 import { bootScripts, evaluatedScripts, pages, scripts } from './pages.ts';
 import { carriedPieces } from './scripts/carriedPieces.ts';
+import { eagerModules } from './scripts/eagerModules.ts';
 import { builtInNames } from './src/clipper/page/builtInNames.ts';
 
 /** `PAGES=a,b` builds only these, `DIST=folder` writes elsewhere: for work on one program. */
@@ -168,7 +169,14 @@ export default defineConfig({
   tools: {
     postcss: (_, { addPlugins }) => addPlugins([onlyWoff2, olderValuesFirst, passOverOnlyWhereSound]),
   },
-  plugins: [pluginReact({ splitChunks: false }), carriedPieces, copyPages, copyBootScripts, valueOfScripts],
+  plugins: [
+    pluginReact({ splitChunks: false }),
+    eagerModules,
+    carriedPieces,
+    copyPages,
+    copyBootScripts,
+    valueOfScripts,
+  ],
   output: { cleanDistPath: true, legalComments: 'linked' },
   environments: {
     ...(chosenPages.length > 0 && {
@@ -186,6 +194,8 @@ export default defineConfig({
           htmlPlugin: (config, { entryName }) => {
             config.scriptLoading = pages[entryName].scriptLoading;
           },
+          // Counted before they are minified. The browser compiles scripts side by side while it loads them.
+          rspack: { optimization: { splitChunks: { maxInitialSize: 1_100_000 } } },
         },
       },
     }),

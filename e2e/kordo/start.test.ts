@@ -13,12 +13,16 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 
-test('the blocking scripts stay below 400 kB, gzipped', () => {
+test('the blocking scripts stay below 400 kB, gzipped, and are compiled while they load', () => {
   const page = new URL(builtPage('kordo-android'));
-  const scripts = [...readFileSync(page, 'utf8').matchAll(/<script src="([^"]+)"/g)];
-  const sizes = scripts.map(([, file]) => gzipSync(readFileSync(new URL(file, page))).length);
-  expect(sizes.length).toBeGreaterThan(0);
-  expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(400_000);
+  const scripts = [...readFileSync(page, 'utf8').matchAll(/<script src="(static[^"]+)"/g)].map(([, file]) =>
+    readFileSync(new URL(file, page), 'utf8'),
+  );
+  expect(scripts.length).toBeGreaterThan(0);
+  // A piece's first module: in parentheses it is compiled at once.
+  const modules = scripts.flatMap(script => /\.push\(\[\[[^\]]+\],\{["\w]+(.{10})/.exec(script)?.[1] ?? []);
+  expect(new Set(modules)).toEqual(new Set([':(function']));
+  expect(scripts.reduce((sum, script) => sum + gzipSync(script).length, 0)).toBeLessThan(400_000);
 });
 
 test('no stack trace has the browser read the whole script again while it loads', async () => {
