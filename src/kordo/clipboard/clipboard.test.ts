@@ -398,6 +398,18 @@ test.each([
   expect(view.state.doc.toString()).toBe(`doc(${expected})`);
 });
 
+test.each([
+  ['items', '<ul><li>1</li><li>2</li></ul>', 'ul(li(p("a")), li(p("1")), li(p("2|")), li(p("d")))'],
+  ['a heading', '<h1>1</h1>', 'ul(li(p("a"))), h("1|"), ul(li(p("d")))'],
+  ['a heading and a line', '<h1>1</h1><p>2</p>', 'ul(li(p("a"))), h("1"), p("2|"), ul(li(p("d")))'],
+])('what replaces all of an item’s text leaves no empty item: %s', (_, html, expected) => {
+  const view = editor('<ul><li>a</li><li>bc</li><li>d</li></ul>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 8, 10)));
+  paste(view, html);
+  view.dispatch(view.state.tr.insertText('|'));
+  expect(view.state.doc.toString()).toBe(`doc(${expected})`);
+});
+
 test('the caret stays behind a pasted list that has joined another', () => {
   const view = editor('<ul><li>x</li><li>y</li></ul>');
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));

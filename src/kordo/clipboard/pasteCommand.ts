@@ -23,13 +23,23 @@ import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
 import { selectAfterPaste } from './selectAfterPaste';
 import { textSlice } from './textSlice';
 
+/** Whether its last line stays apart from what follows the caret. */
+function endsClosed({ content, openEnd }: Slice): boolean {
+  let depth = 1;
+  let last = content.lastChild;
+  for (; last && !last.isTextblock; last = last.lastChild) depth++;
+  return !!last && openEnd < depth;
+}
+
 /** The caret goes after the text that was inserted, and not to the text that follows. */
-function selectInsertionEnd(tr: Transaction): void {
+function selectInsertionEnd(tr: Transaction, slice: Slice): void {
   let end = 0;
   tr.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => {
     end ||= newTo;
   });
-  tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
+  const $end = tr.doc.resolve(end);
+  const isInNextLine = $end.parent.isTextblock && !$end.parentOffset && endsClosed(slice);
+  tr.setSelection(Selection.near(isInNextLine ? tr.doc.resolve($end.before()) : $end, -1));
 }
 
 /** The cell that is all of this content: three clicks select one as a whole. */
@@ -92,7 +102,7 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
   if (!pasteBesideItem(tr, slice)) {
     if (single) tr.replaceSelectionWith(single, false);
     else tr.replaceSelection(slice);
-    if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr);
+    if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr, slice);
   }
   dispatch(asUndoStep(asPaste(tr, !options.retainStyle)).scrollIntoView());
 }

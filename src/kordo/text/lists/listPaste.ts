@@ -2,7 +2,7 @@ import { Fragment, type Node, type NodeType, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { asParagraphs } from '../../base/clipboard/sliceTransforms';
 import { itemEdge } from '../../base/lists/itemEdge';
-import { liFor } from '../../base/lists/listItems';
+import { isLi, liFor } from '../../base/lists/listItems';
 import { innermostList, isList } from '../../base/lists/lists';
 
 const depthAt = (fragment: Fragment, side: 'firstChild' | 'lastChild') => {
@@ -13,15 +13,27 @@ const depthAt = (fragment: Fragment, side: 'firstChild' | 'lastChild') => {
 
 const asItem = (block: Node): Node => {
   const { schema } = block.type;
-  return schema.nodes.li.create(null, asParagraphs(block, schema));
+  return isLi(block) ? block : schema.nodes.li.create(null, asParagraphs(block, schema));
 };
+
+/** How much deeper the end of a line or item is open when it has become one of a list. */
+const deeper = (line: Node) => (isLi(line) ? 1 : 2);
 
 /** A line in front of a list becomes the first of its items. */
 function joinFirstLine({ content, openStart, openEnd }: Slice): Slice | null {
   const [first, list, ...rest] = content.content;
-  if (openStart === 0 || !isList(list) || !first.isTextblock) return null;
+  if (openStart === 0 || !isList(list) || !(first.isTextblock || isLi(first))) return null;
   const joined = list.copy(Fragment.from(asItem(first)).append(list.content));
-  return new Slice(Fragment.from([joined, ...rest]), openStart + 2, openEnd);
+  return new Slice(Fragment.from([joined, ...rest]), openStart + deeper(first), openEnd);
+}
+
+/** Lines behind a list become the last of its items. */
+function joinLastLines({ content, openStart, openEnd }: Slice): Slice | null {
+  const [list, ...lines] = content.content;
+  if (openStart > 0 || !isList(list) || !lines.length) return null;
+  if (lines.some(({ type }) => type.name !== 'li' && type.name !== 'p')) return null;
+  const joined = list.copy(list.content.append(Fragment.from(lines.map(asItem))));
+  return new Slice(Fragment.from(joined), 0, openEnd && openEnd + deeper(lines.at(-1)!));
 }
 
 /**
@@ -51,7 +63,9 @@ function linesToItems({ content, openStart, openEnd }: Slice, kind: NodeType): S
 function openList({ content, openStart, openEnd }: Slice): Slice | null {
   const list = content.firstChild;
   if (openStart > 0 || !isList(list)) return null;
-  if (!isList(list.firstChild)) return new Slice(content, depthAt(content, 'firstChild'), openEnd);
+  // What follows the caret goes on in the same list.
+  const end = content.childCount > 1 ? openEnd : Math.max(openEnd, 1);
+  if (!isList(list.firstChild)) return new Slice(content, depthAt(content, 'firstChild'), end);
   const opened = list.content.append(Fragment.from(content.content.slice(1)));
   return new Slice(opened, 0, depthAt(opened, 'lastChild'));
 }
@@ -61,8 +75,14 @@ export function fitSliceIntoItem(slice: Slice, { state }: EditorView): Slice {
   const { $from } = state.selection;
   const list = innermostList($from);
   if (!liFor($from) || !list) return slice;
+
   let fitted = slice;
-  const steps = [joinFirstLine, linesToItems, ...(itemEdge(state.selection) === null ? [openList] : [])];
+  const steps = [
+    joinFirstLine,
+    joinLastLines,
+    linesToItems,
+    ...(itemEdge(state.selection) === null ? [openList] : []),
+  ];
   for (const step of steps) fitted = step(fitted, list.type) ?? fitted;
   return fitted;
 }
