@@ -80,7 +80,7 @@ export class ColumnBook {
     for (let i = 0; i < width; i++) {
       const votes = new Map<number, number>();
       for (const row of known) {
-        const column = row.length === width ? row[i] : undefined;
+        const column = row[i];
         if (column !== undefined && !order.includes(column)) votes.set(column, (votes.get(column) ?? 0) + 1);
       }
       const [best] = [...votes].sort(([, a], [, b]) => b - a);
@@ -89,7 +89,8 @@ export class ColumnBook {
     for (const [i, { cells }] of rows.entries()) {
       const isInStep = known[i].every((column, j) => column === undefined || column === order[j]);
       const isNew = !mayLearnRows && known[i].every(column => column === undefined);
-      if (cells.length !== width || !isInStep || (isNew && hasKnown)) continue;
+      const isShort = cells.length < width && known[i].every(column => column === undefined);
+      if (isShort || !isInStep || (isNew && hasKnown)) continue;
       for (const [j, cell] of cells.entries())
         if (known[i][j] === undefined) this.columns.set(cellName(cell), order[j]);
     }

@@ -131,21 +131,17 @@ class Grid {
   /** What others have deleted with its column is gone; what they never saw stays, behind all columns. */
   private isNeedless(cell: Item): boolean {
     const { ledger, lines } = this.mover;
-    const name = cellName(cell);
-    const { clientID } = ledger.doc;
-    if (lines.isBlank(typeIn(cell)!)) return true;
-    return [...itemsOf(parentOf(cell.parent as SharedType)!)].some(row => {
-      const others = typeIn(row) ? [...itemsOf(typeIn(row)!)] : [];
-      return others.some(
-        other =>
-          other.deleted &&
-          typeIn(other) &&
-          cellName(other) === name &&
-          ledger
-            .deletersOf(idOf(typeIn(other)!))
-            .some(({ client, isMending }) => client !== clientID && !isMending),
-      );
-    });
+    const { doc } = ledger;
+    const isDeleted = (letter: LetterId) => {
+      let type = itemOf(doc, letter)?.parent as SharedType | undefined;
+      while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
+      const deleters = type ? ledger.deletersOf(idOf(type)) : [];
+      return deleters.some(move => move.client !== doc.clientID && !move.isMending && move.hasSeen(letter));
+    };
+    return lines
+      .within(typeIn(cell), isLive)
+      .flatMap(line => lines.letters(line, isLive))
+      .every(({ id }) => ledger.lineageOf(id).some(isDeleted));
   }
 
   private move(cell: Item, row: XmlElement, index: number): void {
