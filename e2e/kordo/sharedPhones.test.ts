@@ -34,6 +34,14 @@ async function phoneKeyboard({ page }: EditorPage) {
       await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands });
       await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
     },
+    /** Answers once the web view has taken the key, which a busy one does late. */
+    async enter() {
+      const commands = ['insertNewline'];
+      await Promise.all([
+        session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands }),
+        session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
+      ]);
+    },
     async word(word: string) {
       for (let end = 1; end <= word.length; end++) {
         await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
@@ -117,4 +125,30 @@ test.each([
   await pause(100);
   await settled();
   for (const page of pages) expect((await linesOf(page))[0]).toBe(expected);
+});
+
+test('Enter comes where a tap has put the caret, whatever is drawn in that moment, and as often as it was pressed', async () => {
+  const { pages, settled } = await share('<p>one</p><p>two</p><p>three</p>', 'android', 'web');
+  const [phone] = pages;
+  const keyboard = await phoneKeyboard(phone);
+  await caretAtEnd(phone, 0);
+  // The page hears of the new caret only after this, and something else changes the note before.
+  await phone.page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { node, offset } = view.domAtPos('one two'.length + 2);
+    getSelection().collapse(node, offset);
+    view.dispatch(view.state.tr.insertText('X', 1));
+  }`);
+  await phone.page.evaluate(`setTimeout(() => {
+    const start = performance.now();
+    while (performance.now() - start < 800);
+  })`);
+  const presses: Promise<void>[] = [];
+  for (let count = 0; count < 3; count++) {
+    presses.push(keyboard.enter());
+    await pause(150);
+  }
+  await Promise.all(presses);
+  await settled();
+  for (const page of pages) expect(await linesOf(page)).toEqual(['Xone', 'two', '', '', '', 'three']);
 });

@@ -3,7 +3,7 @@ import { keymap } from 'prosemirror-keymap';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openNote, p, shape } from '../testing/noteView';
-import { throttledKey } from './throttledKey';
+import { pressedAt, throttledKey } from './throttledKey';
 
 test('a key that bounces acts once, one between two letters always', async () => {
   const view = openNote([], [p('|')], [keymap({ Enter: throttledKey(splitBlock) })]);
@@ -14,4 +14,6 @@ test('a key that bounces acts once, one between two letters always', async () =>
   press();
   press();
   expect(shape(view)).toBe('p(a) p(b) p(c) p(|)');
+  pressedAt(performance.now() + 200, press);
+  expect(shape(view)).toBe('p(a) p(b) p(c) p() p(|)');
 });

@@ -1,21 +1,34 @@
-import type { Node } from 'prosemirror-model';
-import type { Command } from 'prosemirror-state';
+import type { Command, EditorState } from 'prosemirror-state';
+
+let softKeyTime: number | undefined;
+
+/** Runs the rules of a phone's key, which come only with what the web view makes of it: later, on a busy page. */
+export function pressedAt(time: number | undefined, press: () => void): void {
+  softKeyTime = time;
+  try {
+    press();
+  } finally {
+    softKeyTime = undefined;
+  }
+}
 
 /**
  * A press within 100 ms of the last one that ran doesn't run the rule again, and gets that run's answer.
- * Keys that had to wait count by when they were pressed, and what was typed in between ends the wait.
+ * Keys that had to wait count by when they were pressed. What was typed in between ends the wait, and so does a caret
+ * that stands elsewhere.
  */
 export function throttledKey(command: Command): Command {
   let lastPress = Number.NEGATIVE_INFINITY;
   let answer = false;
-  let left: Node | undefined;
+  let left: EditorState | undefined;
   return (state, dispatch, view) => {
-    // A key map hands its commands no event, and for a soft keyboard the one that has waited is no key's.
-    const pressed = window.event?.timeStamp ?? performance.now();
-    if (pressed - lastPress < 100 && state.doc === left) return answer;
+    // A key map hands its commands no event.
+    const pressed = softKeyTime ?? window.event?.timeStamp ?? performance.now();
+    const isSame = state.doc === left?.doc && state.selection.eq(left.selection);
+    if (pressed - lastPress < 100 && isSame) return answer;
     lastPress = pressed;
     answer = command(state, dispatch, view);
-    left = view?.state.doc;
+    left = view?.state;
     return answer;
   };
 }

@@ -21,28 +21,37 @@ import type { DragRecord } from './viewHooks';
  */
 const inside = <Private>(owner: object) => owner as Private;
 
+interface PageRange {
+  eq(other: PageRange): boolean;
+}
+
 interface ViewInternals {
   input: {
     shiftKey: boolean;
     lastIOSEnter: number;
+    lastKeyCode: number | null;
     lastFocus: number;
     composing: boolean;
     compositionEndedAt: number;
     compositionNode: globalThis.Node | null;
     mouseDown: { done(): void; mightDrag: { pos: number } | null } | null;
   };
-  domObserver: { start(): void; stop(): void; forceFlush(always?: boolean): void };
+  focused: boolean;
+  domObserver: { started: boolean; start(): void; stop(): void; forceFlush(always?: boolean): void };
   /** The framework keeps its own, smaller record in the same place. */
   dragging: DragRecord | null;
-  domSel: { onSelectionChange(): void };
+  domSel: { range: PageRange; readRange(): PageRange; onSelectionChange(): void };
   docView: { matchesNode(): boolean; update(): boolean };
 }
 
 export const isShiftHeld = (view: EditorView): boolean => inside<ViewInternals>(view).input.shiftKey;
 
-/** On iOS the framework runs Enter by itself if nothing has come of it after a while. */
+/**
+ * The framework runs Enter by itself: on iOS if nothing has come of it after a while, on Android if the caret moves
+ * soon after the key.
+ */
 export function forgetPendingEnter(view: EditorView): void {
-  inside<ViewInternals>(view).input.lastIOSEnter = 0;
+  Object.assign(inside<ViewInternals>(view).input, { lastIOSEnter: 0, lastKeyCode: null });
 }
 
 /**
@@ -56,6 +65,16 @@ export function leaveCaretToPerson(view: EditorView): void {
 /** Where the caret stands in the page: on a busy one the next key comes before the news of where the last one has led. */
 export const takeInSelection = (view: EditorView): void =>
   inside<ViewInternals>(view).domSel.onSelectionChange();
+
+/**
+ * The same before the note is drawn anew, which would put a caret back that a tap or a key has moved since: it would
+ * seem to stay, and the next words would come into the old line.
+ */
+export function takeInMovedCaret(view: EditorView): void {
+  const { focused, domObserver, domSel } = inside<ViewInternals>(view);
+  if (focused && domObserver.started && view.hasFocus() && !domSel.range.eq(domSel.readRange()))
+    domSel.onSelectionChange();
+}
 
 /** The framework doesn't hear of a composition's end while nobody may write, and would wait for it in the next note. */
 export function leaveComposition(view: EditorView): void {

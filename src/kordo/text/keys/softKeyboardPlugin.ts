@@ -1,6 +1,7 @@
 import { NodeSelection, Plugin, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { inputMethodKey } from '../../../common/dom/inputMethod';
+import { pressedAt } from '../../base/commands/throttledKey';
 import { platform } from '../../base/config/platform';
 import { isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
 import { forgetPendingEnter } from '../../base/editor/frameworkInternals';
@@ -28,11 +29,20 @@ const mayBeLost = ({ editable, composing, state: { selection } }: EditorView): b
 export function softKeyboardPlugin(): Plugin {
   /** A key without a name was pressed, and nothing has come of it yet. Whatever writes is told of. */
   let isUnanswered = false;
+  let keyTime: number | undefined;
+
+  function press(view: EditorView, key: Key): void {
+    forgetPendingEnter(view);
+    pressedAt(keyTime, () => pressKey(view, key));
+    keyTime = undefined;
+  }
+
   return new Plugin({
     props: {
       handleDOMEvents: {
         keydown(view, event) {
           isUnanswered = event.keyCode === inputMethodKey && mayBeLost(view);
+          keyTime = event.timeStamp;
           return false;
         },
         // On phones the framework leaves Enter to the web view, and then keeps it from that over blocks and several lines.
@@ -40,8 +50,7 @@ export function softKeyboardPlugin(): Plugin {
           if (event.charCode !== enter.keyCode || !view.editable || isInOneTextblock(view.state.selection))
             return false;
           event.preventDefault();
-          forgetPendingEnter(view);
-          pressKey(view, { ...enter, shiftKey: event.shiftKey });
+          press(view, { ...enter, shiftKey: event.shiftKey });
           return true;
         },
         keyup(view) {
@@ -59,8 +68,7 @@ export function softKeyboardPlugin(): Plugin {
           // A new line ends a composition; whatever else happens within one is the input method's.
           if (!key || (view.composing && key.key !== 'Enter')) return false;
           event.preventDefault();
-          forgetPendingEnter(view);
-          pressKey(view, key);
+          press(view, key);
           return true;
         },
       },
