@@ -36,7 +36,9 @@ function signOf(value: unknown): string {
   return sign.toString(36);
 }
 
-const isKnownList = (attrs: Attributes) => `${listMark}${signOf(attrs.headInfos)}` in attrs;
+const markOf = (attrs: Attributes) => `${listMark}${signOf(attrs.headInfos)}`;
+
+const isKnownList = (attrs: Attributes) => markOf(attrs) in attrs;
 
 /** A cell keeps its name when its row or column is moved. */
 const nameOf = (cell: XmlElement): string =>
@@ -80,11 +82,18 @@ export function headsByColumn(table: XmlElement, isBack = false): unknown[] | un
   const list = attrs.headInfos;
   if (!Array.isArray(list) || !list.length) return;
   const columns = columnsOf(plainRows(table), attrs);
-  if (!isKnownList(attrs) && !(isBack && columns.every(Boolean))) return;
+  // Two may have deleted all rows: the heads wait until one comes back.
+  if (!columns.length || (!isKnownList(attrs) && !(isBack && columns.every(Boolean)))) return;
   return columns.map(
     (column, i) => headOf(attrs, column) ?? (list.length === columns.length ? list[i] : newHeadInfo(i)),
   );
 }
+
+export const isMarkedList = (table: XmlElement): boolean => isKnownList(table.getAttributes());
+
+/** Whether an undo that has set these attributes, or taken them back, has brought the list or taken its mark. */
+export const isListTouched = (table: XmlElement, names: ReadonlySet<string | null>): boolean =>
+  names.has('headInfos') || names.has(markOf(table.getAttributes()));
 
 /** Writes the list for those who know nothing else. */
 export function writeHeadList(table: XmlElement, heads: readonly unknown[]): void {

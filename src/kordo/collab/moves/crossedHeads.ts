@@ -1,6 +1,6 @@
 import { XmlElement } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
-import { headsByColumn, writeHeadList } from '../binding/columnHeads';
+import { headsByColumn, isMarkedList, writeHeadList } from '../binding/columnHeads';
 import { knownWith } from './crossedFields';
 import type { Merge } from './crossedRows';
 import { isGone, type LetterId, letterId, parentOf, type SharedType } from './letters';
@@ -28,7 +28,8 @@ export function tablesToFollow(
 /** The list as it should be, if it isn't. */
 function nextHeadList(table: XmlElement, isBack = false): unknown[] | undefined {
   const heads = headsByColumn(table, isBack);
-  return heads && !deepEqual(heads, table.getAttribute('headInfos')) ? heads : undefined;
+  const isRight = isMarkedList(table) && deepEqual(heads, table.getAttribute('headInfos'));
+  return isRight ? undefined : heads;
 }
 
 export const hasOldHeads = (table: XmlElement): boolean => nextHeadList(table) !== undefined;

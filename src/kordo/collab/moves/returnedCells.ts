@@ -1,5 +1,6 @@
 import { Item, isDeleted, iterateDeletedStructs, type Transaction, XmlElement } from 'yjs';
 import { newBlockId } from '../../base/views/blockId';
+import { isListTouched } from '../binding/columnHeads';
 import { cellName, changedGrids, type GridRow, gridOf, stoodBefore } from './ColumnBook';
 import { renewHeadList } from './crossedHeads';
 import {
@@ -207,5 +208,5 @@ export function alignRows(mover: Mover): void {
   }
   for (const [table, keys] of transaction.changed as Map<SharedType, Set<string | null>>)
     if (table instanceof XmlElement && !isGone(table) && lines.nodeTypeOf(table)?.spec.tableRole === 'table')
-      renewHeadList(table, keys.has('headInfos'));
+      renewHeadList(table, isListTouched(table, keys));
 }

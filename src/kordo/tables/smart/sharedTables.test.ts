@@ -263,7 +263,7 @@ it('undo brings all cells back into their rows and columns, whatever another has
     },
     'deletes row': ({ view }, x) => {
       const { tr } = view.state;
-      deleteRows(tr, 0, x, x + 1);
+      if (x < tr.doc.firstChild!.childCount) deleteRows(tr, 0, x, x + 1);
       view.dispatch(tr);
     },
     'deletes column': ({ view }, x) => {
@@ -300,6 +300,15 @@ it('undo brings all cells back into their rows and columns, whatever another has
       [0, 'adds row', 2],
       [0, 'drags row', 2, 0],
       [1, 'deletes column', 2],
+    ],
+    [
+      [0, 'drags column', 2, 1],
+      [1, 'drags column', 2, 0],
+    ],
+    [
+      [0, 'deletes row', 0],
+      [0, 'deletes row', 0],
+      [1, 'deletes row', 2],
     ],
     [
       [0, 'names', 0],
