@@ -451,6 +451,25 @@ describe('a word that is being typed', () => {
   });
 });
 
+test('words that two write on both sides of a letter come to rest when a third parts the line there and undoes it', async () => {
+  const [b, c] = await pair(p('xend'));
+  const a = openShared();
+  await started();
+  synchronize(a, b, c);
+  const pages = [a, b, c];
+  for (const { outbox } of pages) outbox.length = 0;
+  change(a, 'x', enter);
+  history(a).undo();
+  change(b, null, tr => tr.insertText('one ', 1));
+  change(c, 'x', typing(' two '));
+  for (let round = 0; round < 9; round++)
+    for (const from of pages)
+      for (const update of from.outbox.splice(0))
+        for (const to of pages) if (to !== from) applyUpdate(to.doc, update, 'REMOTE');
+  expect(pages.flatMap(({ outbox }) => outbox)).toEqual([]);
+  expect(pages.map(read)).toEqual(Array(3).fill('p(one x two end)'));
+});
+
 test('a letter that one takes back while another joins its line to an earlier, short one stands once', async () => {
   const [a, b] = await pair(p('four'), block('h', 'two'), p('nine'));
   change(a, 'ni', backspace);

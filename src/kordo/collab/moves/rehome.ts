@@ -123,7 +123,17 @@ export function follow(
       else runs.push({ run: [letter], leader, side: 'after' });
     }
   }
-  const moving = runs.filter(({ run }) => run.length);
+  // Two pages that each put their words where they stand already would answer each other for ever.
+  const standing = letters.map(({ id }) => id).filter(id => isAlive(doc, id));
+  const isInPlace = ({ run, leader, side }: (typeof runs)[number]) => {
+    const now = standing.indexOf(mover.ledger.whereIs(leader)!);
+    const between =
+      side === 'before'
+        ? standing.slice(standing.indexOf(run[0].id), Math.max(now, 0))
+        : standing.slice(now + 1, standing.indexOf(run.at(-1)!.id) + 1);
+    return now >= 0 && between.length > 0 && between.every(id => isLeftBehind(id, leader));
+  };
+  const moving = runs.filter(found => found.run.length && !isInPlace(found));
   for (const { run, leader, side } of moving) {
     const id = mover.ledger.whereIs(leader);
     if (id !== undefined) mover.put(run, { id, side });
