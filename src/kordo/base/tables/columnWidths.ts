@@ -38,6 +38,16 @@ export function setTableColumns(transaction: Transaction, pos: number, cols: Col
   return transaction;
 }
 
+/** The cells by their places. Looking each up by itself counts through the table's rows each time. */
+function cellsOf(table: Node): Map<number, Node> {
+  const cells = new Map<number, Node>();
+  table.descendants((node, pos, parent) => {
+    if (parent !== table) cells.set(pos, node);
+    return parent === table;
+  });
+  return cells;
+}
+
 /** Writes widths into the cells that cover the columns, then into the table. */
 export function applyColumnWidths(
   transaction: Transaction,
@@ -47,12 +57,13 @@ export function applyColumnWidths(
   const { pos } = $table;
   const table = transaction.doc.nodeAt(pos)!;
   const { map, width: columns, height } = TableMap.get(table);
+  const cells = cellsOf(table);
   const written = new Map<number, number[]>();
   for (const { col, width } of changes)
     for (let row = 0; row < height; row++) {
       const slot = row * columns + col;
       if (row && map[slot] === map[slot - columns]) continue;
-      const cell = table.nodeAt(map[slot]);
+      const cell = cells.get(map[slot]);
       if (!cell?.type.spec.tableRole?.includes('cell')) continue;
       const index =
         cell.attrs.colspan === 1 ? 0 : col - map.slice(row * columns, (row + 1) * columns).indexOf(map[slot]);

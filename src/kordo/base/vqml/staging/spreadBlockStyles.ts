@@ -41,6 +41,7 @@ const indentOf = (element: Element, style: string | null) =>
 /** What an element says of the lines in it, and the lines then say themselves. */
 function handDown(element: Element, around: Looks, names = inherited): Looks {
   const style = styleOf(element);
+  if (!style && names !== inherited) return around;
   const declared = { ...around.declared };
   let { indent } = around;
   if (element.localName === 'center') declared['text-align'] = centred;
@@ -55,7 +56,8 @@ function handDown(element: Element, around: Looks, names = inherited): Looks {
     indent += indentOf(element, style);
     moved = [...names, ...sides];
   }
-  if (style) setStyle(element, moved.reduce(removeStyleProperty, style));
+  const kept = style && moved.reduce(removeStyleProperty, style);
+  if (kept !== style) setStyle(element, kept ?? '');
   return { declared, indent };
 }
 
@@ -112,7 +114,7 @@ function spreadInTable(table: HTMLTableElement, { declared }: Looks): void {
 
 function spread(parent: Element, looks: Looks): void {
   if (saysSomething(looks)) wrapLooseText(parent);
-  for (const element of Array.from(parent.children)) {
+  for (let element = parent.firstElementChild; element; element = element.nextElementSibling) {
     const { localName } = element;
     const style = styleOf(element) ?? '';
     if (localName === 'hr' || localName === 'vq-media') continue;
