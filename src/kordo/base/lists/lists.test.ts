@@ -70,7 +70,7 @@ describe('list items', () => {
     ],
     [
       'stay apart from those that count otherwise',
-      [ol('a'), nodes.ol.create({ style: 'list-style-type:lower-alpha;' }, li('b'))],
+      [ol('a'), nodes.ol.create({ type: 'lower-alpha' }, li('b'))],
       tr => void joinAdjacentLists(tr, tr.doc.resolve(5), 1),
       'ol(a) ol(b)',
     ],

@@ -2,6 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { joinPoint } from 'prosemirror-transform';
 import type { ResolvedRange } from '../document/findNodes';
+import { markerOf } from '../schema/specs/lists';
 import { allParPosFromRange } from './paragraphs';
 
 export const listKinds = ['ol', 'ul', 'todolist'] as const;
@@ -29,7 +30,8 @@ export function outermostListPos($pos: ResolvedPos): number | null {
 
 const holdsItems = (list: Node) => list.children.some(child => child.type.name === 'li');
 
-const alike = (a: Node, b: Node) => a.type === b.type && (a.attrs.style || null) === (b.attrs.style || null);
+const alike = (a: Node, b: Node) =>
+  a.type === b.type && (a.attrs.style || null) === (b.attrs.style || null) && markerOf(a) === markerOf(b);
 
 /**
  * Joins the lists that meet next to the position, for as long as lists meet there. Of two kinds one gives

@@ -14,6 +14,10 @@ const markers: Record<string, string> = {
   I: 'upper-roman',
 };
 
+/** How a list numbers its items, or what stands before them. */
+export const markerOf = ({ attrs, type }: Node): string =>
+  markers[attrs.type] ?? (attrs.type || (type.name === 'ol' ? 'decimal' : 'disc'));
+
 /** A list's type and an item's colours, as declarations. */
 const listStyle = ({ attrs }: Node, style: string | undefined) =>
   withDeclarations(style, {
