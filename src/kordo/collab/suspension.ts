@@ -1,4 +1,5 @@
 import type { Pausable } from '../../common/collab/WebsocketProvider';
+import { canWrite, noteLives } from '../base/editor/noteLives';
 import { editorStore, type StoreState } from '../base/store/editorStore';
 
 /** Menus, sheets and pickers that change the place in the note for which they were opened. */
@@ -27,6 +28,11 @@ export function installSuspension(traffic: Pausable): () => void {
     isComposing = type === 'compositionstart';
     update();
   };
+  // The browser doesn't tell that a word has ended once nobody may write.
+  const stopHearing = noteLives.onAccess(() => {
+    isComposing &&= canWrite();
+    update();
+  });
   const events = ['compositionstart', 'compositionend'];
   for (const event of events) note?.addEventListener(event, onComposition);
   const unsubscribe = editorStore.subscribe(() => {
@@ -36,6 +42,7 @@ export function installSuspension(traffic: Pausable): () => void {
   update();
   return () => {
     for (const event of events) note?.removeEventListener(event, onComposition);
+    stopHearing();
     unsubscribe();
   };
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Doc } from 'yjs';
 import { NoteSyncProtocol } from '../../../common/collab/NoteSyncProtocol';
 import { WebsocketProvider } from '../../../common/collab/WebsocketProvider';
+import { noteLives } from '../../base/editor/noteLives';
 import { hideConvertMenu, showConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { commentingDelegator } from '../comments/commentDocument';
@@ -238,5 +239,11 @@ test('traffic rests while text is composed or a menu of the note is open', () =>
   step(() => compose('compositionend'));
   step(() => dispatchToStore(hideConvertMenu()));
   expect(seen).toEqual([false, true, true, true, false]);
+  // No event tells that a word has ended in a note that was locked for a moment.
+  noteLives.begin().stand();
+  noteLives.current.access.setByHost(true);
+  step(() => compose('compositionstart'));
+  step(() => noteLives.current.access.lock()());
+  expect(seen.slice(-2)).toEqual([true, false]);
   note.remove();
 });
