@@ -40,6 +40,13 @@ test.each<[string, Node[], number, number, string]>([
   ['a list', [block('ul', item('a'), item('b'))], 0, 0, 'ul(li(p(xa)) li(p(b)) li(p(z)) li(p(y)))'],
   ['a line and a list', [p('a'), block('ul', item('b'))], 1, 3, 'ul(li(p(xa)) li(p(bz)) li(p(y)))'],
   ['a list and a line', [block('ul', item('a')), p('b')], 0, 1, 'ul(li(p(xa)) li(p(bz)) li(p(y)))'],
+  [
+    'a list between lines',
+    [p('a'), block('ul', item('b')), p('c')],
+    1,
+    1,
+    'ul(li(p(xa)) li(p(b)) li(p(cz)) li(p(y)))',
+  ],
 ])('%s in the middle of an item parts nothing', (_, blocks, openStart, openEnd, expected) => {
   const view = openNote([textFeature], [block('ul', item('x|z'), item('y'))]);
   const slice = fitSliceIntoItem(new Slice(Fragment.from(blocks), openStart, openEnd), view);

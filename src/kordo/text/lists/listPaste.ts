@@ -30,10 +30,10 @@ function joinFirstLine({ content, openStart, openEnd }: Slice): Slice | null {
 /** Lines behind a list become the last of its items. */
 function joinLastLines({ content, openStart, openEnd }: Slice): Slice | null {
   const [list, ...lines] = content.content;
-  if (openStart > 0 || !isList(list) || !lines.length) return null;
+  if (!isList(list) || !lines.length) return null;
   if (lines.some(({ type }) => type.name !== 'li' && type.name !== 'p')) return null;
   const joined = list.copy(list.content.append(Fragment.from(lines.map(asItem))));
-  return new Slice(Fragment.from(joined), 0, openEnd && openEnd + deeper(lines.at(-1)!));
+  return new Slice(Fragment.from(joined), openStart, openEnd && openEnd + deeper(lines.at(-1)!));
 }
 
 /**
