@@ -1,4 +1,4 @@
-import type { Node, Schema } from 'prosemirror-model';
+import type { Attrs, Node, Schema } from 'prosemirror-model';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
@@ -18,6 +18,11 @@ function builtIn(): readonly string[] {
 }
 
 export const builtInFontNames = builtIn();
+
+const pixels: Record<string, number> = { pt: 4 / 3, em: 16, rem: 16, '%': 0.16 };
+
+/** The size of a font mark in pixels, where a relative one stands in text of the usual size. */
+export const fontPixels = ({ value, unit }: Attrs): number => value * (pixels[unit] ?? 1);
 
 /** The custom font families of a document, as they first occur. */
 export function usedFontIds({ doc, schema }: { doc: Node; schema: Schema }): string[] {

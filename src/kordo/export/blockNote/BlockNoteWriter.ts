@@ -2,6 +2,7 @@ import type { Mark, Node } from 'prosemirror-model';
 import { addressRuns } from '../../../common/trust/addresses';
 import { boxKindOf } from '../../base/blocks/boxKinds';
 import { formatDateMarkupText } from '../../base/dates/formatDateMarkupText';
+import { fontPixels } from '../../base/looks/fonts';
 import { isBoldWeight } from '../../base/schema/boldMarks';
 import { defaultAvatarImage } from '../../base/schema/editorConstants';
 import { leafText } from '../../base/text/readableText';
@@ -63,8 +64,11 @@ function markWrap({ type, attrs }: Mark): Wrap | null {
       return span(`font-family:${String(attrs.fontname || 'inherit').replaceAll('"', "'")}`);
     case 'forecolor':
       return span(`color:${attrs.color || 'inherit'}`);
-    case 'fontsize':
-      return span(`font-size:${attrs.value ? `${attrs.value}pt` : 'inherit'}`);
+    case 'fontsize': {
+      // Points and pixels are one to the hosts.
+      const size = attrs.unit === 'pt' ? attrs.value : fontPixels(attrs);
+      return span(`font-size:${size ? `${size}pt` : 'inherit'}`);
+    }
     default:
       return null;
   }

@@ -9,6 +9,7 @@ import {
 } from '../../../common/word/properties';
 import { checkBoxRuns, hyperlink, linkStyle, textFont, wordRun, wordText } from '../../../common/word/runs';
 import { clockTime, twoDigits } from '../../base/dates/clockTime';
+import { fontPixels } from '../../base/looks/fonts';
 import { isBoldWeight } from '../../base/schema/boldMarks';
 import type { ExportNode } from './exportNode';
 import { wordBoxBorders } from './wordParagraphProperties';
@@ -51,7 +52,7 @@ const markWriters: { readonly [mark: string]: MarkWriter } = {
   strikethrough: () => [property('strike')],
   bold: () => [property('b')],
   fontweight: attrs => [isBoldWeight(attrs) ? property('b') : null],
-  fontsize: ({ value }) => textSize(value),
+  fontsize: attrs => textSize(fontPixels(attrs)),
   highlight: ({ bgColor }, node) => [node?.parent?.attrs?.summary ? null : shading(bgColor)],
   code: () => [shading('F2F2F7')],
   fontname: ({ fontname }) => [textFont(fontname)],

@@ -58,6 +58,9 @@ const contents = [
   ...stored.wholeBlocks.map(block => `<div>a</div>${block}<div>b</div>`),
   '<table><tr><td colspan="2">a</td><td rowspan="2">b<br/>c</td></tr><tr><td>d</td><td><ul><li>e</li></ul></td></tr></table>',
   '<ul style="--vq-todo:true;"><li style="--vq-checked:true;">a</li><li>b</li></ul>',
+  '<div style="font-size: 1.5em;">a</div><div style="font-size: 50%;">b</div><div style="font-size: 12pt;">d</div><div style="font: bold 20px Georgia;">c</div>',
+  '<ul><li></li><li><b>a</b></li><li>b<br/>c</li></ul>d<br/>e<div>f<h2>g</h2>h</div>',
+  '<ul><li style="--vq-checked:true;">a</li><li><vq-todo checked="true"/>b</li><li><h1>c</h1></li></ul>',
   '<div>a</div><div><br/></div><div><br/></div><div>  b  c </div>',
   '<div>a<br/>b<br/></div><div>#1 *c* _d_ `e` [f](g) &lt;h&gt; &amp;amp;</div>',
   '<div><a href="https://a.test/">a<b>b</b></a><a href="https://b.test/">c</a> https://d.test/ e@f.test</div>',
@@ -97,6 +100,9 @@ const plain = [
   'a\tb\nc\td',
   '<b>a</b> &amp; b',
   '- [x] a\n- [ ] b',
+  'a\n- b\n  c\n\n  d\n- e\n\n1) f',
+  '> a\nb\n\n> - c\n\n    d',
+  '``a`b`` ***c*** ~~d~~ \\*e\\* __f *g* h__',
 ];
 
 const read = (markup: string) => {
