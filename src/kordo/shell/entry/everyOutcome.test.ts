@@ -42,6 +42,10 @@ const quote = (text: string) => `<div style="--vq-blockquote:true"><p>${text}</p
 const callout = (text: string) => `<div style="--vq-callout:true"><p>${text}</p></div>`;
 const row = (...cells: string[]) => `<tr>${cells.map(text => `<td>${text}</td>`).join('')}</tr>`;
 
+/** As shared notes have it. No stored note does. */
+const commented = (text: string) =>
+  `<span class="vq-comment-text" thread-id="c" thread-status="0">${text}</span>`;
+
 /** "|" stands for the caret, two for the ends of a selection, which "*" makes one of cells. */
 const notes = [
   '<ul><li>o|ne</li><li>t|wo</li><ul><li>three</li></ul></ul>',
@@ -85,6 +89,10 @@ const notes = [
   '<ol><li>one</li></ol><div>|</div><ol style="list-style-type: lower-alpha;"><li>three</li></ol>',
   `${quote('one')}<div>|two</div>${callout('three')}`,
   '<div style="margin-left: 40px;">one</div><div style="margin-left: 40px;">|</div>',
+  `<div>a${commented('b|c')}d</div><div>e</div>`,
+  `<div>o${commented('n|e')}</div><ul><li>${commented('t|wo')}</li></ul>`,
+  `<div>one</div><div>${commented('|two <a href="http://a.test/"><b>three</b></a>')}</div>`,
+  `<div>one ${commented('two|')}</div><div>${commented('three')}</div>`,
 ];
 
 const read = (markup: string) => {
@@ -199,6 +207,9 @@ beforeEach(() => {
   faults = [];
 });
 
+/** Also with what isn't saved, like comments. */
+const whole = (doc: Node) => `${save(doc)}\n   ${doc}`;
+
 /** What it makes of the note, and that this is saved and told as it is, taken back and done again. */
 function outcome(note: string, name: string): string {
   const view = open(note);
@@ -214,15 +225,16 @@ function outcome(note: string, name: string): string {
   const expectSame = (what: string, is: string, expected: string) => {
     if (is !== expected) faults.push(`${before} ${name}, ${what}:\n   ${is}\n   ${expected}`);
   };
-  expectSame('read again', save(read(saved)), saved);
+  // Of a comment a bare span is stored, which isn't read.
+  if (!saved.includes('<span>')) expectSame('read again', save(read(saved)), saved);
   if (name === 'cut and paste') expectSame('back', saved, stored);
   const { contentChanged } = JSON.parse(vq().queryCommandValue('changes') as string);
   expectSame('told', String(contentChanged), String(saved !== stored));
   if (saved === stored) return after;
   undo(view.state, view.dispatch);
-  if (name !== 'cut and paste') expectSame('undone', save(view.state.doc), stored);
+  if (name !== 'cut and paste') expectSame('undone', whole(view.state.doc), whole(start.doc));
   redo(view.state, view.dispatch);
-  expectSame('redone', save(view.state.doc), saved);
+  expectSame('redone', whole(view.state.doc), whole(doc));
   return after;
 }
 
