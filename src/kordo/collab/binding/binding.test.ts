@@ -90,6 +90,14 @@ describe('two pages with one note', () => {
     expect([a, late].map(colours)).toEqual([[], []]);
   });
 
+  test('letters that take another format in one step have it for all', async () => {
+    const text = (mark: string) => schema.text('one', [schema.marks[mark].create()]);
+    const [a, b] = await pair(block('p', {}, text('italic')));
+    a.view.dispatch(a.view.state.tr.replaceWith(1, 4, text('bold')));
+    synchronize(a, b);
+    expect(b.view.state.doc.firstChild!.firstChild!.marks.map(({ type }) => type.name)).toEqual(['bold']);
+  });
+
   test('a list that is too deep to be drawn is not cut short', async () => {
     const [a, b] = await pair(p('one'));
     const peer = new Doc();

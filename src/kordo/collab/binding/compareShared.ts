@@ -48,7 +48,7 @@ export function sameTextRuns(text: XmlText, nodes: readonly Node[]): boolean {
     return marks.every(({ type, attrs }) =>
       type.spec.excludes === ''
         ? type.name === 'comment' && commentIdsIn(attributes).includes(attrs.id)
-        : sameAttrs(attributes[type.name] ?? {}, attrs),
+        : type.name in attributes && sameAttrs(attributes[type.name] ?? {}, attrs),
     );
   });
 }
