@@ -91,9 +91,11 @@ function update(state: EditorState, value: MathValue): Transaction | null {
   const { type: _, latex, ...fields } = value;
   const encoded = encodeLatex(latex);
   if (!block || block.node.attrs.latex === encoded) return null;
-  const { tr } = state;
+  const { tr, selection } = state;
   tr.setNodeMarkup(block.pos, null, { ...block.node.attrs, ...fields, latex: encoded });
-  return tr.setSelection(NodeSelection.create(tr.doc, block.pos)).scrollIntoView();
+  const isAtBlock = selection.from <= block.pos + block.node.nodeSize && selection.to >= block.pos;
+  // Who writes elsewhere by now goes on there.
+  return isAtBlock ? tr.setSelection(NodeSelection.create(tr.doc, block.pos)).scrollIntoView() : tr;
 }
 
 function execCommand({ value, state, dispatch, view }: CommandCall<MathValue | null>): boolean {
