@@ -222,6 +222,13 @@ describe('into places that must not split', () => {
       'doc(table(tr(td(p("x"), p("a"), p("b")))))',
     ],
     [
+      'lines around a list into an item in a cell',
+      '<table><tbody><tr><td><ul><li>x</li></ul></td></tr></tbody></table>',
+      7,
+      '<p>a</p><ul><li>b</li></ul><p>c</p>',
+      'doc(table(tr(td(ul(li(p("xa")), ul(li(p("b"))), li(p("c")))))))',
+    ],
+    [
       'a picture into a quote comes below it',
       '<div style="--vq-blockquote:true"><p>x</p></div>',
       3,

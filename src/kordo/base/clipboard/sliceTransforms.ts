@@ -181,7 +181,7 @@ export function tableCellContent(content: Slice | Fragment, topCall = true): Sli
     } else if (node.isText) kept.push(node);
     else if (hasRole(node, 'row', 'cell')) kept.push(node.copy(filtered(node.content)));
     else if (hasRole(node, 'line', 'code')) kept.push(...asParagraphs(node, schema));
-    else if (hasRole(node, 'box')) kept.push(...filtered(node.content).content);
+    else if (hasRole(node, 'box', 'item')) kept.push(...filtered(node.content).content);
     else if (!hasRole(node, 'rule')) log.error(`unexpected unacceptable pasted content for table: ${name}`);
   }
   return closed(kept);
@@ -199,6 +199,9 @@ const fitUnsplittableContext: Transform = (slice, state, { depth, $context = sta
   if ($context.parent.type.name === 'codeblock') return isInline ? slice : plainText(slice, state.schema);
   const type: NodeType = $context.node(depth ?? Math.max(0, $context.depth - 1)).type;
   if (canWrapIn(type, slice.content)) return slice;
+  // A list that stands in a cell takes them as it does elsewhere.
+  if (hasRole(type, 'item') && slice.content.content.every(node => hasRole(node, 'item', 'list')))
+    return slice;
   if (isInTable($context) || isInSmartTable($context)) return tableCellContent(slice);
   if (!hasRole(type, 'box')) return plainText(slice, state.schema);
   const paragraphs: Node[] = [];
