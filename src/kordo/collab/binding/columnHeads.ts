@@ -16,7 +16,7 @@ const baseMark = 'base-';
 const headMark = 'head-';
 const listMark = 'heads-';
 
-/** So many rows know their columns: somebody may delete some of them at the same time. */
+/** At least so many rows know their columns: somebody may delete some of them at the same time. */
 const markedRows = 4;
 /** So far down are they looked for. */
 const mostRows = 50;
@@ -43,6 +43,13 @@ const isKnownList = (attrs: Attributes) => markOf(attrs) in attrs;
 /** A cell keeps its name when its row or column is moved. */
 const nameOf = (cell: XmlElement): string =>
   cell.getAttribute('blockId') || `${cell._item!.id.client}.${cell._item!.id.clock}`;
+
+/** The column that a cell is known to belong to. */
+export const columnNameOf = (table: XmlElement, cell: string): string | undefined =>
+  table.getAttribute(cellMark + cell);
+
+export const writeColumnName = (cell: XmlElement, column: string): void =>
+  (cell.parent!.parent as XmlElement).setAttribute(cellMark + nameOf(cell), column);
 
 const spanOf = (cell: XmlElement, name: 'colspan' | 'rowspan') => Number(cell.getAttribute(name) ?? 1);
 
@@ -104,18 +111,23 @@ export function writeHeadList(table: XmlElement, heads: readonly unknown[]): voi
   if (before !== now) table.removeAttribute(before);
 }
 
+/** Rows that know their columns go on to do so: a table to which rows are added every day gathers no marks. */
 function markCells(table: XmlElement, rows: XmlElement[][], columns: readonly string[]): void {
-  for (const cells of rows.slice(0, markedRows))
+  const isMarked = (cells: XmlElement[]) => cells.some(cell => table.hasAttribute(cellMark + nameOf(cell)));
+  const near = rows.slice(0, mostRows / 2);
+  const marked = near.filter(isMarked);
+  for (const cells of [...marked, ...near.filter(cells => !marked.includes(cells))].slice(0, markedRows))
     for (const [i, cell] of cells.entries()) {
       const name = cellMark + nameOf(cell);
       if (table.getAttribute(name) !== columns[i]) table.setAttribute(name, columns[i]);
     }
 }
 
-const cellsAbove = (table: Node) =>
-  table.content.content
-    .slice(0, markedRows)
-    .map(row => row.content.content.map(({ attrs }) => attrs.blockId));
+/** Of the first row, and of each below it that may know its columns. */
+const cellsAbove = ({ content }: Node) =>
+  content.content
+    .slice(0, mostRows)
+    .map((row, i) => row.content.content.slice(0, i ? 1 : row.childCount).map(({ attrs }) => attrs.blockId));
 
 /**
  * Follows a change of a smart table's columns or their heads. Runs before the table itself is written, and answers what

@@ -1,4 +1,5 @@
-import type { Item, Transaction } from 'yjs';
+import { type Item, type Transaction, XmlElement } from 'yjs';
+import { columnNameOf, writeColumnName } from '../binding/columnHeads';
 import {
   addedIn,
   attributesOf,
@@ -50,6 +51,11 @@ export function changedGrids({ changed }: Transaction, lines: Lines): SharedType
   return [...tables];
 }
 
+function sharedName(cell: Item): string | undefined {
+  const table = parentOf(cell.parent as SharedType);
+  return table instanceof XmlElement ? columnNameOf(table, cellName(cell)) : undefined;
+}
+
 /** What a transaction has found. */
 export function stoodBefore(transaction: Transaction): Counts {
   const [isNew, wasDeleted] = [addedIn(transaction), deletedIn(transaction)];
@@ -62,10 +68,19 @@ export function stoodBefore(transaction: Transaction): Counts {
  */
 export class ColumnBook {
   private readonly columns = new Map<string, number>();
+  /** The names under which smart tables keep the heads of their columns. */
+  private readonly named = new Map<string, number>();
   private count = 0;
 
   columnOf(cell: Item): number | undefined {
-    return this.columns.get(cellName(cell));
+    return this.columns.get(cellName(cell)) ?? this.named.get(sharedName(cell) ?? '');
+  }
+
+  /** Tells all pages that a cell belongs to the column of another, which is gone. */
+  share(copy: XmlElement, like: Item): void {
+    const column = this.columnOf(like);
+    const [name] = [...this.named].find(([, other]) => other === column) ?? [];
+    if (name !== undefined) writeColumnName(copy, name);
   }
 
   /**
@@ -91,8 +106,11 @@ export class ColumnBook {
       const isNew = !mayLearnRows && known[i].every(column => column === undefined);
       const isShort = cells.length < width && known[i].every(column => column === undefined);
       if (isShort || !isInStep || (isNew && hasKnown)) continue;
-      for (const [j, cell] of cells.entries())
+      for (const [j, cell] of cells.entries()) {
         if (known[i][j] === undefined) this.columns.set(cellName(cell), order[j]);
+        const name = sharedName(cell);
+        if (name !== undefined) this.named.set(name, order[j]);
+      }
     }
     return order;
   }

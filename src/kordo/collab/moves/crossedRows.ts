@@ -206,7 +206,9 @@ export function crossedRows(
           const isLost = lines.isBlank(type) || isDeletedElsewhere(type);
           const copy = take(column);
           // What only this row holds goes behind all columns.
-          if (copy && !isLost) row.push([copy]);
+          if (!copy || isLost) continue;
+          row.push([copy]);
+          book.share(copy, cell);
         }
         const sources = cellsAtSource(columns[0].cell.parent as SharedType, cells, merge);
         for (const [i, column] of columns.filter(({ cell }) => !cell.deleted).entries()) {

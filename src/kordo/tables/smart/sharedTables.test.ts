@@ -1,5 +1,6 @@
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { XmlElement } from 'yjs';
 import { platform } from '../../base/config/platform';
 import { pluginsOf } from '../../base/editor/EditorFeature';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -9,6 +10,7 @@ import { createSmartTable } from '../../base/tables/createSmartTable';
 import { headInfosOf, newHeadInfo } from '../../base/tables/headInfos';
 import { block, p, schema } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
+import { noteFragment } from '../../collab/binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../../collab/testing/testClients';
 import { optionsIn } from '../cells/cellValues';
 import { setColumnType } from '../cells/setColumnType';
@@ -31,8 +33,8 @@ beforeEach(() => {
 });
 afterEach(closeAll);
 
-async function pair(): Promise<[Client, Client]> {
-  const table = createSmartTable(schema, { rows: 3, columns: 3 });
+async function pair(rows = 3): Promise<[Client, Client]> {
+  const table = createSmartTable(schema, { rows, columns: 3 });
   const clients = [[table, p('end')], []].map(blocks => openShared(blocks, pluginsOf(tablesFeature)));
   for (const { view } of clients) view.setProps({ nodeViews: tablesFeature.nodeViews });
   await started();
@@ -344,3 +346,38 @@ it('undo brings all cells back into their rows and columns, whatever another has
         closeAll();
       }
 }, 60_000);
+
+it('what one writes in a column while another deletes it keeps its title, and its place when that comes back', async () => {
+  const pages = await pair(9);
+  const [a, b] = pages;
+  nameColumns(a);
+  fill(a, String);
+  await settle(...pages);
+  const manager = pluginKeys.yUndo.getState(a.view.state)!.undoManager;
+  manager.clear();
+  for (const remove of [deleteColumns, deleteRows]) {
+    manager.stopCapturing();
+    const { tr } = a.view.state;
+    remove(tr, 0, 2, 3);
+    a.view.dispatch(tr);
+  }
+  b.view.dispatch(insertRow(b.view.state.tr, 0, 7));
+  fill(b, () => 'new', { row: 7 });
+  await settle(...pages);
+  for (const page of pages) {
+    const [titles, ...texts] = textsOf(page);
+    expect(titles).toEqual(['A', 'B', 'C']);
+    expect(texts.map(row => row[2]).filter(Boolean)).toEqual(['Cnew']);
+  }
+  while (manager.undo());
+  await settle(...pages);
+  const rows = [0, 1, 2, 3, 4, 5, 6, 'new', 7, 8].map(name => ['A', 'B', 'C'].map(title => title + name));
+  for (const page of pages) expect(textsOf(page)).toEqual([['A', 'B', 'C'], ...rows]);
+});
+
+it('a table to which rows are added on top again and again keeps few notes on its columns', async () => {
+  const [{ doc, view }] = await pair();
+  for (let i = 0; i < 60; i++) view.dispatch(insertRow(view.state.tr, 0, 0));
+  const table = noteFragment(doc).get(0) as XmlElement;
+  expect(Object.keys(table.getAttributes()).length).toBeLessThan(80);
+});
