@@ -97,7 +97,7 @@ export class CollabBinding {
   onBehind?: (isBehind: boolean) => void;
   readonly lines: Lines;
   readonly whereIs: WhereIs;
-  private readonly ledger: MoveLedger;
+  readonly ledger: MoveLedger;
   private readonly mender: MergeMender;
   private readonly typed: TypedWords;
   /** A change that waits to be shown together with what mends it. */

@@ -2,8 +2,9 @@ import type { EditorState } from 'prosemirror-state';
 import { TextSelection } from 'prosemirror-state';
 import { RelativePosition } from 'yjs';
 import { isAlive, isGone, itemOf, type Lines, letterId, sharedId, typeIn } from '../moves/letters';
+import type { MoveLedger } from '../moves/MoveLedger';
 import type { Place } from '../moves/Mover';
-import { placeInLine, type WhereIs } from '../moves/rehome';
+import { placeInLine, placeInMovedLine, type WhereIs } from '../moves/rehome';
 import {
   type PositionSource,
   type RelativeSelection,
@@ -31,6 +32,7 @@ export function keepSelection(source: PositionSource, state: Pick<EditorState, '
 export interface LetterSource extends PositionSource {
   readonly lines: Lines;
   readonly whereIs: WhereIs;
+  readonly ledger: MoveLedger;
 }
 
 function positionAt({ doc, lines }: LetterSource, { id, side }: Place): RelativePosition {
@@ -41,7 +43,7 @@ function positionAt({ doc, lines }: LetterSource, { id, side }: Place): Relative
 
 /** Where the letter that a position holds to has gone, or else the letters beside it. */
 function placeOf(source: LetterSource, { item, type, assoc }: RelativePosition): Place | undefined {
-  const { doc, lines, whereIs } = source;
+  const { doc, lines, whereIs, ledger } = source;
   const held = item ?? type;
   if (!held || isAlive(doc, letterId(held))) return;
   const id = letterId(held);
@@ -53,7 +55,7 @@ function placeOf(source: LetterSource, { item, type, assoc }: RelativePosition):
   if (!isGone(line)) return;
   const letters = lines.letters(line, () => true);
   const index = item ? letters.findIndex(letter => letter.id === id) : assoc < 0 ? 0 : letters.length;
-  return placeInLine(line, letters, index, whereIs);
+  return placeInLine(line, letters, index, whereIs) ?? placeInMovedLine(ledger, lines, line);
 }
 
 /** Where a kept selection is in the editor's document now. */

@@ -225,7 +225,14 @@ export class MergeMender {
       const mover = new Mover(transaction, ledger, lines);
       mover.move.isMending = true;
       const emptied = this.eraseCopies(mover, losers);
+      // This user had emptied a line and left it standing.
+      for (const id of losers) {
+        const source = ledger.whereIs(id) === undefined ? ledger.sourceOf(id) : undefined;
+        const old = source && lines.around(itemOf(doc, source.id)!);
+        if (old && isCutOff(old._item!)) emptied.delete(lines.around(itemOf(doc, id)!)!);
+      }
       const hasLost = deletedIn(transaction);
+      const left: [XmlElement, Move][] = [];
       mover.counts = item => isLive(item) || isCutOff(item) || hasLost(item);
       for (const line of this.inReadingOrder(new Set([...touched, ...emptied.keys()]), mover.counts)) {
         // Kept words can come to a line that is long gone.
@@ -236,8 +243,9 @@ export class MergeMender {
         if (isGone(line)) continue;
         const hasFollowed = follow(mover, letters, (id, by) => this.isLeftBehind(id, by, line), this.isOwn);
         const move = emptied.get(line) ?? (hasFollowed ? this.makerOf(line, letters) : undefined);
-        if (move) mover.prune(line, type => move.hasMade(type));
+        if (move) left.push([line, move]);
       }
+      for (const [line, move] of left) mover.prune(line, type => move.hasMade(type));
       // A letter that was saved may outrank a copy that stands.
       for (const [line, move] of this.eraseCopies(mover, this.losersAmong(mover.spans)))
         mover.prune(line, type => move.hasMade(type));

@@ -50,6 +50,9 @@ const edits: Record<string, Edit> = {
     const { pos, parentOffset } = tr.selection.$from;
     tr.delete(pos - Math.min(parentOffset, 2), pos);
   },
+  writeOver: (tr, _random, word) =>
+    tr.insertText(word(2), tr.selection.$from.start(), tr.selection.$from.end()),
+  emptyLine: tr => tr.delete(tr.selection.$from.start(), tr.selection.$from.end()),
   bold: tr => tr.addMark(tr.selection.$from.start(), tr.selection.from, schema.marks.bold.create()),
   enter(tr) {
     const { $from } = tr.selection;
@@ -86,7 +89,7 @@ const edits: Record<string, Edit> = {
   },
 };
 
-const deletes = ['backspace', 'deleteLine', 'deleteRow'];
+const deletes = ['backspace', 'writeOver', 'emptyLine', 'deleteLine', 'deleteRow'];
 const tableEdits = { addRowAfter, addColumnAfter, deleteRow };
 const kinds = [...Object.keys(edits), ...Object.keys(tableEdits), 'undo', 'undo', 'redo'];
 

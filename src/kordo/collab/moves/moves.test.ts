@@ -106,6 +106,42 @@ describe('B types while A, not knowing of it,', () => {
   });
 });
 
+describe('what B writes over a line goes where A, not knowing of it,', () => {
+  const dragRow: Change = tr => {
+    const { $from } = tr.selection;
+    tr.delete($from.before(2), $from.after(2)).insert(1, $from.node(2));
+  };
+  test.each<[string, Node[], Change, string]>([
+    ['drags the line', [p('old'), p('two')], dragToEnd, 'p(two) p(new!)'],
+    ['makes it a heading', [p('old'), p('two')], heading, 'h(new!) p(two)'],
+    [
+      'drags its row',
+      [block('table', row('a', 'b'), row('c', 'old'))],
+      dragRow,
+      'table(tr(td(p(c)) td(p(new!))) tr(td(p(a)) td(p(b))))',
+    ],
+  ])('%s', async (_what, note, edit, expected) => {
+    const empty: Change = tr => tr.delete(tr.selection.$from.start(), tr.selection.$from.end());
+    // The change of A comes behind the new words, or before them.
+    for (const [first, then] of [
+      [typing('new'), '!'],
+      [null, 'new!'],
+    ] as const) {
+      const [a, b] = await pair(...note);
+      change(b, 'old', empty);
+      if (first) change(b, null, first);
+      change(a, 'old', edit);
+      synchronize(a, b);
+      change(b, null, typing(then));
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual([expected, expected]);
+      while (history(b).undo());
+      synchronize(a, b);
+      expect(read(a)).toBe(expected.replace('new!', 'old'));
+    }
+  });
+});
+
 describe('B ticks a box, or aligns a line, while A, not knowing of it,', () => {
   const set =
     (type: string, attrs: object): Change =>

@@ -8,9 +8,11 @@ import {
   itemOf,
   type Letter,
   type LetterId,
+  type Lines,
   parentOf,
   type SharedType,
 } from './letters';
+import type { Move, MoveLedger } from './MoveLedger';
 import type { Mover, Place } from './Mover';
 
 /** Where a letter stands now, if anywhere. */
@@ -52,6 +54,21 @@ function placeInMovedCell(mover: Mover, line: XmlElement, { id }: Letter): Place
     return { id: copy, side: 'before' };
 }
 
+/** Where a line went whose text this user had deleted, or written over, while another moved it. */
+export function placeInMovedLine(
+  ledger: MoveLedger,
+  lines: Lines,
+  line: XmlElement,
+  isUnseenBy: (move: Move) => boolean = () => true,
+): Place | undefined {
+  for (const { id } of lines.letters(line, () => true))
+    for (const copy of ledger.copiesOf(id).filter(({ span }) => isUnseenBy(span.move)))
+      for (const latest of ledger.descendantsOf(copy.id)) {
+        const home = lines.around(itemOf(ledger.doc, latest)!);
+        if (home && !isGone(home)) return { id: idOf(home), side: 'after' };
+      }
+}
+
 /** Gives deleted letters of a line a place beside their neighbours, wherever those have gone. */
 export function rehome(
   mover: Mover,
@@ -68,7 +85,9 @@ export function rehome(
     const others = [...letters.slice(0, start), ...letters.slice(end)];
     const place = mover.lines.isLeaf(line)
       ? undefined
-      : (placeInLine(line, others, start, whereIs) ?? placeInMovedCell(mover, line, run[0]));
+      : (placeInLine(line, others, start, whereIs) ??
+        placeInMovedCell(mover, line, run[0]) ??
+        placeInMovedLine(mover.ledger, mover.lines, line, move => isReturn || !move.hasSeen(run[0].id)));
     if (place) mover.put(run, place, isReturn);
     else {
       const { item, side } = neighbourLine(mover, line, whereIs);
