@@ -176,7 +176,11 @@ export class MergeMender {
     };
     const isDeleted = (id: LetterId) => {
       const source = cellAround(id);
-      return !!source && ledger.deletersOf(idOf(source)).some(move => !move.isMending && move.hasSeen(id));
+      const deleters = source ? ledger.deletersOf(idOf(source)) : [];
+      // What this user has taken from there is no loss.
+      return deleters.some(
+        move => move.client !== ledger.doc.clientID && !move.isMending && move.hasSeen(id),
+      );
     };
     return lines
       .within(cell, isLive)

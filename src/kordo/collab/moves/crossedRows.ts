@@ -41,6 +41,30 @@ const spansOne = (cell: Item) => {
   return Number(colspan) === 1 && Number(rowspan) === 1;
 };
 
+/**
+ * Who merges cells takes some away, and who splits them adds some, where no column has come or gone. Their spans tell that
+ * from a column that others' cells stretch across.
+ */
+function hasMergedOrSplit(table: SharedType, cells: readonly ShownCell[], merge: Merge): boolean {
+  const { isNew, wasDeleted } = merge;
+  const stood: Counts = item => !isNew(item) && (isLive(item) || wasDeleted(item));
+  const all = [...itemsOf(table)].flatMap(row => [...(typeIn(row) ? itemsOf(typeIn(row)!) : [])]);
+  const covered = (counts: Counts) => {
+    const spanOf = (cell: SharedType, name: string) => {
+      let item = cell._map.get(name);
+      while (item && !counts(item)) item = item.left ?? undefined;
+      return Number(item?.content.getContent().at(-1)) || 1;
+    };
+    const standing = all.flatMap(cell => (counts(cell) ? (typeIn(cell) ?? []) : []));
+    return standing.reduce((sum, cell) => sum + spanOf(cell, 'colspan') * spanOf(cell, 'rowspan') - 1, 0);
+  };
+  const grown = covered(isLive) - covered(stood);
+  return (
+    (grown > 0 && cells.some(({ cell }) => cell.deleted)) ||
+    (grown < 0 && cells.some(({ cell }) => isNew(cell)))
+  );
+}
+
 /** A cell keeps its name when its row or its column is moved. */
 function nameOf(cell: Item): unknown {
   const type = typeIn(cell);
@@ -164,7 +188,8 @@ export function crossedRows(
     if (!row || !touched.has(row) || isNew(row._item!)) continue;
     const cells = cellsAcross(row, merge);
     const isChanged = cells.some(({ cell }) => isNew(cell) || cell.deleted);
-    if (isChanged && cells.every(({ cell }) => cell.deleted || spansOne(cell))) changes.set(table, cells);
+    if (!isChanged || !cells.every(({ cell }) => cell.deleted || spansOne(cell))) continue;
+    if (!hasMergedOrSplit(table, cells, merge)) changes.set(table, cells);
   }
   return [...changes].flatMap(([table, columns]) => {
     const count = columns.filter(({ cell }) => !isNew(cell)).length;

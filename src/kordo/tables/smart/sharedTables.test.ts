@@ -14,6 +14,7 @@ import { noteFragment } from '../../collab/binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../../collab/testing/testClients';
 import { optionsIn } from '../cells/cellValues';
 import { setColumnType } from '../cells/setColumnType';
+import { smartTable } from '../commands/smartTableCommands';
 import {
   columnSettings,
   deleteColumns,
@@ -380,4 +381,49 @@ it('a table to which rows are added on top again and again keeps few notes on it
   for (let i = 0; i < 60; i++) view.dispatch(insertRow(view.state.tr, 0, 0));
   const table = noteFragment(doc).get(0) as XmlElement;
   expect(Object.keys(table.getAttributes()).length).toBeLessThan(80);
+});
+
+it.each([
+  ['whole rows', 0, 5],
+  ['some cells of two rows', 1, 5],
+  ['cells of one column', 0, 3],
+  ['cells of one row', 0, 1],
+])('%s that one merges and splits leave all other rows of another as they are', async (_what, from, to) => {
+  const pages = await pair(4);
+  const [a, b] = pages;
+  nameColumns(a);
+  fill(a, String);
+  await settle(...pages);
+  drag(a, 'column', 1, 0);
+  await settle(...pages);
+  const merge = (value: boolean) => {
+    const { view } = b;
+    const { map } = TableMap.get(view.state.doc.firstChild!);
+    const ends = [map[from], map[value ? to : from]].map(offset => offset + 1);
+    view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, ends[0], ends[1])));
+    smartTable.merge.execCommand!({ name: '', value, state: view.state, dispatch: view.dispatch, view });
+  };
+  for (const value of [true, false]) {
+    merge(value);
+    const made = textsOf(b);
+    expect(made.slice(3)).toEqual(['2', '3'].map(row => ['B', 'A', 'C'].map(title => title + row)));
+    await settle(...pages);
+    expect(pages.map(textsOf)).toEqual([made, made]);
+  }
+});
+
+it('a new row keeps its words when its writer drags a column that another deletes at the same time', async () => {
+  const pages = await pair();
+  const [a, b] = pages;
+  nameColumns(a);
+  fill(a, String);
+  await settle(...pages);
+  a.view.dispatch(insertRow(a.view.state.tr, 0, 1));
+  fill(a, () => 'new', { row: 1 });
+  drag(a, 'column', 2, 0);
+  const { tr } = b.view.state;
+  deleteColumns(tr, 0, 2, 3);
+  b.view.dispatch(tr);
+  await settle(...pages);
+  for (const page of pages) expect(textsOf(page).flat().join()).toContain('Cnew');
 });
