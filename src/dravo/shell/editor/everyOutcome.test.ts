@@ -122,7 +122,7 @@ commands.push(
   ['fontname', 'Serif'],
   ['forecolor', '#ff0000'],
   ['inserttable', { rows: 1, columns: 2 }],
-  ['createlink', { value: 'x', href: 'https://b.example/' }],
+  ['createlink', { title: 'x', url: 'https://b.example/' }],
   ['tablecellcolor', '#ff0000'],
   ['tablealign', 'center'],
   ['inserttext', 'x'],

@@ -35,7 +35,7 @@ const values = [
   2,
   { type: 'html', value: '<b>x</b>' },
   { rows: 2, columns: 2 },
-  { value: 'a', href: 'https://b.example/' },
+  { title: 'a', url: 'https://b.example/' },
 ];
 
 const places = { text: [1, 5], item: [9, 10], cell: [11, 12], 'several lines': [3, 17], code: [16, 17] };
