@@ -396,6 +396,12 @@ test.each([
   ['items', list, '<ol><li>1</li><li>2</li></ol>', 'ul(li(p("x")), li(p("1")), li(p("2|")), li(p("y")))'],
   ['a heading', list, '<h1>1</h1>', 'ul(li(p("x"))), h("1|"), ul(li(p("y")))'],
   ['a rule', list, '<hr>', 'ul(li(p("x"))), hr, p("|"), ul(li(p("y")))'],
+  [
+    'items around a heading',
+    list,
+    '<ul><li>1</li></ul><h1>2</h1><ul><li>3</li></ul>',
+    'ul(li(p("x")), li(p("1"))), h("2"), ul(li(p("3|")), li(p("y")))',
+  ],
   ['items beside what is done', done, '<ul><li>1</li></ul>', 'todolist(li(p("x"))), ul(li(p("1|")))'],
 ])('at the end of an item goes below it: %s', (_, markup, html, expected) => {
   const view = editor(markup);

@@ -2,6 +2,7 @@ import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection, type Transaction } from 'prosemirror-state';
 import { isAtEnd, isAtStart, isInOneTextblock } from '../base/document/places';
 import { itemEdge } from '../base/lists/itemEdge';
+import { joinListsAt } from '../base/lists/lists';
 import { hasRole } from '../base/schema/nodeRoles';
 import { selectAfterPaste } from './selectAfterPaste';
 
@@ -12,13 +13,8 @@ interface ItemRange {
 
 const itemsOf = (node: Node): readonly Node[] => (hasRole(node, 'list') ? node.children : [node]);
 
-/** A check list says for all of its items whether they are done. */
 const isCheckList = (list: Node) => list.type.name === 'todolist';
-const joins = (node: Node, list: Node) =>
-  !hasRole(node, 'list') ||
-  (isCheckList(node) || isCheckList(list)
-    ? node.type === list.type && node.attrs.checked === list.attrs.checked
-    : true);
+const joins = (node: Node, list: Node) => !hasRole(node, 'list') || isCheckList(node) === isCheckList(list);
 
 /** The item that holds nothing but what the paste replaces. */
 function replacedItem(selection: Selection): ItemRange | null {
@@ -58,15 +54,18 @@ export function pasteBesideItem(tr: Transaction, { content, openStart }: Slice):
     return true;
   }
   if (nodes.some(node => hasRole(node, 'item'))) return false;
-  // At the edge of its list there is nothing to part.
+  // Beside the list, which is parted only where items stand on both sides.
   for (let $pos = tr.doc.resolve(pos); hasRole($pos.parent, 'list'); $pos = tr.doc.resolve(pos)) {
     if (!$pos.nodeAfter) pos = $pos.after();
     else if (!$pos.nodeBefore) pos = $pos.before();
-    else break;
+    else tr.split(pos++);
   }
+  const start = tr.steps.length + 1;
   const closed = new Slice(content, 0, 0);
   tr.replace(pos, pos, closed);
   selectAfterPaste(tr, closed);
   if (replaced) deleteItem(tr, replaced);
+  // Items at its ends go on in the lists around it.
+  for (const edge of [pos + content.size, pos]) joinListsAt(tr, tr.mapping.slice(start).map(edge));
   return true;
 }
