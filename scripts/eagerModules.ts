@@ -24,7 +24,7 @@ function moduleLists(node: Found): ObjectExpression[] {
     : [];
 }
 
-export function markModules(name: string, script: string): string {
+function markModules(name: string, script: string): string {
   const { program, errors } = parseSync(name, script, { sourceType: 'script' });
   if (errors.length) throw new Error(`${name}: ${errors[0].message}`);
   const functions = program.body
