@@ -147,6 +147,55 @@ test.each([
   expect(whole.content).toContain('<data encoding="base64">aGVsbG8=</data>');
 });
 
+const ways: Record<string, () => Response | Promise<Response>> = {
+  'is lost': () => Promise.reject(new TypeError('Failed to fetch')),
+  'breaks off': () => new Response(new ReadableStream({ pull: stream => stream.error(new Error('lost')) })),
+  'is refused': () => new Response('busy', { status: 503 }),
+  'is a login page': login,
+  'is empty': () => new Response(''),
+};
+
+test.each(Object.entries(ways))(
+  'whichever answer %s while a template is applied, it comes whole or not at all, and whole the next time',
+  async (way, fail) => {
+    const other = picture.replace('5d41402abc4b2a76b9719d911017c592', '7d793037a0760186574b0282f2f435e7');
+    const files = (id: string) => ({
+      [`https://notes/${id}`]: () => new Response(exported(picture)),
+      [`https://notes/${id}b`]: () => new Response(exported(picture + other.replace('files/1', 'files/2'))),
+      [pictureAddress]: () => new Response('hello'),
+      'https://files/2?a=b&sig=S': () => new Response('world'),
+    });
+    /** Applies it as a fresh device does, with one answer gone wrong; then again, as if started anew. */
+    const apply = async (id: string, broken = -1) => {
+      // Pictures are kept by what is in them, for all templates.
+      for (const hash of ['5d41402abc4b2a76b9719d911017c592', '7d793037a0760186574b0282f2f435e7'])
+        await makeStore().localStore.setAttachment({ hash } as never);
+      const templates = [template(50, note(id), note(`${id}b`))];
+      const asked = serveCatalogue({ series: [], templates, files: files(id) });
+      const store = makeStore();
+      await store.listAllTemplates();
+      const service = globalThis.fetch;
+      const before = asked.length;
+      let count = 0;
+      vi.stubGlobal('fetch', (address: string) => (count++ === broken ? fail() : service(address)));
+      const contents = async (from: GalleryTemplateStore) =>
+        (await from.applyTemplate(50)).construction!.notes!.map(({ content }) => content);
+      const first = await contents(store).catch(() => undefined);
+      vi.stubGlobal('fetch', service);
+      return { first, next: await contents(makeStore()), requests: asked.length - before };
+    };
+    const id = `${way} ${Date.now()}`.replaceAll(' ', '-');
+    const { first: whole, requests } = await apply(id);
+    expect(whole!.join('').match(/<data encoding="base64">(aGVsbG8|d29ybGQ)=<\/data>/g)).toHaveLength(3);
+    expect(requests).toBeGreaterThan(4);
+    for (let broken = 0; broken < requests; broken++) {
+      const { first, next } = await apply(`${id}-${broken}`, broken);
+      expect(first ?? whole, `answer ${broken}`).toEqual(whole);
+      expect(next, `after answer ${broken}`).toEqual(whole);
+    }
+  },
+);
+
 test('a template isn’t applied without one of its notes', async () => {
   serveCatalogue({ series: [], templates: [template(30, note(`gone${Date.now()}`))] });
   const store = makeStore();
