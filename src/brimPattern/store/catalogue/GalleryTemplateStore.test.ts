@@ -32,12 +32,14 @@ const exported = (resource = '') =>
 const picture =
   '<resource><mime>image/png</mime><resource-attributes><file-name>x:5d41402abc4b2a76b9719d911017c592:y:a.png:z:5</file-name><source-url>https://files/1?a=b</source-url></resource-attributes></resource>';
 
-beforeEach(async () => {
+async function forgetCatalogue(): Promise<void> {
   localStorage.clear();
   const { localStore } = makeStore();
   await localStore.setTemplateCollection({ items: [] });
   await localStore.setSeriesCollection({ items: [] });
-});
+}
+
+beforeEach(forgetCatalogue);
 afterEach(() => {
   for (const store of stores) store.close();
   stores = [];
@@ -165,8 +167,9 @@ test.each(Object.entries(ways))(
       [pictureAddress]: () => new Response('hello'),
       'https://files/2?a=b&sig=S': () => new Response('world'),
     });
-    /** Applies it as a fresh device does, with one answer gone wrong; then again, as if started anew. */
-    const apply = async (id: string, broken = -1) => {
+    /** Applies it as a fresh device does, with one request that fails each time; then again, as if started anew. */
+    const apply = async (id: string, broken?: string) => {
+      await forgetCatalogue();
       // Pictures are kept by what is in them, for all templates.
       for (const hash of ['5d41402abc4b2a76b9719d911017c592', '7d793037a0760186574b0282f2f435e7'])
         await makeStore().localStore.setAttachment({ hash } as never);
@@ -176,22 +179,25 @@ test.each(Object.entries(ways))(
       await store.listAllTemplates();
       const service = globalThis.fetch;
       const before = asked.length;
-      let count = 0;
-      vi.stubGlobal('fetch', (address: string) => (count++ === broken ? fail() : service(address)));
+      vi.stubGlobal('fetch', (address: string) =>
+        broken && address.replace(id, '').endsWith(broken) ? fail() : service(address),
+      );
       const contents = async (from: GalleryTemplateStore) =>
         (await from.applyTemplate(50)).construction!.notes!.map(({ content }) => content);
       const first = await contents(store).catch(() => undefined);
       vi.stubGlobal('fetch', service);
-      return { first, next: await contents(makeStore()), requests: asked.length - before };
+      return { first, next: await contents(makeStore()), requests: asked.slice(before) };
     };
     const id = `${way} ${Date.now()}`.replaceAll(' ', '-');
+    let count = 0;
     const { first: whole, requests } = await apply(id);
     expect(whole!.join('').match(/<data encoding="base64">(aGVsbG8|d29ybGQ)=<\/data>/g)).toHaveLength(3);
-    expect(requests).toBeGreaterThan(4);
-    for (let broken = 0; broken < requests; broken++) {
-      const { first, next } = await apply(`${id}-${broken}`, broken);
-      expect(first ?? whole, `answer ${broken}`).toEqual(whole);
-      expect(next, `after answer ${broken}`).toEqual(whole);
+    const addresses = new Set(requests.map(address => address.replace(id, '')));
+    expect(addresses.size).toBeGreaterThan(3);
+    for (const broken of addresses) {
+      const { first, next } = await apply(`${id}-${count++}`, broken);
+      expect(first ?? whole, `without ${broken}`).toEqual(whole);
+      expect(next, `after ${broken} had failed`).toEqual(whole);
     }
   },
 );
