@@ -372,6 +372,38 @@ test.each([
     }
 });
 
+test('on Android a word that begins right behind a chosen format, or corrects the one before it, comes once', async () => {
+  const outline = await OutlinePage.load(browser, 'android', androidAgent);
+  const keyboard = await outline.page.context().newCDPSession(outline.page);
+  const compose = (text: string, replacementStart?: number, replacementEnd?: number) =>
+    keyboard.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+      ...(replacementEnd && { replacementStart, replacementEnd }),
+    });
+  const insert = (text: string) => keyboard.send('Input.insertText', { text });
+  for (const outlineModeEnabled of [true, false])
+    for (const [write, expected] of [
+      [[() => insert(' '), () => compose('word'), () => compose('wor')], 'ab<strong> wordy</strong>'],
+      [[() => compose('wor')], 'ab<strong>wordy</strong>'],
+      [[() => compose('abc', 0, 2), () => insert('abc '), () => compose('w')], 'ab<strong>c wordy</strong>'],
+    ] as const) {
+      await outline.setup(root(node('a', { name: 'ab' })), 'android', {}, { outlineModeEnabled });
+      if (outlineModeEnabled) await outline.write('a');
+      else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
+      await outline.press('End');
+      // Without waiting for the page, as a keyboard that is swiped on.
+      await outline.exec('editnodemark', '{"format":"bold"}');
+      await Promise.all(write.map(step => step()));
+      for (const text of ['wordy', 'wordy']) await compose(text);
+      await insert('wordy');
+      await expect
+        .poll(async () => (await outline.saved()).children![0].html!.replace(/<.?p[^>]*>/g, ''))
+        .toBe(expected);
+    }
+});
+
 test('on Android a word that comes right after the caret was moved leaves the lines that had been selected', async () => {
   const map = await OutlinePage.load(browser, 'android', androidAgent);
   const text = { name: 'one two', html: '<ul><li>one</li><li>two</li></ul>' };

@@ -21,6 +21,7 @@ import {
 } from 'slate-react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
+import { settleSoon } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
 import type { EditorProps } from './EditorProps';
 import { isHotkey } from './hotkeys';
@@ -189,6 +190,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
         }}
         onDOMBeforeInput={onBeforeInput}
         onCompositionStart={platform === 'android' ? () => makeRoom(editor) : undefined}
+        onCompositionEnd={() => settleSoon(editor)}
         onInput={event => coverPlaceholder(editor, event.currentTarget)}
         onKeyDown={onKeyDown}
       />

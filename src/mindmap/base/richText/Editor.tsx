@@ -7,6 +7,7 @@ import { ReactEditor, withReact } from 'slate-react';
 import { letGoOfWord } from '../../../common/dom/inputMethod';
 import { isMobile } from '../platform';
 import { blocksAsShown } from './blocksAsShown';
+import { withCaretFormat, withChosenFormat } from './caretFormat';
 import { withClipboard } from './clipboardText';
 import { EditingView, type EditingViewProps } from './EditingView';
 import type { EditorProps } from './EditorProps';
@@ -19,7 +20,10 @@ import { writeRichText } from './writeRichText';
 /** Adds reading from and writing to markup. */
 export function withSerializer(editor: RichTextEditor): RichTextEditor {
   editor.serializing = value =>
-    writeRichText((value?.children as RichTextEditor['children'] | undefined) ?? blocksAsShown(editor));
+    writeRichText(
+      (value?.children as RichTextEditor['children'] | undefined) ??
+        withChosenFormat(editor, blocksAsShown(editor)),
+    );
   editor.deserializing = element => readRichText(element);
   return editor;
 }
@@ -38,9 +42,11 @@ function withPromptCaret(editor: RichTextEditor): RichTextEditor {
 }
 
 const createRichTextEditor = () =>
-  withPromptCaret(
-    withClipboard(
-      withLists(withSerializer(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor)),
+  withCaretFormat(
+    withPromptCaret(
+      withClipboard(
+        withLists(withSerializer(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor)),
+      ),
     ),
   );
 

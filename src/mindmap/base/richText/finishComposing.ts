@@ -4,6 +4,7 @@ import { EDITOR_TO_PENDING_DIFFS, EDITOR_TO_PENDING_SELECTION, IS_COMPOSING, tar
 import { ReactEditor } from 'slate-react';
 import type { NoteLife } from '../../../common/note/NoteLife';
 import { isAheadOfEditor } from './blocksAsShown';
+import { settleFormat } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
 import type { RichTextEditor } from './RichTextEditor';
 
@@ -26,16 +27,18 @@ function takeInPending(editor: RichTextEditor): void {
  */
 export function finishComposing(editor: RichTextEditor): void {
   catchUpSelection(editor);
-  if (!isAheadOfEditor(editor)) return;
-  const field = ReactEditor.toDOMNode(editor, editor);
-  flushSync(() => {
-    // Only the loss of the focus makes every input method hand its word over.
-    field.blur();
-    IS_COMPOSING.set(editor, false);
-    takeInPending(editor);
-    field.focus({ preventScroll: true });
-    editor.onChange();
-  });
+  if (isAheadOfEditor(editor)) {
+    const field = ReactEditor.toDOMNode(editor, editor);
+    flushSync(() => {
+      // Only the loss of the focus makes every input method hand its word over.
+      field.blur();
+      IS_COMPOSING.set(editor, false);
+      takeInPending(editor);
+      field.focus({ preventScroll: true });
+      editor.onChange();
+    });
+  }
+  settleFormat(editor);
 }
 
 /**

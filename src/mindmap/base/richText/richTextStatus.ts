@@ -1,5 +1,6 @@
 import { Editor } from 'slate';
 import { ALIGN_TYPES } from '../pageConstants';
+import { chosenMarks } from './caretFormat';
 import type { RichTextBlock, RichTextEditor, RichTextLeaf } from './RichTextEditor';
 import { rgbToHex } from './rgbToHex';
 import { isBlockActive, isMarkActive } from './richTextCommands';
@@ -33,7 +34,7 @@ function findFirstAttrNode(
 }
 
 export function getRichtextStatus(editor: RichTextEditor): RichTextStatus {
-  const pending = editor.marks as Record<string, unknown> | null;
+  const pending = chosenMarks(editor) as Record<string, unknown> | null;
   const has = (mark: string) => (pending ? Boolean(pending[mark]) : isMarkActive(editor, mark));
   const fragment = editor.selection ? Editor.fragment(editor, editor.selection) : [];
   const colour = pending ? pending.color : has('color') && findFirstAttrNode(fragment)?.color;

@@ -1,4 +1,4 @@
-import { Editor, Node, Path, type Point } from 'slate';
+import { type Descendant, Editor, Node, Path, type Point } from 'slate';
 import type { RichTextEditor } from './RichTextEditor';
 
 /** A selection that outlives its editor: its ends, as numbers of the letters before them. */
@@ -8,16 +8,23 @@ export interface SelectedLetters {
 }
 
 /** The editor's texts, each with the offset at which it starts. A new line counts as one letter. */
-function* textsOf(editor: RichTextEditor) {
+function* textsOf(editor: Pick<RichTextEditor, 'children'>) {
   let offset = 0;
   let before: Path | undefined;
-  for (const [{ text }, path] of Node.texts(editor)) {
+  for (const [{ text }, path] of Node.texts(editor as RichTextEditor)) {
     if (before && !Path.isSibling(before, path)) offset++;
-    yield { path, start: offset, end: offset + text.length };
+    yield { path, text, start: offset, end: offset + text.length };
     offset += text.length;
     before = path;
   }
 }
+
+/** All letters, each at its offset. */
+export const allLetters = (blocks: Descendant[]): string => {
+  let letters = '';
+  for (const { start, text } of textsOf({ children: blocks })) letters = letters.padEnd(start, '\n') + text;
+  return letters;
+};
 
 /** Unlike a path, an offset means the same place once the text has been stored and read anew. */
 export function offsetOf(editor: RichTextEditor, { path, offset }: Point): number {

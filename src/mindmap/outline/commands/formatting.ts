@@ -1,5 +1,6 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
+import { chosenMarks } from '../../base/richText/caretFormat';
 import { whenComposed } from '../../base/richText/finishComposing';
 import { setLineType } from '../../base/richText/lists';
 import type { Marks, RichTextEditor } from '../../base/richText/RichTextEditor';
@@ -52,7 +53,7 @@ export const editNodeMark = (_name: string, text: string): boolean =>
   Boolean(text) &&
   change(editor => {
     const { format, value = '' } = parseJson<{ format: string; value?: string }>(text);
-    const isActive = isMarkActive(editor, format) || Boolean(editor.marks?.[format as keyof Marks]);
+    const isActive = isMarkActive(editor, format) || Boolean(chosenMarks(editor)?.[format as keyof Marks]);
     if (isActive && !value) Editor.removeMark(editor, format);
     else Editor.addMark(editor, format, value || true);
   });
