@@ -46,6 +46,11 @@ export function linkRows(transaction: Transaction, { deletions, insertions }: St
     while (item?.redone) item = itemOf(transaction.doc, letterId(item.redone));
     own.add(item);
   });
+  // A merged cell may have taken its name from another.
+  const isRenamed = (cell: Item) => {
+    const name = typeIn(cell)!._map.get('blockId');
+    return !!name && isDeleted(insertions, name.id);
+  };
   const standing = new Map<SharedType, Map<string, Item>>();
   for (const row of rows) {
     const table = parentOf(row);
@@ -53,7 +58,8 @@ export function linkRows(transaction: Transaction, { deletions, insertions }: St
     let cells = standing.get(table);
     if (!cells) {
       const all = [...itemsOf(table)].filter(isLive).flatMap(item => [...itemsOf(typeIn(item)!)]);
-      cells = new Map(all.filter(isLive).map(cell => [cellName(cell), cell]));
+      const known = all.filter(cell => isLive(cell) && !isRenamed(cell));
+      cells = new Map(known.map(cell => [cellName(cell), cell]));
       standing.set(table, cells);
     }
     for (const cell of itemsOf(row)) {

@@ -388,29 +388,40 @@ it.each([
   ['some cells of two rows', 1, 5],
   ['cells of one column', 0, 3],
   ['cells of one row', 0, 1],
-])('%s that one merges and splits leave all other rows of another as they are', async (_what, from, to) => {
-  const pages = await pair(4);
-  const [a, b] = pages;
-  nameColumns(a);
-  fill(a, String);
-  await settle(...pages);
-  drag(a, 'column', 1, 0);
-  await settle(...pages);
-  const merge = (value: boolean) => {
-    const { view } = b;
-    const { map } = TableMap.get(view.state.doc.firstChild!);
-    const ends = [map[from], map[value ? to : from]].map(offset => offset + 1);
-    view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, ends[0], ends[1])));
-    smartTable.merge.execCommand!({ name: '', value, state: view.state, dispatch: view.dispatch, view });
-  };
-  for (const value of [true, false]) {
-    merge(value);
-    const made = textsOf(b);
-    expect(made.slice(3)).toEqual(['2', '3'].map(row => ['B', 'A', 'C'].map(title => title + row)));
+])(
+  '%s that one merges and splits leave all other rows of another as they are, and undo brings them back',
+  async (_what, from, to) => {
+    const pages = await pair(4);
+    const [a, b] = pages;
+    nameColumns(a);
+    fill(a, String);
     await settle(...pages);
-    expect(pages.map(textsOf)).toEqual([made, made]);
-  }
-});
+    drag(a, 'column', 1, 0);
+    await settle(...pages);
+    fill(b, () => ' is longer than all the others', { row: 1, column: 0 });
+    await settle(...pages);
+    const before = textsOf(b);
+    const manager = pluginKeys.yUndo.getState(b.view.state)!.undoManager;
+    const merge = (value: boolean) => {
+      const { view } = b;
+      const { map } = TableMap.get(view.state.doc.firstChild!);
+      const ends = [map[from], map[value ? to : from]].map(offset => offset + 1);
+      view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, ends[0], ends[1])));
+      smartTable.merge.execCommand!({ name: '', value, state: view.state, dispatch: view.dispatch, view });
+    };
+    for (const value of [true, false]) {
+      manager.stopCapturing();
+      merge(value);
+      const made = textsOf(b);
+      expect(made.slice(3)).toEqual(['2', '3'].map(row => ['B', 'A', 'C'].map(title => title + row)));
+      await settle(...pages);
+      expect(pages.map(textsOf)).toEqual([made, made]);
+    }
+    for (const _step of ['split', 'merged']) manager.undo();
+    await settle(...pages);
+    expect(pages.map(textsOf)).toEqual([before, before]);
+  },
+);
 
 it('a new row keeps its words when its writer drags a column that another deletes at the same time', async () => {
   const pages = await pair();
