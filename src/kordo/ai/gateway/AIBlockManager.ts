@@ -48,6 +48,11 @@ export class AIBlockManager extends EventEmitter {
   /** The last notice that was put in place of an answer. */
   private notice?: { id: string; text: string };
 
+  /** An answer has been typed into the note. */
+  get hasWritten(): boolean {
+    return this.rendering !== undefined;
+  }
+
   constructor(readonly view: EditorView) {
     super();
   }

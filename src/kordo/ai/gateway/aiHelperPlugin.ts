@@ -4,6 +4,7 @@ import { platform } from '../../base/config/platform';
 import { hideAIPopover, updateAIPopoverAlert } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { AIWriter } from './AIWriter';
+import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
 import './viewAIHelper';
 
@@ -14,10 +15,12 @@ function closePopover({ AIHelper }: EditorView): void {
 }
 
 /** Gives the view its assistant, and takes it off a note that is closed. */
-export const aiHelperPlugin = (): Plugin =>
-  new Plugin({
+export function aiHelperPlugin(): Plugin {
+  let editor: EditorView | undefined;
+  return new Plugin({
     key: new PluginKey('AI'),
     view(view) {
+      editor = view;
       view.AIHelper ??= new AIWriter(view);
       const header = document.querySelector('vq-noteheader');
       // The title has the focus now. An answer isn't thrown away without a question.
@@ -40,7 +43,8 @@ export const aiHelperPlugin = (): Plugin =>
         },
       };
     },
-    appendTransaction: releaseSplitBlocks,
+    appendTransaction: (...change) =>
+      (editor?.AIHelper?.hasWritten && claimReshapedBlocks(...change)) || releaseSplitBlocks(...change),
     props: {
       onContentLoaded({ AIHelper }): undefined {
         if (!AIHelper || (platform.getIsMobile() && !platform.getIsIPad())) return;
@@ -51,3 +55,4 @@ export const aiHelperPlugin = (): Plugin =>
       },
     },
   });
+}

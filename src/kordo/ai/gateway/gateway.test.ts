@@ -4,11 +4,12 @@ import { Plugin, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { editorStore } from '../../base/store/editorStore';
-import { block, p, shape } from '../../base/testing/noteView';
+import { block, p, schema, shape } from '../../base/testing/noteView';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { TestGateway, typingTurns } from '../testing/TestGateway';
 import { AIWriter } from './AIWriter';
+import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { EventStreamReader } from './EventStream';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
 import { replaceDifference } from './replaceDifference';
@@ -198,6 +199,40 @@ test.each<[string, Change[], string]>([
   view.updateState(
     view.state.reconfigure({ plugins: [new Plugin({ appendTransaction: releaseSplitBlocks })] }),
   );
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one\n\ntwo' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));
+  for (const change of changes) view.dispatch(change(view.state.tr));
+  await gateway.send('CONTENT', { text: ' and on\n\nthree' });
+  await gateway.send('DONE');
+  await until('writeComplete');
+  expect(shape(view).replace('|', '')).toBe(expected);
+});
+
+const madeAnew =
+  (from: number, to: number, ...blocks: Node[]): Change =>
+  tr =>
+    tr.replaceWith(from, to, blocks);
+const drag: Change = tr => tr.insert(0, tr.doc.child(1)).delete(10, 15);
+
+test.each<[string, Change[], string]>([
+  [
+    'parts it, and writes there',
+    [tr => tr.delete(7, 9).insert(8, p('wo')), tr => tr.insertText('my ', 9)],
+    'p(one) p(t) p(my wo and on) p(three)',
+  ],
+  [
+    'makes a list of it, and writes there',
+    [madeAnew(5, 10, block('ul', block('li', p('two')))), tr => tr.insertText('my ', 8)],
+    'p(one) ul(li(p(my two and on))) p(three)',
+  ],
+  ['moves it, and writes there', [drag, tr => tr.insertText('my ', 1)], 'p(my two and on) p(one) p(three)'],
+  ['formats it', [tr => tr.addMark(6, 8, schema.marks.bold.create())], 'p(one) p(two and on) p(three)'],
+])('an answer goes on where somebody %s', async (_, changes, expected) => {
+  open(p('|'));
+  const appendTransaction: Plugin['spec']['appendTransaction'] = (...change) =>
+    claimReshapedBlocks(...change) ?? releaseSplitBlocks(...change);
+  view.updateState(view.state.reconfigure({ plugins: [new Plugin({ appendTransaction })] }));
   writer.request({ writeToView: true });
   await gateway.send('CONTENT', { text: 'one\n\ntwo' });
   await vi.waitFor(() => expect(shape(view)).toBe('p(one) p(two|)'));

@@ -1,6 +1,7 @@
 import { type Attrs, Fragment, type Node } from 'prosemirror-model';
 import { Selection, type Transaction } from 'prosemirror-state';
 import { ReplaceStep, Transform } from 'prosemirror-transform';
+import { lendFormats } from './lendFormats';
 
 /** What is new at every reading stays as the note has it, where the rest is the same. */
 const localAttributes = ['blockId', 'guid'];
@@ -44,8 +45,27 @@ function likenessOf(text: string, other: string): number {
 const isSameKind = (block: Node, other?: Node) =>
   block.type === other?.type || (block.isTextblock && !!other?.isTextblock);
 
+/** Somebody may have made a list of a line, or lines of a list. */
+const isMadeOf = (block: Node, other: Node) =>
+  isSameKind(block, other) || findEnd(block.textContent, other.textContent).length > 0;
+
+/** The same where somebody has moved blocks past each other; -1 for one that is gone. */
+function findMoved(written: Node, known: Node): number[] | undefined {
+  const ids = written.children.map(({ attrs }) => attrs.aiBlockId);
+  const order = known.children.map(({ attrs }) => (attrs.aiBlockId ? ids.indexOf(attrs.aiBlockId) : -1));
+  const found = order.filter(i => i >= 0);
+  if (found.every((i, at) => at === 0 || found[at - 1] <= i)) return;
+  return written.children.map(({ textContent }, i) => {
+    const places = [...order.keys()].filter(at => order[at] === i);
+    const likeness = (at: number) => likenessOf(textContent, known.child(at).textContent);
+    return places.reduce((best, at) => (best >= 0 && likeness(best) >= likeness(at) ? best : at), -1);
+  });
+}
+
 /** Which of the known blocks goes on as each of the written ones: Enter may have made several of one. */
 function findPlaces(written: Node, known: Node): number[] | undefined {
+  const moved = findMoved(written, known);
+  if (moved) return moved;
   let next = 0;
   const places = written.children.map((block, i) => {
     const last = known.childCount - written.childCount + i;
@@ -54,7 +74,7 @@ function findPlaces(written: Node, known: Node): number[] | undefined {
     for (let at = next; at <= last; at++) {
       const other = known.child(at);
       const likeness = last === next ? 0 : likenessOf(block.textContent, other.textContent);
-      if (likeness > most && isSameKind(block, other)) {
+      if (likeness > most && isMadeOf(block, other)) {
         most = likeness;
         place = at;
       }
@@ -69,7 +89,8 @@ function findPlaces(written: Node, known: Node): number[] | undefined {
  * Takes along what somebody has typed since the blocks were written: in its place, or at the block's end.
  * `isSplit`: the start of what was written stands in a line of its own now.
  */
-function keepTyping(written: Node, known: Node, fresh: Node, isSplit = false): Node {
+function keepTyping(given: Node, known: Node, next: Node, isSplit = false): Node {
+  const [written, fresh] = known.inlineContent ? lendFormats(given, known, next) : [given, next];
   const before = keepAttributes(known.content, written.content);
   const start = before.findDiffStart(known.content);
   if (start === null && known.inlineContent) return fresh;
@@ -83,6 +104,7 @@ function keepTyping(written: Node, known: Node, fresh: Node, isSplit = false): N
       const next = fresh.maybeChild(i);
       // What the answer takes back stays where somebody has written in it.
       if (!next) return child.textContent === old.textContent ? [] : child;
+      if (!isSameKind(old, child)) return growWithin(old, child, next);
       const lent = keepSettings(old, child, next);
       const isRest = isSplit || (at > 0 && !places.includes(at - 1));
       return next.isLeaf ? lent : keepTyping(old, child, lent, isRest);
@@ -119,6 +141,25 @@ function keepTyping(written: Node, known: Node, fresh: Node, isSplit = false): N
   const isBeforeNews = to < news;
   const at = Selection.atEnd(grown.doc).to;
   return grown.replace(isBeforeNews ? start : at, isBeforeNews ? to : at, typed).doc;
+}
+
+/** Somebody has made another kind of block of one: what the answer adds goes on in its likeliest line. */
+function growWithin(written: Node, known: Node, fresh: Node): Node {
+  const { schema } = known.type;
+  const box = new Transform(schema.topNodeType.create(null, known));
+  let best = { likeness: -1, node: known, pos: 0 };
+  box.doc.descendants((node, pos) => {
+    const likeness = node.isTextblock ? likenessOf(written.textContent, node.textContent) : -1;
+    if (likeness > best.likeness) best = { likeness, node, pos };
+  });
+  const { likeness, node, pos } = best;
+  if (likeness < 0) return known;
+  const end = pos + node.nodeSize;
+  const [old, now] = [written.textContent, fresh.textContent];
+  if (written.isTextblock && fresh.isTextblock && node.type.validContent(fresh.content))
+    box.replaceWith(pos, end, keepTyping(written, node, node.copy(fresh.content), true));
+  else if (now !== old && now.startsWith(old)) box.insert(end - 1, schema.text(now.slice(old.length)));
+  return box.doc.firstChild!;
 }
 
 /** A line that the writer has made between the blocks; kinds that can't carry the id are the answer's. */
