@@ -358,6 +358,42 @@ test('the bar of a phone leads to a link and to the AI', async () => {
   }
 });
 
+/** The others ask for something first. */
+const tools = /^(?!Undo|Redo|Write with AI|Picture|File|Link)/;
+
+test('each tool of a phone’s bar does as recorded, in either editor, and Undo takes it back', async () => {
+  const tab = await openTab();
+  await choose(tab, 'Client', 'android');
+  const lines: string[] = [];
+  for (const editor of ['kordo', 'dravo']) {
+    await choose(tab, 'Program', editor);
+    await tab.locator(`iframe[src*="${editor}-android"]`).waitFor();
+    await editableIn(tab).getByText('first').waitFor();
+    const saved = () =>
+      noteIn(tab).evaluate(() => JSON.parse((window as any).VQ.queryCommandValue('content')).value as string);
+    const bar = tab.getByRole('toolbar', { name: 'Formatting' });
+    const press = (name: string) => bar.getByRole('button', { name, exact: true }).click();
+    lines.push('', editor);
+    for (const button of await bar.getByRole('button', { name: tools }).all()) {
+      const name = (await button.getAttribute('aria-label'))!;
+      await noteIn(tab)
+        .getByText('first')
+        .dblclick({ position: { x: 10, y: 8 } });
+      const before = await saved();
+      await press(name);
+      const after = await saved();
+      lines.push(`  ${name}: ${after}`);
+      if (after === before) continue;
+      await press('Undo');
+      await expect.poll(saved, `${name}, undone`).toBe(before);
+    }
+  }
+  const steady = lines
+    .join('\n')
+    .replace(/<!DOCTYPE[^>]*>|(?:--vq-(?:blockId|cellId|rowId|colId|id):|other-props:)[^;"]*;?/gi, '');
+  await expect(`${steady.trim()}\n`).toMatchFileSnapshot('hostApp.tools.txt');
+});
+
 test('the open page goes on as it is when another note is renamed or deleted, or the colours change', async () => {
   const tab = await openTab();
   await write(tab, 'NEW');
