@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
+import { noteLives } from '../base/noteLives';
 import { beginNote } from '../base/testing/beginNote';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { Outline } from './Outline';
@@ -221,6 +222,27 @@ test('a link comes from the host, is shown and opened, and goes again', async ()
   expect(outline.getNodeLink('b')).toBe(JSON.stringify(relatedUrl));
   outline.unlink('b');
   expect(outline.getNodeLink('b')).toBeNull();
+});
+
+test('on a phone a link comes a turn later, but is in a save, a step back and the end of that turn', async () => {
+  const link = { type: 'link', url: 'https://example.org', title: '' } as const;
+  const last = () => outline.getData().children!.at(-1)!;
+  await open(tree(), { platform: 'ios' });
+  outline.handleNodeLinkChange('c', link);
+  expect(last().relatedUrl).toMatchObject(link);
+  outline.undo();
+  outline.handleNodeLinkChange('c', link);
+  outline.undo();
+  expect(last().relatedUrl).toBeUndefined();
+  outline.redo();
+  expect(last().relatedUrl).toMatchObject(link);
+  outline.handleNodeLinkChange('c', { ...link, url: 'https://later.example' });
+  let saved = '';
+  outline.subscribe('updated', () => {
+    saved = JSON.stringify(outline.getData());
+  });
+  noteLives.end();
+  expect(saved).toContain('https://later.example');
 });
 
 test('a new document opens with its central topic being written', async () => {

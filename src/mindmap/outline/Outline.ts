@@ -61,6 +61,7 @@ export class Outline implements EditorDelegator {
   protected readonly edition: Edition = pageEdition;
   private readonly life = new NoteLife();
   private root?: Root;
+  private waiting?: () => void;
 
   constructor({ data, ...configs }: Partial<MindMapConfigs>) {
     this.init(readTree(data), configs);
@@ -166,6 +167,7 @@ export class Outline implements EditorDelegator {
 
   /** With the text that is being written. */
   getData(): MindMapRoot {
+    this.waiting?.();
     return treeWithWrittenText(getState());
   }
   getRootNodeTitle(): string {
@@ -183,9 +185,11 @@ export class Outline implements EditorDelegator {
     return getState().future.length > 0;
   }
   undo(): void {
+    this.waiting?.();
     dispatch(actions.undo());
   }
   redo(): void {
+    this.waiting?.();
     dispatch(actions.redo());
   }
 
@@ -211,7 +215,7 @@ export class Outline implements EditorDelegator {
     if (isMobile(getState().platform)) {
       track(current?.type === 'note' ? 'click_edit_note_link' : 'click_edit_external_link', 'mode_outline');
       // The dialog that the link comes from gives the focus back first.
-      this.life.setTimeout(() => dispatch(actions.editLink({ nodeId: getState().editNodeId || id, link })));
+      this.changeSoon(() => dispatch(actions.editLink({ nodeId: getState().editNodeId || id, link })));
     } else {
       track('insert_link', this.getNodeLink(id) ? 'success_edit' : 'success_add');
       dispatch(actions.editLink({ nodeId: id || getState().editNodeId, link }));
@@ -219,7 +223,22 @@ export class Outline implements EditorDelegator {
     trackInNote('tab_with_linknotes');
   }
 
+  /** A turn later, or earlier for whatever needs the note as it will be: a save, a step back, its end. */
+  private changeSoon(change: () => void): void {
+    this.waiting?.();
+    const run = () => {
+      if (this.waiting !== run) return;
+      this.waiting = undefined;
+      untie();
+      change();
+    };
+    this.waiting = run;
+    const untie = noteLives.current.edits.open({ write: run, close: run });
+    this.life.setTimeout(run);
+  }
+
   unlink(id?: string): void {
+    this.waiting?.();
     const target = id || getState().editNodeId;
     if (!target) return;
     const isNote = linkOf(target)?.type === 'note';
