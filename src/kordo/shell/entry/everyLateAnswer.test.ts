@@ -85,6 +85,14 @@ const requests: Record<string, (view: EditorView) => Answer> = {
       (view as ResourceView).dropPlace = undefined;
     };
   },
+  'a chosen file': view => {
+    select(view, placeOf(view, 'wo '));
+    return exec('resources', { ...file });
+  },
+  'a paste': view => {
+    select(view, placeOf(view, 'two'), placeOf(view, 'wo '));
+    return exec('paste', { values: [{ type: 'text/html', value: '<b>P</b>' }] });
+  },
   'an uploaded file': () =>
     exec('resources', { action: 'update', hash: 'bb', mime: 'application/pdf', filename: 'b.pdf' }),
   'a file that is gone': () => exec('resources', { action: 'delete', hash: 'bb' }),
