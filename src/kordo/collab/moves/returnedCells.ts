@@ -99,7 +99,7 @@ class Grid {
     for (const [i, column] of order.entries()) {
       const [at, cell] = [[...itemsOf(row)].filter(isLive)[i], byColumn.get(column)];
       if (at && at === cell) continue;
-      if (cell) this.move(cell, row as XmlElement, i);
+      if (cell) moveCell(mover, cell, row as XmlElement, i);
       else {
         const copy = emptyCell(this.leading.cells[i]);
         (row as XmlElement).insert(i, [copy]);
@@ -150,19 +150,33 @@ class Grid {
       .flatMap(line => lines.letters(line, isLive))
       .every(({ id }) => ledger.lineageOf(id).some(isDeleted));
   }
+}
 
-  private move(cell: Item, row: XmlElement, index: number): void {
-    const { mover } = this;
-    const { lines } = mover;
-    const old = typeIn(cell) as XmlElement;
-    const lettersOf = (type: SharedType) =>
-      lines.within(type, isLive).flatMap(line => lines.letters(line, isLive));
-    const letters = lettersOf(old);
-    const copy = deepCopy(old, isLive);
-    const from = indexOf(cell);
-    row.delete(from, 1);
-    row.insert(index, [copy]);
-    for (const [i, { id }] of lettersOf(copy).entries()) mover.copied(letters[i].id, id);
+function moveCell(mover: Mover, cell: Item, row: XmlElement, index: number): void {
+  const { lines } = mover;
+  const old = typeIn(cell) as XmlElement;
+  const lettersOf = (type: SharedType) =>
+    lines.within(type, isLive).flatMap(line => lines.letters(line, isLive));
+  const letters = lettersOf(old);
+  const copy = deepCopy(old, isLive);
+  (cell.parent as XmlElement).delete(indexOf(cell), 1);
+  row.insert(index, [copy]);
+  for (const [i, { id }] of lettersOf(copy).entries()) mover.copied(letters[i].id, id);
+}
+
+/** Others have brought cells back into a row that this step had moved: they go home with it. */
+export function bringCellsHome(mover: Mover, made: ReadonlySet<SharedType>): void {
+  for (const row of made) {
+    if (isGone(row) || mover.lines.nodeTypeOf(row)?.spec.tableRole !== 'row') continue;
+    const cells = [...itemsOf(row)].filter(isLive);
+    const others = cells.filter(cell => !made.has(typeIn(cell)!));
+    if (!others.length || others.length === cells.length) continue;
+    const names = new Set(cells.filter(cell => !others.includes(cell)).map(cellName));
+    const home = [...itemsOf(parentOf(row)!)]
+      .flatMap(item => (isLive(item) && item !== row._item ? (typeIn(item) ?? []) : []))
+      .find(other => [...itemsOf(other)].some(cell => isLive(cell) && names.has(cellName(cell))));
+    if (home)
+      for (const cell of others) moveCell(mover, cell, home as XmlElement, (home as XmlElement).length);
   }
 }
 

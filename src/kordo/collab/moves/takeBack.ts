@@ -31,7 +31,7 @@ import {
 import type { Move } from './MoveLedger';
 import type { Mover } from './Mover';
 import { cellNameOf, follow, rehome } from './rehome';
-import { alignRows } from './returnedCells';
+import { alignRows, bringCellsHome } from './returnedCells';
 
 export type Step = UndoManager['undoStack'][number];
 type Ranges = Step['insertions'];
@@ -109,6 +109,7 @@ class TakeBack {
         now.delete(transaction);
         this.restoreSetting(now, item);
       }
+    bringCellsHome(mover, this.made);
     this.deleteEmptied();
     const isNew = addedIn(transaction);
     for (const line of this.needless) mover.prune(line, type => !!type?._item && isNew(type._item));

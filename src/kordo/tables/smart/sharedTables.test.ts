@@ -300,6 +300,10 @@ it('undo brings all cells back into their rows and columns, whatever another has
       [1, 'drags row', 2, 0],
     ],
     [
+      [0, 'deletes column', 2],
+      [1, 'drags row', 2, 0],
+    ],
+    [
       [0, 'adds row', 2],
       [0, 'drags row', 2, 0],
       [1, 'deletes column', 2],
