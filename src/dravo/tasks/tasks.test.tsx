@@ -396,6 +396,15 @@ test('a new task is stored and can be undone; one that the host deleted stays aw
   expect([told(), storedIds()]).toEqual([[`remove ${id}`], ['a']]);
 });
 
+test('a task that the host deleted and brings back is in the note again', async () => {
+  await startWithTasks('a,b');
+  editor.execCommand('task', { action: 'update', data: [{ id: 'b', removed: true }] });
+  editor.execCommand('task', { action: 'update', data: [record('b')] });
+  editor.execCommand('content', { type: 'vqml', content: `<vq-note>${stored('a,b')}</vq-note>` });
+  await settle();
+  expect([titles().map(({ value }) => value), storedIds()]).toEqual([['a', 'b'], ['a,b']]);
+});
+
 test('a list that the host deleted is no step back', async () => {
   await startWithTasks('a,b');
   editor.execCommand('inserthtml', 'typed ');
