@@ -69,6 +69,7 @@ const marks = () => {
 
 test('a thread on text marks it, takes replies up to the limit, and follows its states', async () => {
   await openNote(p('one two three'));
+  view.dispatch(view.state.tr.addMark(1, 14, view.state.schema.marks.italic.create()));
   select(5, 8);
   const anchor = ask('ySelection');
   expect(anchor.quote).toEqual({ type: 'text', text: 'two' });
@@ -96,6 +97,7 @@ test('a thread on text marks it, takes replies up to the limit, and follows its 
   expect(marks()).toEqual(['two:0']);
   expect(run('deleteComment', { threadId: guid, commentId: guid })).toBe(true);
   expect(marks()).toEqual([]);
+  expect(view.state.doc.toString()).toBe('doc(p(italic("now one twofold three")))');
   expect(ask('threadState', { threadId: guid })).toEqual({ status: 2, quoteInNote: false });
   expect(threads('undeleted')).toEqual([]);
 });
