@@ -161,3 +161,41 @@ test('a comment that is half written waits until its note is opened again', asyn
   await ana.page.keyboard.press('Control+Enter');
   await expect.poll(() => marked(ben, 'enabled'), patiently).toEqual(['one', 'two']);
 });
+
+test('what one writes in a thread stays, whatever others do to its text and to the thread', async () => {
+  const { writers } = await share(lines('one two three'));
+  const [ana, ben] = writers;
+  await comment(ben, 'two', 'why?');
+  await expect.poll(() => marked(ana, 'enabled'), patiently).toEqual(['two']);
+  const threadId = await ben.page.locator('vq-comment').getAttribute('data-vq-comment');
+  const reply = ana.page.getByPlaceholder('Reply...');
+  const write = async (text: string, whole: string) => {
+    await ana.page.keyboard.type(text);
+    expect(await reply.inputValue()).toBe(whole);
+  };
+  await ana.page.locator('vq-comment').click();
+  await reply.click();
+  await write('half', 'half');
+  await ben.select('two');
+  await ben.host.exec('delete');
+  expect(await settled(writers)).toEqual(['one three']);
+  await write(' a', 'half a');
+  await ben.host.exec('undo');
+  await ben.host.exec('comment', { action: 'resolve', threadId });
+  await expect.poll(() => marked(ana, 'none'), patiently).toEqual(['two']);
+  await write(' reply', 'half a reply');
+  await ana.page.keyboard.press('Control+Enter');
+  await expect.poll(() => cards(ana).count()).toBe(0);
+
+  await ben.host.exec('comment', { action: 'reopen', threadId });
+  await expect.poll(() => marked(ana, 'enabled'), patiently).toEqual(['two']);
+  await ana.page.locator('vq-comment').click();
+  await ana.page.getByText('half a reply').waitFor();
+  await reply.click();
+  await write('and more', 'and more');
+  await ben.host.exec('comment', { action: 'remove', id: threadId });
+  await expect.poll(() => cards(ana).count(), patiently).toBe(0);
+  await ana.select('three');
+  await ana.host.exec('comment');
+  expect(await ana.page.getByPlaceholder('Add a comment...').inputValue()).toBe('and more');
+});

@@ -1,7 +1,7 @@
 import type { CommentingState, CommentUiState } from '../base/editor/CommentingState';
 import { renderComments } from '../base/store/ComponentManager';
 import { getRangePoint, markersIn, setMarkerStyle } from './markers';
-import { inThreadOrder, isDraft } from './threads';
+import { inThreadOrder, isDraft, isWrittenIn } from './threads';
 
 const widestCompact = 688;
 
@@ -10,9 +10,12 @@ export const isCompact = (): boolean => window.innerWidth <= widestCompact;
 export const render = ({ ui }: CommentingState): void => renderComments({ ...ui } as CommentUiState);
 
 /** The column has the open threads that have a place; the archive has the others. */
-export function refreshThreads({ threads, ui }: CommentingState): void {
+export function refreshThreads(state: CommentingState): void {
+  const { threads, ui } = state;
   const all = Object.values(threads).sort(inThreadOrder);
-  ui.threads = all.filter(({ y, comments }) => y !== null && !comments[0]?.resolved);
+  ui.threads = all.filter(
+    thread => thread.y !== null && (!thread.comments[0]?.resolved || isWrittenIn(state, thread)),
+  );
   if (ui.archive)
     ui.archive = {
       ...ui.archive,
@@ -29,7 +32,7 @@ export function updateMarkers(state: CommentingState, root: HTMLElement): void {
   for (const thread of threads) {
     const [first] = markers.get(thread.id) ?? [];
     // Somebody is writing in its card.
-    if (!first && isDraft(thread)) continue;
+    if (!first && (isDraft(thread) || isWrittenIn(state, thread))) continue;
     const caret = document.createRange();
     if (first) caret.setStart(first, 0);
     const { x, y } = first ? getRangePoint(caret) : { x: undefined, y: null };

@@ -6,13 +6,15 @@ import { closeFullSize } from '../base/editor/fullSize';
 import { fillContainer } from '../base/plugins/EditorMultiRange';
 import { guid } from '../base/text/guid';
 import { entryOf, read, type SharedComments, write } from './commentEntries';
-import { isCompact, refreshThreads, render } from './commentLayout';
+import { isCompact, refreshThreads, render, updateMarkers } from './commentLayout';
 import { createMarkers, getRangePoint, markersIn, removeMarkers, setMarkerActive } from './markers';
 import {
   append,
+  draftOfNewThread,
   dropThread,
   inThreadOrder,
   isDraft,
+  isWrittenIn,
   mergeComment,
   replaceThread,
   threadIdOf,
@@ -172,13 +174,24 @@ export function edit(
   return store(state, shared, mergeComment(state, id, { text: text.trim(), updated, editing: false }));
 }
 
+/** Somebody else has removed the thread: what was to be said there waits for the next one. */
+function keepReply({ ui: { drafts } }: CommentingState, threadId: string): void {
+  const reply = drafts?.get(threadId);
+  if (!drafts || !reply) return;
+  drafts.delete(threadId);
+  drafts.set(draftOfNewThread, [drafts.get(draftOfNewThread), reply].filter(Boolean).join('\n'));
+}
+
 export function remove(
   state: CommentingState,
   shared: Shared,
   { id = '', editor }: { id?: string; editor: Editor },
 ): boolean {
   const record = mayChange(state, shared, id) ? mergeComment(state, id, { removed: true }) : null;
-  if (record && !record.parentId) unmark(editor, id);
+  if (record && !record.parentId) {
+    if (!shared) keepReply(state, id);
+    unmark(editor, id);
+  }
   return store(state, shared, record);
 }
 
@@ -186,7 +199,7 @@ export function remove(
 function setResolved(state: CommentingState, shared: Shared, threadId: string, resolved: boolean): boolean {
   const thread: ThreadRecord | undefined = state.threads[threadId];
   if (!thread?.comments.length || thread.comments[0].resolved === resolved) return false;
-  deactivate(state, thread);
+  if (shared || !isWrittenIn(state, thread)) deactivate(state, thread);
   return store(state, shared, mergeComment(state, threadId, { resolved }));
 }
 
@@ -217,7 +230,8 @@ export function highlight(editor: Editor, threadId?: string, collapse = false): 
   }
   state.ui.collapsed = collapse;
   setMarkerActive(threadId, editor.field);
-  render(state);
+  // A card may have stayed only for what was being written there.
+  updateMarkers(state, editor.field);
   return true;
 }
 

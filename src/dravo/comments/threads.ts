@@ -5,6 +5,15 @@ export const threadIdOf = ({ parentId, id }: CommentRecord): string => parentId 
 /** A thread that waits for its first comment. */
 export const isDraft = ({ active, comments }: ThreadRecord): boolean => active && !comments.length;
 
+/** What one person has begun to write in a thread, by its field. */
+export const draftOfComment = (id: string) => `comment ${id}`;
+export const draftOfNewThread = 'new thread';
+
+/** Its card stays until the person leaves it, whatever others do to the thread and its text. */
+export const isWrittenIn = ({ ui: { drafts } }: CommentingState, { id, active, comments }: ThreadRecord) =>
+  active &&
+  Boolean(drafts?.has(id) || comments.some(each => each.editing && drafts?.has(draftOfComment(each.id))));
+
 export const inThreadOrder = (a: ThreadRecord, b: ThreadRecord): number =>
   (a.y ?? 0) - (b.y ?? 0) || (a.x ?? 0) - (b.x ?? 0);
 

@@ -14,6 +14,7 @@ import { AnchoredTooltip } from '../../../common/ui/tooltip/AnchoredTooltip';
 import { noteLives } from '../../base/editor/noteLives';
 import { loc } from '../../base/l10n/loc';
 import { CommentContent, pageRect, personIn } from '../markup/CommentContent';
+import { draftOfComment, draftOfNewThread } from '../threads';
 import { ColumnContext } from './ColumnContext';
 import classes from './commentEditor.module.css';
 import { MentionList, type Suggestions } from './MentionList';
@@ -44,7 +45,7 @@ export function CommentEditor({ id, threadId, text = '', editing, creating, init
   const { findMentions, drafts } = useContext(ColumnContext);
   const isWriting = editing || creating;
   // A new thread that is left goes; its words wait for the next one.
-  const draftKey = initiater ? 'new thread' : creating ? threadId : `comment ${id}`;
+  const draftKey = initiater ? draftOfNewThread : creating ? threadId : draftOfComment(id ?? '');
   const content = useMemo(() => {
     const made = new CommentContent(text, findMentions);
     if (isWriting && drafts.has(draftKey)) made.parse(drafts.get(draftKey) ?? '');

@@ -77,7 +77,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
       ) : (
         first && (
           <div className={classes.toolbar}>
-            {active && isOpen && (
+            {active && isOpen && !first.resolved && (
               <button
                 type="button"
                 className={classes.resolve}
