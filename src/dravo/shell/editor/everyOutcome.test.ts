@@ -34,7 +34,7 @@ const notes = [
   '<ol><li><div>one</div><div>|two</div></li><li><div>three</div></li></ol>',
   '<div>o|ne</div><ul><li><div>two</div></li><li><div>th|ree</div></li></ul>',
   '<div><vq-todo checked="true"/>one</div><div><vq-todo checked="false"/>t|wo</div>',
-  '<div><vq-todo checked="false"/>|one</div><div>two</div>',
+  '<div><vq-todo checked="false"/>|one <b>two</b></div><div>three</div>',
   '<div>one</div><blockquote><div>|two</div><div>three</div></blockquote><div>four</div>',
   `<div>one</div>${code('two', 'th|ree')}<div>four</div>`,
   `<div>o|ne</div>${code('two', 'th|ree')}<div>four</div>`,
