@@ -96,6 +96,13 @@ test.each([
   expect(page.configs?.data).toMatchObject({ id: '1', name, initCreated: '1' });
 });
 
+test('a picture that was put in a moment ago is the host’s to delete, like any other', async () => {
+  const page = await open();
+  page.execCommand('resources', [{ hash: 'h', guid: 'g', url: 'u' }]);
+  FakeCore.last.bus.dispatch('deleteImage', { data: { id: '1', hash: 'h' } });
+  expect(sent.at(-1)).toMatchObject(['deleteImage', { resourceGuid: 'g' }]);
+});
+
 test('neither texts nor tokens of the user reach the log', async () => {
   const logged = vi.spyOn(log, 'info');
   const page = await open({
