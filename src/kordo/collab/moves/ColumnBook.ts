@@ -16,8 +16,7 @@ import {
 
 /** A cell keeps its name when its row or its column is moved, or comes back. */
 export function cellName(cell: Item): string {
-  const type = typeIn(cell);
-  const name = type && attributesOf(type, () => true).blockId;
+  const name: unknown = typeIn(cell)?._map.get('blockId')?.content.getContent().at(-1);
   return typeof name === 'string' && name ? name : `${cell.id.client}.${cell.id.clock}`;
 }
 
