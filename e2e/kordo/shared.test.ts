@@ -97,6 +97,57 @@ test('a file that comes back after the host has stored it is up to date on all p
   expect(await other.content()).toBe(await editor.content());
 });
 
+test('a memo that is being written stays when another writes in it, or takes the recording away for a moment', async () => {
+  const { pages, settled } = await share('<p>one</p>', 'web', 'web');
+  const [a, b] = pages;
+  const mark = [{ time: 10, text: 'memo' }];
+  await a.call(
+    'execCommand',
+    'resources',
+    json({
+      action: 'insert',
+      hash: 'a'.repeat(32),
+      mime: 'audio/wav',
+      filename: 'talk.wav',
+      url: 'a.wav',
+      mark,
+    }),
+  );
+  await settled();
+  const memos = (editor: EditorPage): Promise<string> =>
+    inEditor(editor, ({ view }) => {
+      let marks = '';
+      view.state.doc.descendants((node: any) => {
+        marks += node.attrs.marks ?? '';
+      });
+      return decodeURIComponent(marks);
+    });
+  const write = async (words: string) => {
+    await a.page.locator('.audio-marks li').hover();
+    await a.page.locator('.audio-marks').getByRole('button', { name: 'Edit' }).click();
+    await a.page.locator('.audio-marks input:focus').waitFor();
+    await a.page.keyboard.type(words);
+  };
+  await write(' mine');
+  await inEditor(b, ({ view }) => {
+    const marks = encodeURIComponent(JSON.stringify([{ time: 10, text: 'memo, theirs' }]));
+    const { tr, doc } = view.state;
+    doc.forEach((node: any, pos: number) => {
+      if (node.type.name === 'audio') tr.setNodeAttribute(pos, 'marks', marks);
+    });
+    view.dispatch(tr);
+  });
+  await settled();
+  await a.page.keyboard.press('Enter');
+  await expect.poll(() => memos(b)).toContain('"memo mine, theirs"');
+
+  await write(' too');
+  await b.call('execCommand', 'resources', json({ action: 'delete', hash: 'a'.repeat(32) }));
+  await a.page.locator('.audio-marks').waitFor({ state: 'detached' });
+  await b.call('execCommand', 'undo');
+  await expect.poll(() => memos(b)).toContain('"memo mine, theirs too"');
+});
+
 function element(name: string, attrs: object, ...children: (Y.XmlElement | Y.XmlText)[]) {
   const made = new Y.XmlElement(name);
   for (const [key, value] of Object.entries(attrs)) made.setAttribute(key, value);

@@ -1,12 +1,17 @@
 import { useMemo, useRef, useState } from 'react';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, setBlockAttrs } from '../../base/views/blockActions';
+import { changeMovedResource } from '../resources/resourcesPlugin';
 import { type AudioMark, decodeMarks, encodeMarks, markTime, regionAt } from './audioMarks';
 import { reportAudio } from './reportAudio';
 import type { Recording } from './useRecording';
 
 /** A second press of the mark button within this time would take the mark away again. */
 const pressPause = 1000;
+
+/** A memo with this writer's part of it as it is now, beside what a peer has written there meanwhile. */
+const replaceOwn = (memo: string, known: string, text: string) =>
+  known && memo.includes(known) ? memo.replace(known, () => text) : [memo, text].filter(Boolean).join('_');
 
 export type AudioMarks = ReturnType<typeof useAudioMarks>;
 
@@ -27,22 +32,25 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
   const currentRegion = underPlayhead === released ? null : underPlayhead;
   const clearRegionActive = () => release(underPlayhead);
 
-  const inNote = () => decodeMarks(blockAt(block)?.node.attrs.marks);
+  const inNote = () => decodeMarks((blockAt(block)?.node ?? block.node).attrs.marks);
   const updateEditorMarks = (time: number, mark?: AudioMark) => {
     const others = inNote().filter(other => other.time !== time);
     const marks = [...others, ...(mark ? [mark] : [])].sort((a, b) => a.time - b.time);
-    setBlockAttrs(block, { marks: encodeMarks(marks) });
+    if (blockAt(block)) setBlockAttrs(block, { marks: encodeMarks(marks) });
+    else changeMovedResource(block, block.node, { mark: marks });
   };
 
   /** What its field has put into the note since it opened. */
   const written = useRef<string>(undefined);
   const write = ({ time, text: before }: AudioMark, text: string) => {
     if (text === before && written.current === undefined) return;
+    const known = written.current ?? before;
     const stored = inNote().find(mark => mark.time === time);
-    // A peer may have taken the mark away meanwhile, or written into it what is to stay.
-    const isStored = stored && (text === stored.text || text === written.current);
     written.current = text;
-    if (!isStored) updateEditorMarks(time, { time, text });
+    // A peer may have taken the mark away meanwhile, or written into it what is to stay.
+    if (!stored) updateEditorMarks(time, { time, text });
+    else if (text !== stored.text && text !== known)
+      updateEditorMarks(time, { time, text: replaceOwn(stored.text, known, text) });
   };
 
   return {

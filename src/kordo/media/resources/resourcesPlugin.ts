@@ -7,6 +7,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asResourceUpdate, asUpkeep, showsShared } from '../../base/editor/sharedMetas';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import { allResourcePositions, updateResourceNodes } from '../../base/resources/resourceInsertion';
+import type { BlockPlace } from '../../base/views/blockActions';
 
 /** Whether a change touched resources: most are typing, which is no reason to look through the note. */
 function touchesResources(before: Node, after: Node): boolean {
@@ -41,6 +42,25 @@ export function keepMissedUpdates(view: EditorView, state: EditorState, records:
       missed = [];
     });
   missed.push(...records.filter(record => !updateResourceNodes(view, state.tr, state, record)));
+}
+
+/**
+ * Somebody was writing in a resource's block when another moved that, or took it away: the text goes to where the
+ * resource is now, or comes back with it.
+ */
+export function changeMovedResource(
+  { view }: BlockPlace,
+  shown: Node,
+  change: Partial<ResourceRecord>,
+): void {
+  if (!view.editable) return;
+  const { reference, hash } = shown.attrs;
+  noteLives.current.setTimeout(() => {
+    const { state } = view;
+    const { tr } = state;
+    if (updateResourceNodes(view, tr, state, { ...change, reference, hash })) view.dispatch(tr);
+    else keepMissedUpdates(view, state, [{ ...change, hash }]);
+  });
 }
 
 function withMissedUpdates(view: EditorView, state: EditorState): Transaction | undefined {
