@@ -115,11 +115,11 @@ test('a node is dragged below another, never into itself', async () => {
   const point = (id: string) => document.getElementById(id)!.querySelector('.outline__drag-point')!;
   const text = (id: string) => document.getElementById(id)!.querySelector('.outline__row')!;
   const drawn = () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
-  const drag = async (id: string, to: string) => {
+  const drag = async (id: string, to: string, buttons = 1) => {
     // Rows have their true heights only once they were in sight.
     await drawn();
     const { left, bottom } = text(to).getBoundingClientRect();
-    const at = { clientX: left + 40, clientY: bottom - 2, bubbles: true, isPrimary: true };
+    const at = { clientX: left + 40, clientY: bottom - 2, bubbles: true, isPrimary: true, buttons };
     point(id).dispatchEvent(new PointerEvent('pointerdown', at));
     window.dispatchEvent(new PointerEvent('pointermove', at));
     await drawn();
@@ -128,6 +128,8 @@ test('a node is dragged below another, never into itself', async () => {
   await drag('c', 'a1');
   expect(shown()).toEqual(['1', ['a', ['a1', 'c'], 'a2'], 'b']);
   await drag('a', 'a1');
+  // The release has gone elsewhere.
+  await drag('b', 'a1', 0);
   expect(shown()).toEqual(['1', ['a', ['a1', 'c'], 'a2'], 'b']);
 });
 

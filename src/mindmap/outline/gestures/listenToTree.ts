@@ -63,6 +63,8 @@ export function listenToTree(): () => void {
     if (lastNode && !getState().readonly) dispatch(editNode(lastNode.id));
   };
   const handleMouseMove = (event: PointerEvent) => {
+    // A system's menu, such as that of the Mac's Control and click, takes the release.
+    if (dragging.isDragging && !event.buttons) dragging.resetDragStatus();
     if (dragging.isDragging) dragging.move(event);
     else if (selecting.isSelecting && event.buttons) selecting.handleSelect(event);
   };
