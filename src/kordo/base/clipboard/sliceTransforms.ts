@@ -1,6 +1,6 @@
 import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } from 'prosemirror-model';
 import { EditorState, type Selection } from 'prosemirror-state';
-import { CellSelection } from 'prosemirror-tables';
+import { CellSelection, TableMap } from 'prosemirror-tables';
 import { getLogger } from '../../../common/log/loggers';
 import { blockText, findAncestorPos, isInGroup } from '../document/findNodes';
 import { canWrapIn } from '../document/placementChecks';
@@ -50,6 +50,24 @@ const wrapLooseText: Transform = (slice, { schema }) => {
     opened(nodes[nodes.length - 1], slice.openEnd),
   );
 };
+
+/** What a short row lacks comes behind its cells. The repair of tables would move some of them over. */
+function withWholeRows(table: Node): Node {
+  const problems = table.type.name === 'table' ? TableMap.get(table).problems : null;
+  if (!problems?.length || problems.some(({ type }) => type !== 'missing')) return table;
+  const rows = table.children.map((row, i) => {
+    const missing = problems.reduce(
+      (sum, problem) => sum + (problem.type === 'missing' && problem.row === i ? problem.n : 0),
+      0,
+    );
+    if (!missing || !row.lastChild) return row;
+    const cells = Array.from({ length: missing }, () => row.lastChild!.type.createAndFill()!);
+    return row.copy(row.content.append(Fragment.from(cells)));
+  });
+  return table.copy(Fragment.from(rows));
+}
+
+const completeRows: Transform = slice => (slice.openEnd ? slice : mapNodes(slice, withWholeRows));
 
 /** The columns that were selected, as wide as they are in their table. */
 function draggedColumns(selection: Selection, table: Node): Column[] {
@@ -215,6 +233,7 @@ const fitUnsplittableContext: Transform = (slice, state, { depth, $context = sta
 
 const transforms = [
   wrapLooseText,
+  completeRows,
   rewrapDroppedRows,
   rewrapDroppedListItems,
   matchDestinationStyle,
