@@ -169,6 +169,17 @@ test('a dragged block keeps its thread, and the lines that it passes what is typ
   expect(await linesOf(b)).toEqual(['quoted', 'two', 'three word']);
   const late = await join(guid, '9');
   await expect.poll(() => hasThread(late)).toBe(true);
+
+  // What another writes in it while it is held goes along.
+  await page.locator('#vq-note').getByText('quoted').hover();
+  await page.locator('vq-blockquote .block-drag-handle').hover();
+  await page.mouse.down();
+  await page.mouse.move(target.x + 30, target.y, { steps: 10 });
+  await typeBehind(b, 'quoted', ' too');
+  await settled([a, b]);
+  await page.mouse.move(target.x + 30, target.y + target.height - 3, { steps: 10 });
+  await page.mouse.up();
+  await expect.poll(() => linesOf(a)).toEqual(['two', 'three word', 'quoted too']);
 });
 
 test('undo steps through code and text in the order in which they were written', async () => {

@@ -20,7 +20,7 @@ import {
   setDragState,
 } from './dragState';
 import { handleDrop, transformForDrop } from './handleDrop';
-import { startDrag } from './startDrag';
+import { renewDrag, startDrag } from './startDrag';
 
 const log = getLogger('dragdrop');
 
@@ -164,6 +164,7 @@ export function dragDropPlugin(): Plugin<DragState> {
       ownerDocument.addEventListener('drop', keepPage);
       return {
         update(_, before) {
+          if (before.doc !== view.state.doc) renewDrag(view);
           const state = dragDropKey.getState(view.state);
           if (state && state !== dragDropKey.getState(before)) show(state);
         },

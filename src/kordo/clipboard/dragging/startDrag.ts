@@ -4,7 +4,7 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { platform } from '../../base/config/platform';
-import { drawnBy, finishPress, setDrag } from '../../base/editor/frameworkInternals';
+import { dragOf, drawnBy, finishPress, setDrag } from '../../base/editor/frameworkInternals';
 import type { DragRecord } from '../../base/editor/viewHooks';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { headInfosOf } from '../../base/tables/headInfos';
@@ -86,6 +86,17 @@ function withoutBlocks(slice: Slice): Slice {
     content = content.firstChild!.content;
   }
   return slice.openStart === slice.openEnd && content.firstChild?.isInline ? new Slice(content, 0, 0) : slice;
+}
+
+/** What others write in the dragged thing meanwhile goes along. */
+export function renewDrag(view: EditorView): void {
+  const drag = dragOf(view);
+  const { selection } = view.state;
+  if (!drag?.slice || selection.empty) return;
+  drag.slice = withoutBlocks(view.serializeForClipboard(selection.content()).slice);
+  if (!drag.tableHeadInfos || !(selection instanceof CellSelection)) return;
+  const { left, right } = getTableCellRect(selection.$anchorCell, selection.$headCell).rect;
+  drag.tableHeadInfos = headInfosOf(findSmartTable(selection.$anchorCell)!.node).slice(left, right);
 }
 
 /** Decides what is dragged, and puts it into the drag's data. */
