@@ -8,6 +8,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import * as stored from '../../../common/testing/storedNotes';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { testNote } from '../../base/testing/testNote';
+import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { describeNote } from '../testing/describeNote';
@@ -109,9 +110,11 @@ const plain = [
   '``a`b`` ***c*** ~~d~~ \\*e\\* __f *g* h__',
 ];
 
+/** As a note is opened. */
 const read = (markup: string) => {
   const { schema } = getEditorInstance()!.view.state;
-  return generateNoteDoc(`<vq-note>${markup}</vq-note>`, schema);
+  const doc = generateNoteDoc(`<vq-note>${markup}</vq-note>`, schema);
+  return simplifyForeignContent(fixTables(EditorState.create({ doc }))).doc;
 };
 
 const save = (doc: Node) => getVQML(doc, doc.type.schema).replace(/^.*?<vq-note[^>]*>|<\/vq-note>$/g, '');
