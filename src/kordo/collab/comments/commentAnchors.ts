@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CollabBinding } from '../binding/CollabBinding';
+import { sameAttrs, sharedNodeAttrs } from '../binding/compareShared';
 import type { DisplacedPosition } from '../binding/relativePositionMapping';
 import { encodePart, splitRange } from './commentCodecs';
 import { ThreadStatus } from './commentStatus';
@@ -88,6 +89,33 @@ const markBlock = (
   places: (DisplacedPosition | null)[],
 ) => places.some(place => setBlockComment(tr, place, guid, status === ThreadStatus.RESOLVED));
 
+/**
+ * Somebody has moved a block in the moment in which another commented on it, and doesn't know the thread. Gives its
+ * entry to the block that has come in place of the one that had it.
+ */
+function followMove(tr: Transaction, before: Node, { guid, status }: ThreadInfo): boolean {
+  let old: Node | undefined;
+  const known = new Set<Node>();
+  before.descendants(node => {
+    known.add(node);
+    if (blockCommentsOf(node).some(({ id }) => id === guid)) old = node;
+    return !node.isTextblock;
+  });
+  let place: number | undefined;
+  tr.doc.descendants((node, pos) => {
+    const isCopy =
+      old?.type === node.type &&
+      !known.has(node) &&
+      old.textContent === node.textContent &&
+      sameAttrs(sharedNodeAttrs(old), sharedNodeAttrs(node));
+    if (isCopy) place ??= pos;
+    return !node.isTextblock;
+  });
+  if (place === undefined) return false;
+  const found = { displacement: false, absolutePosition: place };
+  return setBlockComment(tr, found, guid, status === ThreadStatus.RESOLVED);
+}
+
 function visitCommentMarks(
   doc: Node,
   visit: (mark: Node['marks'][number], from: number, to: number) => void,
@@ -125,14 +153,19 @@ export function computeDisplayedThreads(
   view: EditorView,
   tr: Transaction,
   binding: CollabBinding,
+  onMove: () => void,
 ): Set<string> {
   const displayed = new Set<string>();
   const statuses = new Map<string, number>();
   for (const thread of getThreadInfoList(view.state, 0, { range: true }, binding)) {
     const { guid, status, quoteType, range = [] } = thread;
     if (quoteType === 'text') statuses.set(guid, status);
-    else if (isLive(status) && markBlock(tr, thread, range) && status === ThreadStatus.CREATED)
-      displayed.add(guid);
+    else if (isLive(status)) {
+      const isMarked = markBlock(tr, thread, range);
+      const isMoved = !isMarked && followMove(tr, view.state.doc, thread);
+      if (isMoved) onMove();
+      if ((isMarked || isMoved) && status === ThreadStatus.CREATED) displayed.add(guid);
+    }
   }
   updateMarks(tr, statuses, (id, status) => {
     if (status === ThreadStatus.CREATED) displayed.add(id);

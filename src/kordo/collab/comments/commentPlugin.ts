@@ -82,6 +82,10 @@ function followMovedBlocks(view: EditorView, doc: Node, written: readonly Node[]
   });
 }
 
+function learnPlaces(view: EditorView): void {
+  if (!view.isDestroyed && isRealtime()) followMovedBlocks(view, view.state.doc, [view.state.doc]);
+}
+
 const changesFontSize = ({ steps }: Transaction) =>
   steps.some(
     step =>
@@ -128,7 +132,8 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
           new commentMarkView(mark, view, inline, { selectedThreadIds: commentManager.getActiveComment() }),
       },
       onYFragmentSyncToDocBefore(view, tr, binding) {
-        commentManager.setDisplayComment(computeDisplayedThreads(view, tr, binding));
+        const onMove = () => queueMicrotask(() => learnPlaces(view));
+        commentManager.setDisplayComment(computeDisplayedThreads(view, tr, binding, onMove));
         return false;
       },
       threadState(id) {
@@ -148,14 +153,11 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
       if (!isRealtime()) return {};
       commentManager.setView(view);
       rememberSelf();
-      const followRestoredBlocks = () => {
-        if (!view.isDestroyed && isRealtime()) followMovedBlocks(view, view.state.doc, [view.state.doc]);
-      };
       return {
         update({ state }, before) {
           // Only this page knows that a block which its undo has brought back is the one that was there.
           const isTakenBack = pluginKeys.yUndo.getState(state)?.undoManager.isTakingBack;
-          if (isTakenBack && state.doc !== before.doc) queueMicrotask(followRestoredBlocks);
+          if (isTakenBack && state.doc !== before.doc) queueMicrotask(() => learnPlaces(view));
         },
         destroy: () => commentManager.clear(),
       };
