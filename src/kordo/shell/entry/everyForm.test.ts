@@ -64,6 +64,8 @@ const contents = [
   '<ul><li style="--vq-checked:true;">a</li><li><vq-todo checked="true"/>b</li><li><h1>c</h1></li></ul>',
   '<table><tr><td>a<table><caption>b</caption><tr><td>c</td><td><pre>d</pre></td></tr></table></td></tr></table>',
   '<ul><li><table><tr><td>a</td></tr></table></li><li><pre>b</pre></li></ul><blockquote>c</blockquote>',
+  '<ul><li><table><tr><td>a<table><caption>b</caption><tr><td>c</td></tr></table></td></tr></table></li></ul>',
+  '<ul style="--vq-todo:true;"><li style="--vq-checked:true;"></li><li>a</li></ul><div>b<span style="display:ruby">c</span>d</div>',
   '<div>a</div><div><br/></div><div><br/></div><div>  b  c </div>',
   '<div>a<br/>b<br/></div><div>#1 *c* _d_ `e` [f](g) &lt;h&gt; &amp;amp;</div>',
   '<div><a href="https://a.test/">a<b>b</b></a><a href="https://b.test/">c</a> https://d.test/ e@f.test</div>',
