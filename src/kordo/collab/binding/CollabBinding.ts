@@ -1,5 +1,11 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import {
+  type EditorState,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import {
@@ -31,7 +37,7 @@ import type { WhereIs } from '../moves/rehome';
 import { TypedWords } from '../moves/TypedWords';
 import { adoptShown } from './adoptShown';
 import { changeDescriber, type VersionColors } from './changeDescriber';
-import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
+import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
 import { lostThreads, type ThreadState } from './lostThreads';
 import {
   type DisplacedPosition,
@@ -410,7 +416,7 @@ export class CollabBinding {
     const kept = this.beforeTransactionSelection;
     const { selection } = this.view.state;
     if (!kept) tr.setSelection(Selection.atStart(tr.doc));
-    // A selected block moves with the document.
+    if (kept && selection instanceof NodeSelection) this.restoreBlock(tr, selection.node);
     if (!kept || !(selection instanceof TextSelection || selection instanceof CellSelection)) return;
     // So does a caret in a cell that only this page has.
     const { $head: $caret } = selection;
@@ -426,6 +432,22 @@ export class CollabBinding {
     if (inRows && $anchor.nodeAfter && $head.nodeAfter) restored = new CellSelection($anchor, $head);
     else if (!inRows) restored = TextSelection.between($anchor, $head);
     if (restored && !restored.eq(tr.selection)) tr.setSelection(restored);
+  }
+
+  /** A selected block stays selected where another has moved it; nothing else takes its place. */
+  private restoreBlock(tr: Transaction, block: Node): void {
+    const element = this.mapping.elementOf(block);
+    if (!element) return;
+    const pos = findElement(this, element);
+    const node = pos === null ? null : tr.doc.nodeAt(pos);
+    if (node?.type === block.type) {
+      if (tr.selection.from !== pos || !(tr.selection instanceof NodeSelection))
+        tr.setSelection(NodeSelection.create(tr.doc, pos!));
+    } else if (tr.selection instanceof NodeSelection) {
+      const $from = tr.doc.resolve(tr.selection.from);
+      const caret = Selection.findFrom($from, 1, true) ?? Selection.findFrom($from, -1, true);
+      if (caret) tr.setSelection(caret);
+    }
   }
 
   _isLocalCursorInView(): boolean {

@@ -1,7 +1,18 @@
 import type { EditorState } from 'prosemirror-state';
 import { TextSelection } from 'prosemirror-state';
 import { RelativePosition } from 'yjs';
-import { isAlive, isGone, itemOf, type Lines, letterId, sharedId, typeIn } from '../moves/letters';
+import {
+  idOf,
+  isAlive,
+  isGone,
+  itemOf,
+  type Lines,
+  letterId,
+  parentOf,
+  type SharedType,
+  sharedId,
+  typeIn,
+} from '../moves/letters';
 import type { MoveLedger } from '../moves/MoveLedger';
 import type { Place } from '../moves/Mover';
 import { placeInLine, placeInMovedLine, type WhereIs } from '../moves/rehome';
@@ -67,4 +78,25 @@ export function findSelection(source: LetterSource, { anchor, head, next }: Kept
     return toEditorPosition(doc, type, place ? positionAt(source, place) : position, mapping);
   });
   return from === null || to === null ? null : { anchor: from, head: to };
+}
+
+/** What has become of an element: another may have moved it, or made something else of it. */
+function successorOf({ doc, lines, whereIs }: LetterSource, element: SharedType): SharedType | undefined {
+  if (!isGone(element)) return element;
+  for (const line of lines.within(element, () => true))
+    for (const id of [idOf(line), ...lines.letters(line, () => true).map(letter => letter.id)]) {
+      const now = whereIs(id);
+      const item = now === undefined ? undefined : itemOf(doc, now)!;
+      let type = item && (typeIn(item) ?? (item.parent as SharedType));
+      while (type && lines.nodeTypeOf(type) !== lines.nodeTypeOf(element)) type = parentOf(type);
+      if (type) return type;
+    }
+}
+
+/** Where the node is that stands for an element, or for what has become of it. */
+export function findElement(source: LetterSource, element: SharedType): number | null {
+  const now = successorOf(source, element);
+  if (!now) return null;
+  const position = new RelativePosition(null, null, sharedId(idOf(now)), 0);
+  return toEditorPosition(source.doc, source.type, position, source.mapping);
 }

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { type Command, TextSelection, type Transaction } from 'prosemirror-state';
+import { type Command, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { addColumnAfter, addRowAfter } from 'prosemirror-tables';
 import { afterEach, describe, expect, test } from 'vitest';
 import {
@@ -140,6 +140,23 @@ describe('what B writes over a line goes where A, not knowing of it,', () => {
       expect(read(a)).toBe(expected.replace('new!', 'old'));
     }
   });
+});
+
+test('a selected block stays selected where another moves it, and no other takes its place', async () => {
+  const [a, b] = await pair(p('one'), p('two'), p('three'));
+  const selected = () => {
+    const { selection } = b.view.state;
+    return selection instanceof NodeSelection ? selection.node.textContent : undefined;
+  };
+  b.view.dispatch(b.view.state.tr.setSelection(NodeSelection.create(b.view.state.doc, 5)));
+  for (const moved of ['two', 'one', 'three']) {
+    change(a, moved, dragToEnd);
+    synchronize(a, b);
+    expect(selected()).toBe('two');
+  }
+  change(a, 'two', deleteBlock);
+  synchronize(a, b);
+  expect(selected()).toBeUndefined();
 });
 
 describe('B ticks a box, or aligns a line, while A, not knowing of it,', () => {
