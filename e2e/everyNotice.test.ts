@@ -56,6 +56,8 @@ const passing = [
   'editorScroll',
   'setVersion',
   'onWebViewLoaded',
+  // Comes from a page that the editor frames, whenever that is ready.
+  'templatemanager.ready',
 ];
 const passingFields = ['version', 'left', 'top', 'width', 'height', 'x', 'y', 'rect', 'timestamp'];
 

@@ -5,15 +5,10 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { attributesOf } from '../moves/letters';
 import { bestInOrder, longestInOrder, type Pair } from './alignChildren';
 import { followHeads } from './columnHeads';
-import {
-  childMatchScore,
-  isSharedAttr,
-  sameTextRuns,
-  sameTypeAndNode,
-  sharedNodeAttrs,
-} from './compareShared';
+import { childMatchScore, sameTextRuns, sameTypeAndNode } from './compareShared';
 import { elementOfDescription } from './elementDescription';
 import { insertText } from './insertText';
+import { isSharedAttr, sharedNodeAttrs } from './sharedAttrs';
 import {
   type Attributes,
   formatsAttribute,

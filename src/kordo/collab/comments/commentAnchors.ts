@@ -2,8 +2,8 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CollabBinding } from '../binding/CollabBinding';
-import { sameAttrs, sharedNodeAttrs } from '../binding/compareShared';
 import type { DisplacedPosition } from '../binding/relativePositionMapping';
+import { sameAttrs, sharedNodeAttrs } from '../binding/sharedAttrs';
 import { encodePart, splitRange } from './commentCodecs';
 import { ThreadStatus } from './commentStatus';
 import { bindingOf, decodeRange, positionToAnchor } from './rangePositions';
@@ -89,22 +89,36 @@ const markBlock = (
   places: (DisplacedPosition | null)[],
 ) => places.some(place => setBlockComment(tr, place, guid, status === ThreadStatus.RESOLVED));
 
+/** The blocks that show threads, by those. */
+function commentedBlocks(doc: Node): Map<string, Node> {
+  const blocks = new Map<string, Node>();
+  doc.descendants(node => {
+    for (const { id } of blockCommentsOf(node)) blocks.set(id, node);
+    return !node.isTextblock;
+  });
+  return blocks;
+}
+
 /**
  * Somebody has moved a block in the moment in which another commented on it, and doesn't know the thread. Gives its
  * entry to the block that has come in place of the one that had it.
  */
-function followMove(tr: Transaction, before: Node, { guid, status }: ThreadInfo): boolean {
-  let old: Node | undefined;
+function followMove(
+  tr: Transaction,
+  before: Node,
+  old: Node | undefined,
+  { guid, status }: ThreadInfo,
+): boolean {
+  if (!old) return false;
   const known = new Set<Node>();
   before.descendants(node => {
     known.add(node);
-    if (blockCommentsOf(node).some(({ id }) => id === guid)) old = node;
     return !node.isTextblock;
   });
   let place: number | undefined;
   tr.doc.descendants((node, pos) => {
     const isCopy =
-      old?.type === node.type &&
+      old.type === node.type &&
       !known.has(node) &&
       old.textContent === node.textContent &&
       sameAttrs(sharedNodeAttrs(old), sharedNodeAttrs(node));
@@ -157,12 +171,15 @@ export function computeDisplayedThreads(
 ): Set<string> {
   const displayed = new Set<string>();
   const statuses = new Map<string, number>();
+  const { doc } = view.state;
+  let blocks: Map<string, Node> | undefined;
   for (const thread of getThreadInfoList(view.state, 0, { range: true }, binding)) {
     const { guid, status, quoteType, range = [] } = thread;
     if (quoteType === 'text') statuses.set(guid, status);
     else if (isLive(status)) {
       const isMarked = markBlock(tr, thread, range);
-      const isMoved = !isMarked && followMove(tr, view.state.doc, thread);
+      if (!isMarked) blocks ??= commentedBlocks(doc);
+      const isMoved = !isMarked && followMove(tr, doc, blocks?.get(guid), thread);
       if (isMoved) onMove();
       if ((isMarked || isMoved) && status === ThreadStatus.CREATED) displayed.add(guid);
     }
