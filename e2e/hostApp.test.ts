@@ -385,7 +385,7 @@ test('each tool of a phone’s bar does as recorded, in either editor, and Undo 
       lines.push(`  ${name}: ${after}`);
       if (after === before) continue;
       await press('Undo');
-      await expect.poll(saved, `${name}, undone`).toBe(before);
+      await expect.poll(saved, { message: `${name}, undone` }).toBe(before);
     }
   }
   const steady = lines
