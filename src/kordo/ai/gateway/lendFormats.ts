@@ -13,6 +13,7 @@ const isSame = (a?: Node, b?: Node) => !!a && !!b && a.type === b.type && a.text
  * was written, and to the new one where that has left the letters as they were.
  */
 export function lendFormats(written: Node, known: Node, fresh: Node): [written: Node, fresh: Node] {
+  if (written.content.eq(known.content)) return [written, fresh];
   const [before, now, after] = [written, known, fresh].map(lettersOf);
   const lend = (i: number, { marks }: Node) => {
     const old = before[i];
