@@ -109,6 +109,8 @@ test.each(kinds)('%s: columns and rows are dragged by their handles', async (tag
       expect.stringContaining('C'),
       expect.stringContaining('A'),
     ]);
+  await page.keyboard.type('xyz');
+  await expect.poll(() => cells(page)).toBe('e f d /   xyz');
   await page.close();
 });
 

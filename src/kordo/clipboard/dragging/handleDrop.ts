@@ -75,6 +75,11 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
     event.preventDefault();
     return true;
   }
+  // Others have deleted it meanwhile, or moved its row: another copy is nothing that anybody wanted.
+  if (dragging?.slice && dragging.move && selection.empty) {
+    event.preventDefault();
+    return true;
+  }
   const original = dragging?.slice ?? outsideContent(view, data, $drop);
   if (!original) return false;
   event.preventDefault();
@@ -84,7 +89,11 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
   const answer = view.someProp('handleDropEvent', handle =>
     handle(view, event, processed, dragging ?? {}, $drop, original),
   );
-  if (answer === true) return true;
+  if (answer === true) {
+    // The handle that was dragged has the focus: what is typed next would go nowhere.
+    view.focus();
+    return true;
+  }
   const { insertPos, insertTo, tr = view.state.tr, slice = processed } = answer || {};
   const from = insertPos ?? dropPointAt(view, event, $drop.pos, slice);
   const to = insertTo ?? from;
