@@ -223,6 +223,16 @@ it.each([
   expect(shape()).toBe('one  | thtworee');
 });
 
+it('puts nothing back that was deleted while it was dragged', () => {
+  open([p('one'), p('two'), image()]);
+  const data = new DataTransfer();
+  dragEvent('dragstart', block(2), data);
+  view.dispatch(view.state.tr.delete(10, 11));
+  expect(shape()).toBe('one | two');
+  dragEvent('drop', block(0), data);
+  expect(shape()).toBe('one | two');
+});
+
 it('does nothing when the selection is dropped onto itself', () => {
   open([p('one two three')]);
   select(1, 14);

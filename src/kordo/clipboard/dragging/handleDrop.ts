@@ -75,7 +75,7 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
     event.preventDefault();
     return true;
   }
-  // Others have deleted it meanwhile, or moved its row: another copy is nothing that anybody wanted.
+  // It has gone meanwhile, by somebody else or with its note: nobody wants it back here.
   if (dragging?.slice && dragging.move && selection.empty) {
     event.preventDefault();
     return true;

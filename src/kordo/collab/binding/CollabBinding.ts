@@ -28,6 +28,7 @@ import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asChangeBelow, asNoChange, markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
@@ -430,6 +431,9 @@ export class CollabBinding {
     const inRows = [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
     let restored: Selection | undefined;
     if (inRows && $anchor.nodeAfter && $head.nodeAfter) restored = new CellSelection($anchor, $head);
+    else if ([selection.$anchor, $anchor, $head].every(({ parent }) => hasRole(parent, 'list')))
+      // An item that is held together with the list below it.
+      restored = new TextSelection($anchor, $head);
     else if (!inRows) restored = TextSelection.between($anchor, $head);
     if (restored && !restored.eq(tr.selection)) tr.setSelection(restored);
   }
@@ -439,8 +443,8 @@ export class CollabBinding {
     const element = this.mapping.elementOf(block);
     if (!element) return;
     const pos = findElement(this, element);
-    const node = pos === null ? null : tr.doc.nodeAt(pos);
-    if (node?.type === block.type) {
+    const node = pos === null ? null : tr.doc.nodeAt(Math.min(pos, tr.doc.content.size));
+    if (node && (node.type === block.type || (node.isTextblock && block.isTextblock))) {
       if (tr.selection.from !== pos || !(tr.selection instanceof NodeSelection))
         tr.setSelection(NodeSelection.create(tr.doc, pos!));
     } else if (tr.selection instanceof NodeSelection) {

@@ -83,12 +83,14 @@ export function findSelection(source: LetterSource, { anchor, head, next }: Kept
 /** What has become of an element: another may have moved it, or made something else of it. */
 function successorOf({ doc, lines, whereIs }: LetterSource, element: SharedType): SharedType | undefined {
   if (!isGone(element)) return element;
+  const isSame = (type: SharedType) =>
+    lines.holdsText(element) ? lines.holdsText(type) : lines.nodeTypeOf(type) === lines.nodeTypeOf(element);
   for (const line of lines.within(element, () => true))
     for (const id of [idOf(line), ...lines.letters(line, () => true).map(letter => letter.id)]) {
       const now = whereIs(id);
       const item = now === undefined ? undefined : itemOf(doc, now)!;
       let type = item && (typeIn(item) ?? (item.parent as SharedType));
-      while (type && lines.nodeTypeOf(type) !== lines.nodeTypeOf(element)) type = parentOf(type);
+      while (type && !isSame(type)) type = parentOf(type);
       if (type) return type;
     }
 }

@@ -154,9 +154,24 @@ test('a selected block stays selected where another moves it, and no other takes
     synchronize(a, b);
     expect(selected()).toBe('two');
   }
+  change(a, 'two', heading);
+  synchronize(a, b);
+  expect(selected()).toBe('two');
   change(a, 'two', deleteBlock);
   synchronize(a, b);
   expect(selected()).toBeUndefined();
+});
+
+test('an item that is selected with the list below it stays so when another writes there', async () => {
+  const [a, b] = await pair(
+    block('ul', block('li', p('one')), block('ul', block('li', p('two'))), block('li', p('three'))),
+  );
+  const { doc, tr } = b.view.state;
+  b.view.dispatch(tr.setSelection(new TextSelection(doc.resolve(1), doc.resolve(17))));
+  change(a, 'two', typing('B'));
+  synchronize(a, b);
+  const { selection } = b.view.state;
+  expect([selection.from, selection.to]).toEqual([1, 18]);
 });
 
 describe('B ticks a box, or aligns a line, while A, not knowing of it,', () => {
