@@ -97,7 +97,7 @@ test('a file that comes back after the host has stored it is up to date on all p
   expect(await other.content()).toBe(await editor.content());
 });
 
-test('a memo that is being written stays when another writes in it, or takes the recording away for a moment', async () => {
+test('what is being written of a recording stays when another writes there, moves it or takes it away for a moment', async () => {
   const { pages, settled } = await share('<p>one</p>', 'web', 'web');
   const [a, b] = pages;
   const mark = [{ time: 10, text: 'memo' }];
@@ -118,7 +118,7 @@ test('a memo that is being written stays when another writes in it, or takes the
     inEditor(editor, ({ view }) => {
       let marks = '';
       view.state.doc.descendants((node: any) => {
-        marks += node.attrs.marks ?? '';
+        if (node.type.name === 'audio') marks += `${node.attrs.filename} ${node.attrs.marks}`;
       });
       return decodeURIComponent(marks);
     });
@@ -140,6 +140,22 @@ test('a memo that is being written stays when another writes in it, or takes the
   await settled();
   await a.page.keyboard.press('Enter');
   await expect.poll(() => memos(b)).toContain('"memo mine, theirs"');
+
+  await a.page.locator('.audio-block').hover();
+  await a.page.locator('.resource-header').getByRole('button', { name: 'Rename' }).click();
+  await a.page.locator('.resource-header input:focus').waitFor();
+  await a.page.keyboard.type('speech');
+  await inEditor(b, ({ view }) => {
+    const { tr, doc } = view.state;
+    doc.forEach((node: any, pos: number) => {
+      if (node.type.name === 'audio') tr.delete(pos, pos + 1).insert(pos ? 0 : tr.doc.content.size, node);
+    });
+    view.dispatch(tr);
+  });
+  await settled();
+  await a.page.keyboard.press('Enter');
+  await expect.poll(() => memos(b)).toContain('talkspeech.wav');
+  expect(await a.notifications('rename')).toHaveLength(1);
 
   await write(' too');
   await b.call('execCommand', 'resources', json({ action: 'delete', hash: 'a'.repeat(32) }));

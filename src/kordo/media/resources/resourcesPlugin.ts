@@ -46,20 +46,23 @@ export function keepMissedUpdates(view: EditorView, state: EditorState, records:
 
 /**
  * Somebody was writing in a resource's block when another moved that, or took it away: the text goes to where the
- * resource is now, or comes back with it.
+ * resource is now, or comes back with it; with `onMove` only the first, and it is told.
  */
 export function changeMovedResource(
   { view }: BlockPlace,
   shown: Node,
   change: Partial<ResourceRecord>,
+  onMove?: () => void,
 ): void {
   if (!view.editable) return;
   const { reference, hash } = shown.attrs;
   noteLives.current.setTimeout(() => {
     const { state } = view;
     const { tr } = state;
-    if (updateResourceNodes(view, tr, state, { ...change, reference, hash })) view.dispatch(tr);
-    else keepMissedUpdates(view, state, [{ ...change, hash }]);
+    if (updateResourceNodes(view, tr, state, { ...change, reference, hash })) {
+      view.dispatch(tr);
+      onMove?.();
+    } else if (!onMove) keepMissedUpdates(view, state, [{ ...change, hash }]);
   });
 }
 

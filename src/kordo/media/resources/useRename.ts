@@ -3,6 +3,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { splitFileName } from '../../base/resources/fileTypes';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, setBlockAttrs } from '../../base/views/blockActions';
+import { changeMovedResource } from './resourcesPlugin';
 
 export type Rename = ReturnType<typeof useRename>;
 
@@ -19,14 +20,16 @@ export function useRename(block: NodeViewProps, more: object = {}) {
   const store = (text: string) => {
     const before = started.current;
     const entry = text.trim();
-    const attrs = blockAt(block)?.node.attrs;
-    if (before === undefined || !entry || entry === before || !attrs) return;
+    if (before === undefined || !entry || entry === before) return;
     // Saved on the way, it may still be taken back.
     started.current = entry;
-    const { hash, url, filename } = attrs;
+    const found = blockAt(block);
+    const { hash, url, filename } = (found?.node ?? block.node).attrs;
     const newname = entry + ext;
-    if (newname !== filename && setBlockAttrs(block, { ...more, filename: newname }))
-      HostNotifier.send('rename', { hash, url, newname });
+    if (newname === filename) return;
+    const tell = () => HostNotifier.send('rename', { hash, url, newname });
+    if (!found) changeMovedResource(block, block.node, { filename: newname }, tell);
+    else if (setBlockAttrs(block, { ...more, filename: newname })) tell();
   };
   const finish = (text: string) => {
     store(text);
