@@ -402,6 +402,14 @@ test('on Android a word that begins right behind a chosen format, or corrects th
         .poll(async () => (await outline.saved()).children![0].html!.replace(/<.?p[^>]*>/g, ''))
         .toBe(expected);
     }
+
+  await outline.setup(root(node('a', { name: 'abcd' })), 'android');
+  await outline.write('a', 'End', 'ArrowLeft', 'ArrowLeft');
+  await outline.exec('editnodemark', '{"format":"bold"}');
+  await Promise.all([compose('word'), insert('word'), outline.press('Enter')]);
+  await expect
+    .poll(async () => (await outline.saved()).children!.map(({ html }) => html!.replace(/<.?p[^>]*>/g, '')))
+    .toEqual(['ab<strong>word</strong>', 'cd']);
 });
 
 test('on Android a word that comes right after the caret was moved leaves the lines that had been selected', async () => {

@@ -1,4 +1,5 @@
 import { Range } from 'slate';
+import { settleFormat } from '../../base/richText/caretFormat';
 import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { appendChildNode, editNode, insertAdjacentNode, updateNodeContent } from '../store/actions';
@@ -36,6 +37,7 @@ export function goOnBeside(
 
 /** The text behind the caret goes to a new node, as one step: the step before it has the text whole. */
 export function splitNode(node: MindMapNode, editor: RichTextEditor): void {
+  settleFormat(editor);
   const { kept, moved } = splitText(editor);
   goOnBeside(node, moved, { transformChild: checkChildrenExist(node) });
   dispatch(updateNodeContent(node.id, kept, false));
