@@ -151,4 +151,12 @@ test('Enter comes where a tap has put the caret, whatever is drawn in that momen
   await Promise.all(presses);
   await settled();
   for (const page of pages) expect(await linesOf(page)).toEqual(['Xone', 'two', '', '', '', 'three']);
+  // The key itself may come before that news.
+  await phone.page.evaluate(`addEventListener('keydown', () => {
+    const { node, offset } = VQ.getEditor().view.domAtPos(2);
+    getSelection().collapse(node, offset);
+  }, { capture: true, once: true })`);
+  await keyboard.enter();
+  await settled();
+  for (const page of pages) expect(await linesOf(page)).toEqual(['X', 'one', 'two', '', '', '', 'three']);
 });

@@ -4,7 +4,7 @@ import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { pressedAt } from '../../base/commands/throttledKey';
 import { platform } from '../../base/config/platform';
 import { isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
-import { forgetPendingEnter } from '../../base/editor/frameworkInternals';
+import { forgetPendingEnter, takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { backspace, del, enter, type Key, pressKey } from './pressKey';
 
 function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefined {
@@ -64,6 +64,8 @@ export function softKeyboardPlugin(): Plugin {
         },
         beforeinput(view, event) {
           isUnanswered = false;
+          // On a busy phone the key comes before the news of where a tap has put the caret.
+          if (view.editable && !view.composing) takeInMovedCaret(view);
           const key = view.editable && keyFor(event as InputEvent, view.state.selection);
           // A new line ends a composition; whatever else happens within one is the input method's.
           if (!key || (view.composing && key.key !== 'Enter')) return false;
