@@ -233,6 +233,14 @@ it('puts nothing back that was deleted while it was dragged', () => {
   expect(shape()).toBe('one | two');
 });
 
+it('leaves the note alone after a refused drop, so that no key replaces the selected block', () => {
+  open([p('one'), image()], [new Plugin({ props: { handleDropEvent: () => true } } as object)]);
+  const data = new DataTransfer();
+  dragEvent('dragstart', block(1), data);
+  dragEvent('drop', block(0), data);
+  expect(view.hasFocus()).toBe(false);
+});
+
 it('does nothing when the selection is dropped onto itself', () => {
   open([p('one two three')]);
   select(1, 14);

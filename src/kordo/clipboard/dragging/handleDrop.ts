@@ -69,7 +69,7 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
   const data = event.dataTransfer;
   const $drop = getDropContext(view, event);
   if (!data || !$drop) return false;
-  const { selection } = view.state;
+  const { selection, doc } = view.state;
   // Only the selection that is being dragged can't take what is dropped.
   if (dragging?.slice && $drop.pos > selection.from && $drop.pos < selection.to) {
     event.preventDefault();
@@ -90,8 +90,9 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
     handle(view, event, processed, dragging ?? {}, $drop, original),
   );
   if (answer === true) {
-    // The handle that was dragged has the focus: what is typed next would go nowhere.
-    view.focus();
+    // The handle that was dragged has the focus: what is typed next would go nowhere. After a refusal it would
+    // take the place of the block that is still selected.
+    if (view.state.doc !== doc) view.focus();
     return true;
   }
   const { insertPos, insertTo, tr = view.state.tr, slice = processed } = answer || {};
