@@ -90,14 +90,10 @@ export class WebKitWindow {
       if (driver.exitCode !== null) throw new Error("WebKit's driver has ended.");
       await new Promise(resolve => setTimeout(resolve, 50));
     }
-    const proxy = {
-      proxyType: 'manual',
-      httpProxy: nowhere,
-      sslProxy: nowhere,
-      noProxy: ['localhost', '127.0.0.1'],
-    };
-    const browser = { binary, args: ['--automation'] };
-    const capabilities = { alwaysMatch: { proxy, 'webkitgtk:browserOptions': browser } };
+    // As WebDriver's own setting, the proxy makes one start in three wait for ever.
+    const proxy = [`--proxy=http://${nowhere}`, '--ignore-host=localhost', '--ignore-host=127.0.0.1'];
+    const browser = { binary, args: ['--automation', ...proxy] };
+    const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browser } };
     const { sessionId } = await this.#ask('POST', '/session', { capabilities });
     this.#session = `/session/${sessionId}`;
   }
