@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { XmlElement } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { newHeadInfo } from '../../base/tables/headInfos';
+import { cellName } from '../moves/letters';
 import type { Attributes } from './sharedMarks';
 
 /**
@@ -40,9 +41,7 @@ const markOf = (attrs: Attributes) => `${listMark}${signOf(attrs.headInfos)}`;
 
 const isKnownList = (attrs: Attributes) => markOf(attrs) in attrs;
 
-/** A cell keeps its name when its row or column is moved. */
-const nameOf = (cell: XmlElement): string =>
-  cell.getAttribute('blockId') || `${cell._item!.id.client}.${cell._item!.id.clock}`;
+const nameOf = (cell: XmlElement): string => cellName(cell._item!);
 
 /** The column that a cell is known to belong to. */
 export const columnNameOf = (table: XmlElement, cell: string): string | undefined =>

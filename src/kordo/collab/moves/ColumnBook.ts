@@ -4,6 +4,7 @@ import {
   addedIn,
   attributesOf,
   type Counts,
+  cellName,
   deletedIn,
   isGone,
   isLive,
@@ -13,12 +14,6 @@ import {
   type SharedType,
   typeIn,
 } from './letters';
-
-/** A cell keeps its name when its row or its column is moved, or comes back. */
-export function cellName(cell: Item): string {
-  const name: unknown = typeIn(cell)?._map.get('blockId')?.content.getContent().at(-1);
-  return typeof name === 'string' && name ? name : `${cell.id.client}.${cell.id.clock}`;
-}
 
 const isPlain = (cell: Item) => {
   const { colspan = 1, rowspan = 1 } = attributesOf(typeIn(cell)!, () => true);

@@ -231,3 +231,9 @@ export function eraseLetters(transaction: Transaction, ids: Iterable<LetterId>):
     for (const range of ranges.reverse()) text.delete(...range);
   }
 }
+
+/** A cell keeps its name when its row or its column is moved, or comes back. */
+export function cellName(cell: Item): string {
+  const name: unknown = typeIn(cell)?._map.get('blockId')?.content.getContent().at(-1);
+  return typeof name === 'string' && name ? name : `${cell.id.client}.${cell.id.clock}`;
+}

@@ -1,11 +1,12 @@
 import { Item, isDeleted, iterateDeletedStructs, type Transaction, XmlElement } from 'yjs';
 import { newBlockId } from '../../base/views/blockId';
 import { isListTouched } from '../binding/columnHeads';
-import { cellName, changedGrids, type GridRow, gridOf, stoodBefore } from './ColumnBook';
+import { changedGrids, type GridRow, gridOf, stoodBefore } from './ColumnBook';
 import { renewHeadList } from './crossedHeads';
 import {
   addedIn,
   attributesOf,
+  cellName,
   deepCopy,
   idOf,
   indexOf,

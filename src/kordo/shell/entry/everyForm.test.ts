@@ -12,19 +12,10 @@ import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignConten
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { describeNote } from '../testing/describeNote';
-import type { EditorMediator } from './EditorMediator';
-import { entryObject } from './entryObject';
-
-const page = globalThis as Record<string, any>;
-const vq = () => page.VQ as EditorMediator;
+import { endPage, startPage, vq } from '../testing/startPage';
 
 beforeAll(() => {
-  document.body.innerHTML =
-    '<vq-note id="vq-note"></vq-note><vq-tools id="vq-tools"></vq-tools><vq-components id="vq-components"></vq-components>';
-  page.noteEditor = { handlePageEvent() {} };
-  page.VQ = entryObject;
-  const config = { rte: { locale: 'en' }, env: { client: 'web' }, user: { userID: 7 } };
-  entryObject.initializeKordo(JSON.stringify(config));
+  startPage('web');
   vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
   vq().queryCommandValue('content');
 });
@@ -33,10 +24,7 @@ beforeEach(() => {
   for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
     vi.spyOn(console, level).mockImplementation(() => {});
 });
-afterAll(() => {
-  delete page.noteEditor;
-  delete page.VQ;
-});
+afterAll(endPage);
 
 const within = (tag: string, content: string) => `<${tag}>${content}</${tag.split(' ')[0]}>`;
 const cells = (...tags: string[]) => tags.map((tag, i) => within(tag, `c${i}`)).join('');

@@ -14,26 +14,14 @@ import type { ResourceView } from '../../base/resources/resourceInsertion';
 import { expectCard } from '../../cards/bookmark/bookmarkCommand';
 import { editByHost } from '../../cards/math/mathBlockCommand';
 import { describeNote } from '../testing/describeNote';
-import type { EditorMediator } from './EditorMediator';
-import { entryObject } from './entryObject';
-
-const page = globalThis as Record<string, any>;
-const vq = () => page.VQ as EditorMediator;
+import { endPage, startPage, vq } from '../testing/startPage';
 
 beforeAll(() => {
-  document.body.innerHTML =
-    '<vq-note id="vq-note"></vq-note><vq-tools id="vq-tools"></vq-tools><vq-components id="vq-components"></vq-components>';
-  page.noteEditor = { handlePageEvent() {} };
-  page.VQ = entryObject;
   for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
     vi.spyOn(console, level).mockImplementation(() => {});
-  const config = { rte: { locale: 'en' }, env: { client: 'win' }, user: { userID: 7 } };
-  entryObject.initializeKordo(JSON.stringify(config));
+  startPage('win');
 });
-afterAll(() => {
-  delete page.noteEditor;
-  delete page.VQ;
-});
+afterAll(endPage);
 
 const text =
   '<div>one</div><div>two <a href="https://a.test/">link</a> end</div><div style="--vq-codeblock:true;">code</div>' +

@@ -12,19 +12,10 @@ import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { describeNote } from '../testing/describeNote';
 import { values } from '../testing/everyPlace';
-import type { EditorMediator } from './EditorMediator';
-import { entryObject } from './entryObject';
-
-const page = globalThis as Record<string, any>;
-const vq = () => page.VQ as EditorMediator;
+import { endPage, startPage, vq } from '../testing/startPage';
 
 beforeAll(() => {
-  document.body.innerHTML =
-    '<vq-note id="vq-note"></vq-note><vq-tools id="vq-tools"></vq-tools><vq-components id="vq-components"></vq-components>';
-  page.noteEditor = { handlePageEvent() {} };
-  page.VQ = entryObject;
-  const config = { rte: { locale: 'en' }, env: { client: 'web' }, user: { userID: 7 } };
-  entryObject.initializeKordo(JSON.stringify(config));
+  startPage('web');
   vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
   vq().queryCommandValue('content');
 });
@@ -32,10 +23,7 @@ beforeEach(() => {
   for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
     vi.spyOn(console, level).mockImplementation(() => {});
 });
-afterAll(() => {
-  delete page.noteEditor;
-  delete page.VQ;
-});
+afterAll(endPage);
 
 const code = (text: string) => `<div style="--vq-codeblock:true;">${text}</div>`;
 const quote = (text: string) => `<div style="--vq-blockquote:true"><p>${text}</p></div>`;
