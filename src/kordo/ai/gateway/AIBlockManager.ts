@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { EventEmitter } from '../../../common/events/EventEmitter';
@@ -32,6 +32,25 @@ interface Rendering {
   made: Map<AnswerPart, Node[]>;
 }
 
+const selectedText = ({ selection }: EditorState): string => {
+  const { content } = selection.content();
+  return content.textBetween(0, content.size, ' ');
+};
+
+/** What has come into a text. */
+function addedTo(before: string, now: string): string {
+  const [old, letters] = [[...before], [...now]];
+  const most = Math.min(old.length, letters.length);
+  let start = 0;
+  while (start < most && old[start] === letters[start]) start++;
+  let end = 0;
+  while (end < most - start && old.at(-1 - end) === letters.at(-1 - end)) end++;
+  return letters
+    .slice(start, letters.length - end)
+    .join('')
+    .trim();
+}
+
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
 
@@ -45,6 +64,8 @@ export class AIBlockManager extends EventEmitter {
   /** The caret goes along with the answer that is being typed. */
   isFollowed = true;
   private rendering?: Rendering;
+  /** The selected text that the conversation is about, as it was when that began. */
+  private asked?: string;
   /** The last notice that was put in place of an answer. */
   private notice?: { id: string; text: string };
 
@@ -55,6 +76,10 @@ export class AIBlockManager extends EventEmitter {
 
   constructor(readonly view: EditorView) {
     super();
+  }
+
+  protected rememberAsked(): void {
+    this.asked = selectedText(this.view.state);
   }
 
   /** What the assistant types and takes back is no step to undo. */
@@ -203,12 +228,17 @@ export class AIBlockManager extends EventEmitter {
     if (!nodes.length || !this.view.editable) return;
     const { tr, selection, schema } = this.view.state;
     const { from, to } = selection;
+    const now = selectedText(this.view.state);
+    const added = addedTo(this.asked ?? now, now);
     const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
     const content = schema.topNodeType.create(null, nodes);
     const slice = content.slice(open(nodes[0]), content.content.size - open(nodes.at(-1)!), true);
     tr.replaceSelection(slice);
+    const end = tr.mapping.map(to);
+    // Nobody has seen what others wrote there while the answer came: it stays, behind that.
+    if (added) tr.insertText(` ${added}`, end);
     const $from = tr.doc.resolve(tr.mapping.map(from, -1));
-    tr.setSelection(TextSelection.between($from, tr.doc.resolve(tr.mapping.map(to))));
+    tr.setSelection(TextSelection.between($from, tr.doc.resolve(end)));
     this.view.dispatch(tr);
     this.setVirtualSelection();
   }

@@ -76,6 +76,7 @@ export class AIWriter extends AIGatewayClient {
       return;
     }
     this.typeRest();
+    if (!request.meta?.originRequestId) this.rememberAsked();
     this.requestParams = this._getRequestParams(request);
     const { scenarioName, description, meta, isInputOptimize, streamOutput } = this.requestParams;
     const requestId = randomBase64UrlId();

@@ -13,7 +13,7 @@ import {
   updateAIPopoverWriteRecodeList,
 } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import type { AIDescription, AIResultBlock } from '../answer/answerTypes';
+import type { AIDescription, AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import { renderAIResultHtml } from '../answer/renderAIResultHtml';
 import {
   contextLimit,
@@ -408,20 +408,22 @@ export class PopoverSession {
   }
 
   /** A prompt that brought no answer is there again, to be changed. */
-  private putPromptBack(record: AIWriteRecord | undefined): void {
-    const { scenarioName, description } = record?.requestInfo ?? {};
+  private putPromptBack(asked: AIRequestInfo | null | undefined): void {
+    const { scenarioName, description } = asked ?? {};
+    // To go on with an answer nobody has written anything.
+    if (description?.continueAfter !== undefined) return;
+    const { defaultScenarioName, suggestedQuestionScenarioName } = aiConfig();
     const isCreate = scenarioOf(scenarioName)?.type === WriteMode.Create;
     if (isCreate) dispatchToStore(updateAIPopover({ scenarioName }));
-    if (isCreate || scenarioName === aiConfig().defaultScenarioName)
+    if (isCreate || scenarioName === defaultScenarioName || scenarioName === suggestedQuestionScenarioName)
       this.set({ input: description?.input ?? '' });
   }
 
   private takeRefusedBack(): void {
     const refused = this.dropLastRecord();
-    const isEmpty = !popover().aiWriteRecordList.length;
-    if (isEmpty && !refused?.meta?.reload) this.putPromptBack(refused);
+    if (!refused?.meta?.reload) this.putPromptBack(refused?.requestInfo);
     this.writer?.stop(false, false);
-    if (isEmpty) this.onInputPut();
+    this.onInputPut();
   }
 
   stop({ cancelAtGateway = true, close = false, putInputBack = false }: StopOptions = {}): void {
@@ -435,13 +437,14 @@ export class PopoverSession {
       return;
     }
     writer?.stop(false, false);
-    const records = writer?.aiWriteRecordList ?? [];
-    if (records.length && !records.at(-1)?.originMessageText) {
-      const dropped = this.dropLastRecord();
-      if (!popover().aiWriteRecordList.length && putInputBack) {
-        this.putPromptBack(dropped);
-        setTimeout(this.onInputPut);
-      }
+    const last = writer?.aiWriteRecordList.at(-1);
+    const isEmpty = last && !last.originMessageText;
+    if (isEmpty) this.dropLastRecord();
+    // What couldn't even be sent has left no record.
+    const asked = writer?.prevRequestInfo;
+    if (putInputBack && asked && (isEmpty || asked !== last?.requestInfo)) {
+      this.putPromptBack(asked);
+      setTimeout(this.onInputPut);
     }
     dispatchToStore(updateAIPopover({ status: popover().aiWriteRecordList.length ? Complete : Initial }));
   }

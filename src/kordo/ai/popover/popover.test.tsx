@@ -116,6 +116,17 @@ test('a selection is reworked, adjusted by keyboard, and replaced', async () => 
   expect(shape(view)).toBe('p(some |kindly brief| text)');
 });
 
+test('what another writes in the selection while the answer comes stays behind that', async () => {
+  await open(p('some |long words| here'));
+  await page.getByRole('menuitem', { name: 'Make shorter' }).click();
+  await until('writing');
+  view.dispatch(view.state.tr.insertText('and wise ', 11));
+  await gateway.say('brief');
+  await until('complete');
+  await page.getByRole('button', { name: 'Replace content' }).click();
+  expect(shape(view)).toBe('p(some |brief| and wise here)');
+});
+
 test('continuing an answer joins it to the one before, regenerating starts a page of its own', async () => {
   await open(p('|'));
   await userEvent.type(page.getByRole('textbox'), 'Go{Enter}');
@@ -148,6 +159,23 @@ test.each([
   await until('initial');
   await expect.element(page.getByRole('textbox')).toHaveValue('My prompt');
   expect(state().aiWriteRecordList).toEqual([]);
+});
+
+test('a prompt that can’t be sent is there again, and so is a question that gets no answer', async () => {
+  await open(p('|'));
+  const field = page.getByRole('textbox');
+  const network = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  await userEvent.type(field, 'My prompt{Enter}');
+  await expect.element(field).toHaveValue('My prompt');
+  network.mockRestore();
+  await userEvent.keyboard('{Enter}');
+  await gateway.say('answer');
+  await until('complete');
+  await userEvent.type(field, 'And then?{Enter}');
+  await until('writing');
+  await gateway.send('CONTENT', {}, 1004);
+  await until('complete');
+  await expect.element(field).toHaveValue('And then?');
 });
 
 test('a prompt can be improved, and the old one taken back', async () => {
