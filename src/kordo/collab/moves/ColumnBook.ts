@@ -2,7 +2,6 @@ import { type Item, type Transaction, XmlElement } from 'yjs';
 import { columnNameOf, writeColumnName } from '../binding/columnHeads';
 import {
   addedIn,
-  attributesOf,
   type Counts,
   cellName,
   deletedIn,
@@ -12,13 +11,9 @@ import {
   type Lines,
   parentOf,
   type SharedType,
+  spansOne,
   typeIn,
 } from './letters';
-
-const isPlain = (cell: Item) => {
-  const { colspan = 1, rowspan = 1 } = attributesOf(typeIn(cell)!, () => true);
-  return Number(colspan) === 1 && Number(rowspan) === 1;
-};
 
 export interface GridRow {
   row: SharedType;
@@ -31,7 +26,7 @@ export function gridOf(table: SharedType, counts: Counts): GridRow[] | undefined
     const row = counts(item) ? typeIn(item) : undefined;
     return row ? [{ row, cells: [...itemsOf(row)].filter(cell => typeIn(cell) && counts(cell)) }] : [];
   });
-  return rows.every(({ cells }) => cells.every(isPlain)) ? rows : undefined;
+  return rows.every(({ cells }) => cells.every(spansOne)) ? rows : undefined;
 }
 
 /** The tables whose rows or cells have come or gone. */

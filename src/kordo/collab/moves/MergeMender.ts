@@ -113,7 +113,8 @@ export class MergeMender {
     const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
     const wasDeleted: Counts = item => deletions.some(counts => counts(item));
     const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted, isAnswer: ledger.isAnswer };
-    const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere, ledger.columns);
+    const deletersOf = (id: LetterId) => ledger.deletersOf(id);
+    const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere, ledger.columns, deletersOf);
     const awaited = awaitedCells(change, lines, isOwn);
     const writes = [...crossedFields(change, lines, isOwn), ...crossedBoxes(merge, lines)];
     const tables = tablesToFollow(change, isOwn);

@@ -212,6 +212,10 @@ export class Mover {
         lookThrough(typeIn(item));
       }
     };
+    // Who takes cells out of a row knows the others, and leaves them as they should be.
+    for (const table of new Set(gone.map(type => parentOf(parentOf(type)!))))
+      if (lines.nodeTypeOf(table)?.spec.tableRole === 'table')
+        for (const { id } of itemsOf(table!)) seen(id.client);
     const sources = spans.map(({ from }) => itemOf(doc, from)).map(item => item && lines.around(item));
     for (const type of new Set([...gone, ...sources])) lookThrough(type);
     move.seen.delete(move.client);

@@ -15,8 +15,10 @@ import {
   letterId,
   parentOf,
   type SharedType,
+  spansOne,
   typeIn,
 } from './letters';
+import type { Move } from './MoveLedger';
 
 /** Of a row that a change from elsewhere has touched. */
 export interface ShownCell {
@@ -35,11 +37,6 @@ export interface Merge {
   /** Cells that a page has written or deleted so that its row follows the columns of others. */
   isAnswer: Counts;
 }
-
-const spansOne = (cell: Item) => {
-  const { colspan = 1, rowspan = 1 } = attributesOf(typeIn(cell)!, isLive);
-  return Number(colspan) === 1 && Number(rowspan) === 1;
-};
 
 /**
  * Who merges cells takes some away, and who splits them adds some, where no column has come or gone. Their spans tell that
@@ -176,6 +173,7 @@ export function crossedRows(
   /** Whether the writer of the change deleted all that a cell holds, not knowing where it has been moved. */
   isDeletedElsewhere: (cell: SharedType) => boolean,
   book: ColumnBook,
+  deletersOf: (id: LetterId) => readonly Move[],
 ): (() => void)[] {
   const { isNew, wasDeleted } = merge;
   const isRow = (type: SharedType | undefined) =>
@@ -203,11 +201,21 @@ export function crossedRows(
       cells.length === order.length &&
       cells.every((cell, i) => order[i] !== undefined && book.columnOf(cell) === order[i]);
     const kept = new Set(columns.filter(({ cell }) => !cell.deleted).map(({ before }) => before));
+    const deleters = columns.map(({ cell }) => (cell.deleted ? deletersOf(letterId(cell.id)) : []));
+    /** Who pastes cells, or merges them, changes some rows and means the others to stay. */
+    const wasSeen = (row: Item) => {
+      const knowing = deleters.flat().filter(move => move.hasSeen(letterId(row.id)));
+      return columns.every(({ cell }, i) =>
+        cell.deleted
+          ? deleters[i].some(move => knowing.includes(move))
+          : !isNew(cell) || knowing.some(({ client }) => client === cell.id.client),
+      );
+    };
     return [...itemsOf(table)].flatMap(item => {
       const row = typeIn(item);
       if (!(row instanceof XmlElement) || item.deleted || isNew(item) || isSettled([...itemsOf(row)]))
         return [];
-      if (isInOrder([...itemsOf(row)].filter(isLive))) return [];
+      if (isInOrder([...itemsOf(row)].filter(isLive)) || wasSeen(item)) return [];
       const cells = [...itemsOf(row)].filter(cell => isLive(cell) || wasDeleted(cell));
       // What only this row holds may stand behind all columns.
       if (!isOwn(letterId(item.id)) || cells.length < count || !cells.every(spansOne)) return [];

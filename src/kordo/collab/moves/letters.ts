@@ -237,3 +237,9 @@ export function cellName(cell: Item): string {
   const name: unknown = typeIn(cell)?._map.get('blockId')?.content.getContent().at(-1);
   return typeof name === 'string' && name ? name : `${cell.id.client}.${cell.id.clock}`;
 }
+
+/** Whether a cell stands for one row and one column, or did so until it went. */
+export function spansOne(cell: Item): boolean {
+  const { colspan = 1, rowspan = 1 } = attributesOf(typeIn(cell)!, cell.deleted ? () => true : isLive);
+  return Number(colspan) === 1 && Number(rowspan) === 1;
+}

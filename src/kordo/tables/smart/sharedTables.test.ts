@@ -1,3 +1,4 @@
+import { TextSelection } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { XmlElement } from 'yjs';
@@ -15,6 +16,7 @@ import { type Client, closeAll, openShared, started, synchronize } from '../../c
 import { optionsIn } from '../cells/cellValues';
 import { setColumnType } from '../cells/setColumnType';
 import { smartTable } from '../commands/smartTableCommands';
+import { pasteIntoCells } from '../shared/cellGrid';
 import {
   columnSettings,
   deleteColumns,
@@ -441,4 +443,22 @@ it('a new row keeps its words when its writer drags a column that another delete
   b.view.dispatch(tr);
   await settle(...pages);
   for (const page of pages) expect(textsOf(page).flat().join()).toContain('Cnew');
+});
+
+it('cells that one cuts and pastes beside leave the rows of another as they are', async () => {
+  const pages = await pair();
+  const [a, b] = pages;
+  nameColumns(a);
+  fill(a, String);
+  await settle(...pages);
+  const { view } = b;
+  const cellAt = (slot: number) => TableMap.get(view.state.doc.firstChild!).map[slot] + 1;
+  view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, cellAt(1), cellAt(2))));
+  const slice = view.state.selection.content();
+  view.dispatch(view.state.tr.deleteSelection());
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, cellAt(0) + 2)));
+  pasteIntoCells(view, slice);
+  await settle(...pages);
+  const rows = [['B0', 'C0', ''], ...['1', '2'].map(row => ['A', 'B', 'C'].map(title => title + row))];
+  for (const page of pages) expect(textsOf(page)).toEqual([['A', 'B', 'C'], ...rows]);
 });
