@@ -12,6 +12,7 @@ import { setSearchAndReplaceDialog } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
 import { block, openNote, p, shape } from '../base/testing/noteView';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
+import { draggingFeature } from '../clipboard/dragging/draggingFeature';
 import { computeSearchHighlights } from '../search/computeSearchHighlights';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockFeature } from './codeBlockFeature';
@@ -192,6 +193,25 @@ describe('a code block', () => {
     eventBus.trigger('codeblockUndo', start - 1);
     eventBus.trigger('codeblockUndo', start - 1);
     expect(view.state.doc.child(1).textContent).toBe('help');
+  });
+
+  it('brings along what others write in a piece that is being dragged within it', async () => {
+    opened = openNote([codeBlockFeature, draggingFeature], [code('one two\nend')]);
+    const view = opened;
+    await expect.poll(shownCode).toBe('one two\nend');
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 5, 8)));
+    const drag = (type: string, line: number) => {
+      const target = document.querySelectorAll('.cm-line')[line];
+      const { right, bottom } = target.getBoundingClientRect();
+      const place = { clientX: right - 2, clientY: bottom - 2, dataTransfer: new DataTransfer() };
+      place.dataTransfer.setData('text/plain', 'two');
+      target.dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, ...place }));
+    };
+    drag('dragstart', 0);
+    view.dispatch(view.state.tr.insertText('ABC', 6));
+    drag('drop', 1);
+    await expect.poll(() => view.state.doc.textContent).toBe('one \nendtABCwo');
+    expect(shownCode()).toBe('one \nendtABCwo');
   });
 
   it('writes the smallest change, and never half a character', async () => {
