@@ -159,6 +159,25 @@ describe('folds', () => {
     expect(await editor.content()).toBe(before);
   });
 
+  test('the caret passes folded code, and a search opens it', async () => {
+    const { editor, page, caret } = await open(`<div>above</div>${codeBlock('one')}<div>below</div>`, {
+      client: 'web',
+    });
+    const code = page.locator('.code-block');
+    await page.locator('.cm-line').first().waitFor();
+    await code.hover();
+    await code.locator('[aria-expanded=true]').first().click();
+    await caret('above', 'End');
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.type('x');
+    expect(await editor.content()).toContain('xbelow');
+    expect(await page.locator('.cm-line').first().isVisible()).toBe(false);
+    await page.setViewportSize({ width: 1400, height: 800 });
+    await page.locator('[data-cmd=searchAndReplace]').click();
+    await page.getByRole('search').getByRole('textbox').fill('one');
+    await page.locator('.cm-line .current-match').waitFor();
+  });
+
   test('undo takes back the text, not the fold', async () => {
     const { text, run } = await folded();
     await run('undo');

@@ -1,4 +1,6 @@
 import { type Command, Selection } from 'prosemirror-state';
+import { codeBlockFor } from '../base/blocks/codeBlocks';
+import { FoldState } from '../base/blocks/foldedBlocks';
 
 const enterCodeBlock =
   (key: 'left' | 'right' | 'up' | 'down'): Command =>
@@ -7,8 +9,14 @@ const enterCodeBlock =
     if (!empty || !$head.depth || !view?.endOfTextblock(key)) return false;
     const direction = key === 'left' || key === 'up' ? -1 : 1;
     const $beside = state.doc.resolve(direction > 0 ? $head.after() : $head.before());
-    const next = Selection.near($beside, direction);
-    if (next.$head.parent.type.name !== 'codeblock') return false;
+    let next = Selection.near($beside, direction);
+    const code = codeBlockFor(next.$head, false);
+    if (!code) return false;
+    // A folded one stays as it is: the caret goes on beyond it.
+    if (code.node.attrs.opened === FoldState.Close) {
+      const edge = direction > 0 ? code.pos + code.node.nodeSize : code.pos;
+      next = Selection.findFrom(state.doc.resolve(edge), direction) ?? next;
+    }
     dispatch?.(state.tr.setSelection(next).scrollIntoView());
     return true;
   };

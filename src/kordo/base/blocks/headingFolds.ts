@@ -5,6 +5,7 @@ import { editorConfig } from '../config/editorConfig';
 import { asUpkeep } from '../editor/sharedMetas';
 import { HostNotifier } from '../host/hostNotifier';
 import { SetAttrsStep } from '../views/SetAttrsStep';
+import { codeBlockFor } from './codeBlocks';
 import { FoldState } from './foldedBlocks';
 
 const isHeading = (node: Node | null | undefined): node is Node => node?.type.name === 'h';
@@ -30,12 +31,14 @@ export function setHeadingFold(view: EditorView, pos: number, opened: number, mo
   return true;
 }
 
-/** Opens the folded headings that hide a position. */
+/** Opens what hides a position: folded headings above it, and the code that it lies in. */
 export function openFoldedAncestors(view: EditorView, pos: number): void {
   const { tr, doc } = view.state;
   const $pos = doc.resolve(pos);
+  const code = codeBlockFor($pos, false);
+  if (code && isFolded(code.node))
+    tr.step(new SetAttrsStep(code.pos, { ...code.node.attrs, opened: FoldState.Open }));
   const own = $pos.depth ? $pos.node(1) : $pos.nodeAfter;
-  if (isHeading(own) && own.attrs.level === 1) return;
   let bound: number = isHeading(own) ? own.attrs.level : Number.POSITIVE_INFINITY;
   let start = $pos.depth ? $pos.before(1) : pos;
   for (let index = $pos.index(0) - 1; index >= 0 && bound > 1; index--) {

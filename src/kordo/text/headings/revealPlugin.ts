@@ -1,6 +1,8 @@
 import { keydownHandler } from 'prosemirror-keymap';
 import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { codeBlockFor } from '../../base/blocks/codeBlocks';
+import { FoldState } from '../../base/blocks/foldedBlocks';
 import { openFoldedAncestors } from '../../base/blocks/headingFolds';
 import { isDrop, isNoChange, showsShared } from '../../base/editor/sharedMetas';
 import { revealBeside } from './headingKeys';
@@ -24,10 +26,10 @@ function isWritersOwn(tr: Transaction): boolean {
 
 function isCaretHidden(state: EditorState): boolean {
   const { selection } = state;
-  return (
-    (selection.empty || selection instanceof NodeSelection) &&
-    !!headingKey.getState(state)?.hides(selection.$from)
-  );
+  const { $from, empty } = selection;
+  if (!empty && !(selection instanceof NodeSelection)) return false;
+  const code = codeBlockFor($from, false);
+  return code?.node.attrs.opened === FoldState.Close || !!headingKey.getState(state)?.hides($from);
 }
 
 /** A command that takes words out of a folded heading leaves them selected under it. */
