@@ -50,6 +50,13 @@ describe('keys at the edges', () => {
 });
 
 describe('lists', () => {
+  it('keep the kind of items behind a selection that is drawn from one list into another', async () => {
+    const ticks = block('todolist', li('cd|', { checked: true }), li('e', { checked: true }));
+    const view = open(block('ul', li('a'), li('b|')), ticks);
+    await userEvent.keyboard('{Backspace}');
+    expect(shape(view, 'checked')).toBe('ul(li(p(a)) li(p(b|))) todolist(li checked=true(p(e)))');
+  });
+
   const marks = (view: EditorView) =>
     Array.from(view.dom.querySelectorAll<HTMLElement>('.list-prefix'), ({ dataset }) => dataset.text ?? '');
 

@@ -7,6 +7,7 @@ import { layoutPlugin } from './layout/layoutPlugin';
 import { macZoomFixPlugin } from './layout/macZoomFixPlugin';
 import { listCommand } from './lists/listCommand';
 import { listDragPlugin } from './lists/listDragPlugin';
+import { listKindPlugin } from './lists/listKindPlugin';
 import { alignCommand } from './paragraphs/alignCommand';
 import { blockHandlePlugin } from './paragraphs/blockHandlePlugin';
 import { contentFixPlugin } from './paragraphs/contentFixPlugin';
@@ -61,6 +62,7 @@ export const textFeature: EditorFeature = {
     revealPlugin(),
     topHeadingPlugin(),
     listDragPlugin(),
+    listKindPlugin(),
     sectionBreakPlugin(),
     blockHandlePlugin(),
     placeholderPlugin(),

@@ -1,0 +1,50 @@
+import { isHistoryTransaction } from 'prosemirror-history';
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
+import { Mapping } from 'prosemirror-transform';
+import { showsShared } from '../../base/editor/sharedMetas';
+import { innermostList, isList } from '../../base/lists/lists';
+
+/** The items below the position's own, each with its list. */
+function itemsBelow($pos: ResolvedPos): Map<Node, Node> {
+  const lists = new Map<Node, Node>();
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    const list = $pos.node(depth);
+    if (isList(list)) for (const item of list.children.slice($pos.index(depth) + 1)) lists.set(item, list);
+  }
+  return lists;
+}
+
+function partFromOther(
+  transactions: readonly Transaction[],
+  { selection: { $from, $to } }: EditorState,
+  { doc, tr }: EditorState,
+): Transaction | null {
+  const [first, second] = [innermostList($from), innermostList($to)];
+  if (!first || !second || first === second) return null;
+  if (transactions.some(made => isHistoryTransaction(made) || showsShared(made))) return null;
+  const mapping = new Mapping(transactions.flatMap(made => made.mapping.maps));
+  // A command that changes the lists' kind leaves the text.
+  if (!mapping.mapResult($to.pos, -1).deletedBefore) return null;
+  const below = itemsBelow($to);
+  const $now = doc.resolve(mapping.map($to.pos));
+  for (let depth = $now.depth; depth > 0; depth--) {
+    const next = $now.index(depth) + 1;
+    const list = $now.node(depth);
+    const own = isList(list) && next < list.childCount && below.get(list.child(next));
+    if (own && own.type !== list.type) tr.split(tr.mapping.map($now.posAtIndex(next, depth)), 1, [own]);
+  }
+  return tr.docChanged ? tr : null;
+}
+
+/**
+ * Deleting from one list into another joins the two. The items behind the selection stay of their kind all the same:
+ * ticks would show as bullets.
+ */
+export const listKindPlugin = () =>
+  new Plugin({
+    appendTransaction: (transactions, before, state) =>
+      before.selection.empty || !transactions.some(({ docChanged }) => docChanged)
+        ? null
+        : partFromOther(transactions, before, state),
+  });
