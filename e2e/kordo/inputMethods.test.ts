@@ -202,9 +202,10 @@ test.each(['130', '120'])(
       await write();
       await expect.poll(() => textOf(editor), { message: ways }).toBe('topnewtwoend');
     }
-    // Drawn up into the code, from the line or the item below it.
+    // Drawn up into the code, from the line, the passage or the item below it.
     for (const [end, below] of [
       [16, '<div>end</div>'],
+      [16, bookLine('g', 'end')],
       [18, '<ul><li><div>end</div></li></ul>'],
     ] as const) {
       await open(editor, `<div>top</div>${codeBlock('one', 'two')}${below}`, below);

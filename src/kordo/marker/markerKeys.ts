@@ -7,6 +7,8 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isCodeblock } from '../base/blocks/codeBlocks';
+import { platform } from '../base/config/platform';
 import { replaceBlocks } from '../base/document/replaceBlocks';
 import { isCut } from '../base/editor/sharedMetas';
 import {
@@ -97,7 +99,22 @@ export const deleteAcrossMarkerGroups: Command = ({ selection, doc, schema, tr }
 
 /** What is typed over such a selection goes where it began. */
 export function typeAcrossMarkerGroups(view: EditorView, text: string): boolean {
-  return deleteAcrossMarkerGroups(view.state, tr => view.dispatch(text ? tr.insertText(text) : tr));
+  return deleteAcrossMarkerGroups(view.state, tr => view.dispatch(tr.insertText(text)));
+}
+
+/**
+ * The same for a word that an input method begins to compose. On Android code that gets the focus now would take the
+ * first letter twice: the word stays in the passage below it.
+ */
+export function composeAcrossMarkerGroups(view: EditorView): boolean {
+  const { $from, $to } = view.state.selection;
+  const staysBelow = platform.getIsAndroid() && isCodeblock($from.parent);
+  return deleteAcrossMarkerGroups(view.state, tr => {
+    const rest = $to.end() - $to.pos;
+    if (staysBelow)
+      tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map($to.after()) - 1 - rest)).scrollIntoView();
+    view.dispatch(tr);
+  });
 }
 
 /** The same for a selection that is cut: the clipboard has taken it out as plain text. */

@@ -5,6 +5,7 @@ import { keepCaretAtComposition } from '../base/page/keepCaretAtComposition';
 import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { clearGroupHover, trackGroupHover } from './markerHover';
 import {
+  composeAcrossMarkerGroups,
   keepPartsOfCut,
   markerArrowLeft,
   markerArrowRight,
@@ -33,7 +34,7 @@ export const markerPlugin = () =>
       handleTextInput: (view, _from, _to, text) => typeAcrossMarkerGroups(view, text),
       handleDOMEvents: {
         compositionstart(view) {
-          if (typeAcrossMarkerGroups(view, '')) keepCaretAtComposition(view);
+          if (composeAcrossMarkerGroups(view)) keepCaretAtComposition(view);
           return false;
         },
         mouseover(view, event) {
