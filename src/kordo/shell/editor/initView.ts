@@ -114,6 +114,20 @@ function passOver(tr: Transaction, state: EditorState): Transaction {
   return replacesText ? tr : withinUndoStep(asUpkeep(tr));
 }
 
+/**
+ * At each of its updates React notes where the caret stands in a focused field, and counts through all text of an
+ * editable element for it: a button that changes its colour would cost more than the key that was pressed. The view
+ * keeps the note's caret itself, so React gets to see no editable element.
+ */
+function keepFromCounting(note: HTMLElement): void {
+  const own = Object.getOwnPropertyDescriptor(HTMLElement.prototype, 'contentEditable')!;
+  Object.defineProperty(note, 'contentEditable', {
+    configurable: true,
+    get: () => own.get!.call(note).replace('true', 'inherit'),
+    set: value => own.set!.call(note, value),
+  });
+}
+
 /** Makes the page's one editing view on the note element, and the way to the host that it offers. */
 export function initView(editor: ViewOwner): { view: EditorView; router: Router } {
   const sendMessage = (name: string, payload: object) => HostNotifier.send(name, payload);
@@ -125,6 +139,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
   const note = document.getElementById('vq-note');
   if (!note) throw new Error('the page has no vq-note');
   note.classList.add('kordo', 'semantic');
+  keepFromCounting(note);
   document.addEventListener('visibilitychange', event => editor.handleVisibilityChange(event));
 
   const schema = createSchema();

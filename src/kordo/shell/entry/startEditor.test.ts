@@ -75,7 +75,7 @@ test('a note is laid out once: as one that is written in', async () => {
   const getSelection = document.getSelection.bind(document);
   const laidOut = new Set<string>();
   vi.spyOn(document, 'getSelection').mockImplementation(() => {
-    laidOut.add(`${shown().textContent}, ${shown().contentEditable}`);
+    laidOut.add(`${shown().textContent}, ${shown().isContentEditable}`);
     return getSelection();
   });
   setup(note('Hello'));
@@ -201,6 +201,20 @@ test('a block view that fails takes nothing else with it', async () => {
   dispatchToStore(createNodeView({ id: 'fine', dom: other, component: Works, options: {} } as never));
   await vi.waitFor(() => expect(other.textContent).toBe('fine'));
   for (const id of ['failing', 'fine']) dispatchToStore(destroyNodeView(id));
+});
+
+test('a component that is drawn while one writes costs no walk through the note', async () => {
+  setup(note('Hello'));
+  await loaded();
+  shown().focus();
+  const place = document.body.appendChild(document.createElement('div'));
+  // React looks for the caret by counting letters from the note's first to its last.
+  const looksForCaret = vi.spyOn(window, 'getSelection');
+  dispatchToStore(createNodeView({ id: 'drawn', dom: place, component: Works, options: {} } as never));
+  await vi.waitFor(() => expect(place.textContent).toBe('fine'));
+  expect(document.activeElement).toBe(shown());
+  expect(looksForCaret).not.toHaveBeenCalled();
+  dispatchToStore(destroyNodeView('drawn'));
 });
 
 test('the host answers what the page asks, by command', async () => {
