@@ -109,7 +109,7 @@ export class KordoEditor implements EditorInstance {
     if (platform.getIsDesktop()) observeNoteSize(this);
     else followColumnWidth(this);
     document.body.classList.add(platform.getClient());
-    rehearse(view);
+    rehearse(view, () => this.styleState.read());
   }
 
   get field(): HTMLElement | undefined {

@@ -11,14 +11,17 @@ const sample = `<h2>Heading</h2>${line.repeat(3)}<ul><li><div>Item</div></li></u
 /**
  * Draws a few lines while the page waits for its first note, and takes them out again before anybody sees them.
  * The browser prepares code when it first runs: done ahead, a short first note is there in three quarters of the time.
+ * `ask` asks of these lines what is asked of each note.
  */
-export function rehearse(view: EditorView): void {
+export function rehearse(view: EditorView, ask: () => void): void {
   const waiting = noteLives.current;
   whenIdle(() => {
     if (noteLives.current !== waiting || waiting.isOver) return;
     const { state } = view;
     const doc = readBlocks(sample, state.schema);
     view.updateState(EditorState.create({ doc, plugins: [...notePlugins()] }));
+    view.updateState(view.state.apply(view.state.tr));
+    ask();
     view.updateState(state);
   });
 }

@@ -60,14 +60,20 @@ export class StyleStateReporter {
     this.last = emptyStyleState();
   }
 
-  compute(): void {
-    const { editor, last } = this;
-    const next = {
+  /** What is at the caret now. */
+  read(): StyleState & { module: string } {
+    const { editor } = this;
+    return {
       state: answers(stateKeys(), name => editor.queryCommandState(name)),
       value: answers(valueKeys(), name => editor.queryCommandValue(name) as StyleState['value'][string]),
       enabled: answers(enabledKeys(), name => editor.queryCommandEnabled(name)),
       module: 'content',
     };
+  }
+
+  compute(): void {
+    const next = this.read();
+    const { last } = this;
     const changed = (['state', 'value', 'enabled'] as const).some(part => differs(next[part], last[part]));
     if (!changed) return;
     this.last = next;
