@@ -95,7 +95,7 @@ test('dropped files come to where they were dropped, whatever was done before th
       await pointer.send('Input.dispatchDragEvent', { type, x: x + 100, y: y + height / 2, data });
     await page.keyboard.press('ArrowLeft');
     await page.keyboard.press('Enter');
-    await page.keyboard.press('Shift+End');
+    await page.keyboard.press('Shift+ArrowRight');
     await page.evaluate(() => document.scrollingElement!.scrollBy(0, 300));
     await editor.call(
       'execCommand',
@@ -105,6 +105,7 @@ test('dropped files come to where they were dropped, whatever was done before th
     const text = (await editor.content()).replace(/<vq-media\b/g, '*<').replace(/<[^>]*>/g, ' ');
     expect(text.replace(/\s+/g, ' ')).toContain(`line 2 line 3`);
     expect(text.replace(/[^\d*]+/g, '')).toContain(`89${'*'.repeat(files.length)}1011`);
+    expect(await page.evaluate('getSelection().toString()')).toBe('l');
   }
 });
 
@@ -211,6 +212,23 @@ test('a memo is written by finger', async () => {
   await page.getByRole('textbox', { name: 'Mark' }).fill('other');
   await editor.call('execCommand', 'confirmaudiomark');
   await expect.poll(storedMarks).toEqual([{ time: 10, text: 'other' }]);
+
+  // An iPhone leaves the focus in the field that is open while another one is asked for.
+  await update('audio', { mark: [10, 20].map(time => ({ time, text: `memo ${time}` })) });
+  for (const time of [10, 20]) {
+    await page.getByText(`memo ${time}`).evaluate((memo: HTMLElement) => memo.click());
+    await expect.poll(() => page.getByRole('textbox', { name: 'Mark' }).inputValue()).toBe(`memo ${time}`);
+    await page.getByRole('textbox', { name: 'Mark' }).fill(`new ${time}`);
+  }
+  await editor.call('execCommand', 'confirmaudiomark');
+  await expect.poll(storedMarks).toMatchObject([{ text: 'new 10' }, { text: 'new 20' }]);
+
+  // The host tells that the recording is stored, with the memos as it knows them.
+  await update('audio', {
+    uploadstate: 'uploaded',
+    mark: [10, 20].map(time => ({ time, text: `memo ${time}` })),
+  });
+  expect(await storedMarks()).toMatchObject([{ text: 'new 10' }, { text: 'new 20' }]);
 
   // Somebody else writes above while the host shows the menu of the recording.
   await button('More').tap();

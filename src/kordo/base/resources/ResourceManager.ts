@@ -40,7 +40,7 @@ function withDefaults(record: ResourceRecord): ResourceRecord {
 
 /** States only go forward: what is loaded, uploaded or known to exist stays so. */
 function merge(entry: ResourceRecord, news: ResourceRecord): void {
-  for (const field of ['filesize', 'mime', 'src', 'url', 'filename'])
+  for (const field of ['filesize', 'mime', 'src', 'url', 'filename', 'mark'])
     if (news[field]) entry[field] = news[field];
   if (news.state && entry.state !== 'loaded') entry.state = news.state;
   if (news.uploadstate && entry.uploadstate !== 'uploaded') entry.uploadstate = news.uploadstate;

@@ -22,6 +22,8 @@ export interface ResourceView extends EditorView {
   waitInsertResourceCellId?: string;
   /** Where files were dropped. */
   dropPlace?: KeptRange;
+  /** What was selected then. */
+  caretAtDrop?: KeptRange;
 }
 
 const copiedFields = `state hash filename mime filesize url src progress viewAsAttachment width height

@@ -40,13 +40,15 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
     else changeMovedResource(block, block.node, { mark: marks });
   };
 
-  /** What its field has put into the note since it opened. */
-  const written = useRef<string>(undefined);
-  const write = ({ time, text: before }: AudioMark, text: string) => {
-    if (text === before && written.current === undefined) return;
-    const known = written.current ?? before;
-    const stored = inNote().find(mark => mark.time === time);
-    written.current = text;
+  /** What a field has put into the note since it opened. It may tell of its end when the next one is open. */
+  const written = useRef<{ mark: AudioMark; text: string }>(undefined);
+  const write = (mark: AudioMark, text: string) => {
+    const { time, text: before } = mark;
+    const own = written.current?.mark === mark ? written.current.text : undefined;
+    if (text === before && own === undefined) return;
+    const known = own ?? before;
+    const stored = inNote().find(other => other.time === time);
+    written.current = { mark, text };
     // A peer may have taken the mark away meanwhile, or written into it what is to stay.
     if (!stored) updateEditorMarks(time, { time, text });
     else if (text !== stored.text && text !== known)
@@ -62,10 +64,7 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
     currentRegion,
     hoverRegionTime,
     setHoverRegionTime,
-    edit(mark: AudioMark) {
-      written.current = undefined;
-      setEditing({ ...mark });
-    },
+    edit: (mark: AudioMark) => setEditing({ ...mark }),
     remove: (time: number) => updateEditorMarks(time),
     jumpTo(time: number) {
       if (!recording.ready) return;
@@ -87,7 +86,6 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
         updateEditorMarks(currentRegion);
       else if (!list.some(({ time }) => time === mark.time)) {
         updateEditorMarks(mark.time, mark);
-        written.current = undefined;
         setEditing(mark);
       }
     },

@@ -1,6 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { deepEqual } from '../../../common/data/deepEqual';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
@@ -33,6 +34,17 @@ const kinds: { [fileType: string]: string } = {
   [FileType.GENERIC_IMAGE]: 'photo',
 };
 
+/** The host tells what became of a recording with all it knows: memos that it only repeats may be others by now. */
+function dropOldMemos(record: ResourceAction): void {
+  const { hash, mark } = record;
+  if (Array.isArray(mark) && deepEqual(mark, ResourceManager.getResource(hash)?.mark)) delete record.mark;
+}
+
+/** Whether somebody has gone on elsewhere since files were dropped. */
+function hasGoneOn({ state: { selection }, caretAtDrop }: ResourceView): boolean {
+  return !!caretAtDrop && (caretAtDrop.from !== selection.from || caretAtDrop.to !== selection.to);
+}
+
 /** Carries out one record; false when it can't be. */
 function carryOut(
   view: ResourceView,
@@ -42,7 +54,10 @@ function carryOut(
   multiple: boolean,
 ): boolean {
   const { action, vqml, mime = '', filename = '', url = '' } = record;
-  if (action === 'update') return updateResourceNodes(view, tr, state, record);
+  if (action === 'update') {
+    dropOldMemos(record);
+    return updateResourceNodes(view, tr, state, record);
+  }
   if (action === 'delete') return removeResourceNodes(view, tr, state, record);
   if (action !== 'insert') return true;
   if (vqml) return insertMindMapImage(view, tr, state, record);
@@ -90,6 +105,8 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
       keepMissedUpdates(view, state, records.filter(changesInPlace));
       return false;
     }
+    const isBeside = onlyInserts && dropped !== undefined && hasGoneOn(view);
+    if (isBeside) tr.setSelection(state.selection.map(tr.doc, tr.mapping));
     ResourceManager.setResourceList(records);
     asResourceUpdate(tr);
     if (records.every(({ action }) => action === 'update')) {
@@ -103,7 +120,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
       view.waitInsertResourceCellId = undefined;
     }
     if (onlyInserts && platform.getIsMobile()) view.dom.blur();
-    if (onlyInserts) showInserted(view);
+    if (onlyInserts && !isBeside) showInserted(view);
     return true;
   },
   /** The resources that the note shows, as JSON text. */

@@ -44,9 +44,12 @@ export const caretLocationPlugin = () =>
         const { coords } = key.getState(view.state)!;
         if (coords === key.getState(before)?.coords) return;
         view.dropPlace?.drop();
+        view.caretAtDrop?.drop();
         // The answer may come late: by then the note may be scrolled, or have other lines.
         const at = coords && view.posAtCoords({ left: coords.x, top: coords.y });
         view.dropPlace = at ? keepRange(view, at.pos) : undefined;
+        const { from, to } = view.state.selection;
+        view.caretAtDrop = at ? keepRange(view, from, to) : undefined;
         dispatchToStore(setDropCoordinates(coords));
       },
       destroy: () => dispatchToStore(setDropCoordinates(null)),
