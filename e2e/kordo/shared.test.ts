@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import * as Y from 'yjs';
 import type { EditorPage } from './editorPage.ts';
+import { resources } from './kordoMedia.ts';
 import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
 const { notes, openPage, share, join } = sharedRooms();
@@ -162,6 +163,37 @@ test('what is being written of a recording stays when another writes there, move
   await a.page.locator('.audio-marks').waitFor({ state: 'detached' });
   await b.call('execCommand', 'undo');
   await expect.poll(() => memos(b)).toContain('"memo mine, theirs too"');
+});
+
+test('a picture’s address and a column’s title stay when another moves the block in which they are written', async () => {
+  const heads = json([{ text: 'Head', style: {}, cellStyle: {} }]).replaceAll('"', '&quot;');
+  const table = `<table style="--vq-headInfos:${heads};--vq-type:smarttable;"><tbody><tr><td><p>cell</p></td></tr></tbody></table>`;
+  const { pages, settled } = await share(`<p>one</p>${table}<p>two</p>`, 'web', 'web');
+  const [a, b] = pages;
+  const { picture } = resources;
+  await a.call('execCommand', 'resources', json({ ...picture, action: 'insert' }));
+  await settled();
+  const moveToEnd = (type: string) =>
+    b.page.evaluate(`{
+      const { view } = VQ.getEditor();
+      const { tr, doc } = view.state;
+      doc.forEach((node, pos) => {
+        if (node.type.name === '${type}') tr.delete(pos, pos + node.nodeSize).insert(tr.doc.content.size, node);
+      });
+      view.dispatch(tr);
+    }`);
+  await a.page.locator('.vq-media-image img').hover();
+  await a.page.locator('#vq-note').getByRole('button', { name: 'Link', exact: true }).hover();
+  await a.page.getByRole('textbox', { name: 'Link' }).fill('site.example');
+  await moveToEnd('image');
+  await expect
+    .poll(async () => decodeURIComponent(await b.content()))
+    .toContain('"link":"http://site.example"');
+
+  await a.page.locator('[data-column="0"]').dblclick();
+  await a.page.locator('[role="dialog"] input').first().fill('Title');
+  await moveToEnd('smarttable');
+  await expect.poll(() => b.content()).toContain('&quot;Title&quot;');
 });
 
 function element(name: string, attrs: object, ...children: (Y.XmlElement | Y.XmlText)[]) {

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { TextField } from '../../../common/ui/controls/TextField';
 import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -30,6 +30,9 @@ function LinkField({ link, onChange, onLeave }: LinkFieldProps) {
     written.current = { text: value, before };
     onChange(before);
   };
+  // It goes with its picture, which another may have moved.
+  const keep = useEffectEvent(() => write(value));
+  useEffect(() => () => keep(), []);
   return (
     <form
       onSubmit={event => {

@@ -19,14 +19,19 @@ import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { resourceIcons } from '../resources/resourceIcons';
 import { type ResourceBlock as Block, resourceMenuActions } from '../resources/resourceMenuActions';
 import { downloadItem, menuItem, windowsMarkupItem, windowsMenuItems } from '../resources/resourceMenuItems';
+import { changeMovedResource } from '../resources/resourcesPlugin';
 import { encodeExtras, type ImageExtras, imageExtras, isMindMap, mindMapTree } from './imageMarks';
 
 const t = (key: string) => kordoL10n.t(key);
 
 function updateMarksAttr(block: Block, change: ImageExtras, isWriting = false): void {
-  const before = imageExtras(blockAt(block)?.node.attrs.marks);
+  const found = blockAt(block);
+  const before = imageExtras((found?.node ?? block.node).attrs.marks);
   const marks = encodeExtras({ ...before, ...change });
-  if (marks !== encodeExtras(before) && !setBlockAttrs(block, { marks })) return;
+  if (marks !== encodeExtras(before)) {
+    if (!found) changeMovedResource(block, block.node, { vqml: marks });
+    else if (!setBlockAttrs(block, { marks })) return;
+  }
   if (!isWriting) block.view.focus();
 }
 

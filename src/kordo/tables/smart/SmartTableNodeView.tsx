@@ -20,6 +20,7 @@ import {
   headInfosOf,
   readHeadInfos,
 } from '../../base/tables/headInfos';
+import type { TableInfo } from '../../base/tables/tableFinders';
 import { forEachSelectedCell } from '../../base/tables/tableSelection';
 import { lateComponent } from '../../base/views/lateComponent';
 import { publishCell, publishTablePart } from '../cells/behaviors/cellAwareness';
@@ -125,11 +126,16 @@ export class SmartTableNodeView extends TableFrame {
     return this.colCalculateCache.statistics;
   }
 
-  private writeHeads(change: (head: HeadInfo, column: number) => HeadInfo): void {
-    const { headInfos, view } = this;
-    const heads = readHeadInfos(headInfos.map(change));
-    if (this.editable && !this.destroyed && !deepEqual(heads, headInfos))
-      view.dispatch(asUndoStep(view.state.tr.setNodeAttribute(this.pos, 'headInfos', heads)));
+  private writeHeads(
+    change: (head: HeadInfo, column: number) => HeadInfo,
+    table: TableInfo | null = this.destroyed ? null : { node: this.node, pos: this.pos },
+  ): void {
+    if (!table || !this.editable) return;
+    const { view } = this;
+    const before = headInfosOf(table.node);
+    const heads = readHeadInfos(before.map(change));
+    if (!deepEqual(heads, before))
+      view.dispatch(asUndoStep(view.state.tr.setNodeAttribute(table.pos, 'headInfos', heads)));
   }
 
   handleInsertionClick(kind: LineKind, index: number): void {
@@ -203,10 +209,22 @@ export class SmartTableNodeView extends TableFrame {
     });
   }
 
-  handleHeadInfosChange(index: number, applyToAll: boolean, record: HeadInfo): void {
+  /** Another has moved or deleted the table: this view is no longer on the page. */
+  get isGone(): boolean {
+    return this.destroyed;
+  }
+
+  handleHeadInfosChange(kept: KeptColumn, applyToAll: boolean, change: (stored: HeadInfo) => HeadInfo): void {
+    const { node, view } = this;
+    const place = this.destroyed ? kept.find(view.state.doc) : { node, pos: this.pos, column: kept.in(node) };
+    const stored = place && headInfosOf(place.node)[place.column];
+    if (!stored) return;
+    const record = change(stored);
     const { style, cellStyle } = record;
-    this.writeHeads((head, column) =>
-      column === index ? record : applyToAll ? { ...head, style, cellStyle } : head,
+    this.writeHeads(
+      (head, column) =>
+        column === place.column ? record : applyToAll ? { ...head, style, cellStyle } : head,
+      place,
     );
   }
 

@@ -63,12 +63,16 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
   const [color, background] = [stored?.style.color || undefined, stored?.cellStyle.background || undefined];
   useEffect(() => takeColours(color, background), [color, background]);
 
-  const store = () => {
-    const now = edit.column.in(table.node);
+  const store = () =>
     // What others have changed of it meanwhile stays.
-    const joined = joinChanges(before, table.headInfos[now], head) as HeadInfo;
-    if (now >= 0) table.handleHeadInfosChange(now, handleApplyAllSwitch, joined);
-  };
+    table.handleHeadInfosChange(
+      edit.column,
+      handleApplyAllSwitch,
+      stored => joinChanges(before, stored, head) as HeadInfo,
+    );
+  // The panel goes with its table, which another may have moved.
+  const keep = useEffectEvent(() => table.isGone && store());
+  useEffect(() => () => void keep(), []);
   const save = () => {
     store();
     setEdit(null);
