@@ -55,13 +55,18 @@ function openValueSheet<Value>(view: EditorView, getPos: GetPos, sheet: ValueShe
   const onChange = (report: Value) => {
     value = sheet.merge?.(value, report) ?? report;
   };
+  let finish = () => {};
+  const onFinish = (run: () => void) => {
+    finish = run;
+  };
   openSheet({
     title: cellSheetTitle(view, pos),
     name: sheet.name,
-    mapStateToProps: (state: StoreState) => ({ ...sheet.props(state), onChange }),
+    mapStateToProps: (state: StoreState) => ({ ...sheet.props(state), onChange, onFinish }),
     rightButtonConfig: {
       text: kordoL10n.t('Ok'),
       handler() {
+        finish();
         sheet.onDone?.(value);
         closeSheet();
       },

@@ -30,10 +30,13 @@ const messages = {
 interface ContactFormProps extends Pick<ContactRecord, 'defaultSelected' | 'keyWord' | 'onChange'> {
   /** Typing begins at once; on phones that would cover the list with the keyboard. */
   takesFocus?: boolean;
+  /** Is given what takes a new name without Enter, for a sheet that is confirmed. */
+  onFinish?: (finish: () => void) => void;
 }
 
 /** Picks people from the user's contacts, or takes a name as it is typed. */
-export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocus }: ContactFormProps) {
+export function ContactForm(props: ContactFormProps) {
+  const { defaultSelected = [], keyWord, onChange, takesFocus, onFinish } = props;
   const [selected, setSelected] = useState<ContactOption[]>(() =>
     defaultSelected.map(member => ({ id: member.uuid, ...member })),
   );
@@ -87,6 +90,9 @@ export function ContactForm({ defaultSelected = [], keyWord, onChange, takesFocu
     report([...selected, person], null, true);
   };
   const shown = searchTerm ? offered.filter(({ name }) => name.includes(searchTerm)) : offered;
+  // Part of a name was only looked for.
+  const takeTyped = useEffectEvent(() => !shown.length && add());
+  useEffect(() => onFinish?.(() => takeTyped()), [onFinish]);
 
   return (
     <div className={form.form}>

@@ -24,23 +24,36 @@ export interface ItemInputProps {
   onChange: (items: OptionItem[]) => void;
 }
 
-/** Collects a list of options: each Enter makes a capsule of what was typed. */
+/**
+ * Collects a list of options: each Enter makes a capsule of what was typed. What is typed without one counts too, as
+ * whoever asks for the list may confirm it at any time.
+ */
 export function ItemInput({ value, maxItems, darkmodeEnabled = false, onChange }: ItemInputProps) {
   const field = useRef<HTMLInputElement>(null);
   const [limit] = useState(maxItems);
   const [items, setItems] = useState<readonly OptionItem[]>(value);
   const [text, setText] = useState('');
 
-  const change = (next: OptionItem[]) => {
-    setItems(next);
-    onChange(next);
+  const withTyped = (known: readonly OptionItem[], typed: string): OptionItem[] => {
+    if (typed.trim() === '' || known.some(({ title }) => title === typed)) return [...known];
+    const last = known.at(-1);
+    const style = capsulePalette[last ? getNextStyleIndex(getStyleIndex(last.color)) : 0].normal;
+    return [...known, { title: typed, ...style }];
+  };
+  const type = (typed: string) => {
+    setText(typed);
+    onChange(withTyped(items, typed));
   };
   const add = () => {
-    if (text.trim() === '' || items.some(({ title }) => title === text)) return;
-    const last = items.at(-1);
-    const style = capsulePalette[last ? getNextStyleIndex(getStyleIndex(last.color)) : 0].normal;
-    change([...items, { title: text, ...style }]);
+    const next = withTyped(items, text);
+    if (next.length === items.length) return;
+    setItems(next);
     setText('');
+  };
+  const remove = (title: string) => {
+    const next = items.filter(item => item.title !== title);
+    setItems(next);
+    onChange(withTyped(next, text));
   };
 
   return (
@@ -59,7 +72,7 @@ export function ItemInput({ value, maxItems, darkmodeEnabled = false, onChange }
             type="button"
             className={classes.remove}
             aria-label={`× ${item.title}`}
-            onClick={() => change(items.filter(({ title }) => title !== item.title))}
+            onClick={() => remove(item.title)}
           >
             <Icon icon={commonIcons.close} size={10} color={darkmodeEnabled ? '#CCCCCC' : '#000000'} />
           </button>
@@ -70,7 +83,7 @@ export function ItemInput({ value, maxItems, darkmodeEnabled = false, onChange }
           ref={field}
           value={text}
           placeholder={kordoL10n.t('item input place holder')}
-          onChange={setText}
+          onChange={type}
           onEnter={add}
         />
       )}

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import form from '../../../../common/ui/controls/form.module.css';
 import { TextField } from '../../../../common/ui/controls/TextField';
 import { kordoL10n } from '../../../base/l10n/localizer';
@@ -31,6 +31,8 @@ interface OptionFormProps
   darkmodeEnabled?: boolean;
   /** Typing begins at once; on phones that would cover the list with the keyboard. */
   takesFocus?: boolean;
+  /** Is given what takes a new option without Enter, for a sheet that is confirmed. */
+  onFinish?: (finish: () => void) => void;
 }
 
 /** Picks the options of a select cell, and makes new ones. */
@@ -74,6 +76,9 @@ export function OptionForm(props: OptionFormProps) {
 
   const isFull = all.length >= mostOptions;
   const shown = all.filter(({ title }) => title.includes(text));
+  // Part of a title was only looked for.
+  const finish = useEffectEvent(() => !shown.length && create());
+  useEffect(() => props.onFinish?.(() => finish()), [props.onFinish]);
   const isNew = text.trim() !== '' && !all.some(({ title }) => title === text.trim());
   return (
     <div className={form.form}>

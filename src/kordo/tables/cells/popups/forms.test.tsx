@@ -33,8 +33,20 @@ describe('ItemInput', () => {
     expect(onChange).toHaveBeenCalledWith([last, { title: 'new ', ...capsulePalette[0].normal }]);
     await field.fill('last');
     await userEvent.keyboard('{Enter}');
-    expect(onChange).toHaveBeenCalledTimes(1);
+    expect(onChange.mock.lastCall![0]).toHaveLength(2);
     await expect.element(field).toHaveValue('last');
+  });
+
+  it('counts what is typed without Enter', async () => {
+    const onChange = vi.fn<(items: OptionItem[]) => void>();
+    show(<ItemInput value={[last]} onChange={onChange} />);
+    const titles = () => onChange.mock.lastCall![0].map(({ title }) => title);
+    await page.getByRole('textbox').fill('new');
+    expect(titles()).toEqual(['last', 'new']);
+    await page.getByRole('button').click();
+    expect(titles()).toEqual(['new']);
+    await page.getByRole('textbox').fill('');
+    expect(titles()).toEqual([]);
   });
 
   it('has a field only while it has room', async () => {
