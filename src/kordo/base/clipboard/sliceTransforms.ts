@@ -1,12 +1,13 @@
 import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } from 'prosemirror-model';
 import { EditorState, type Selection } from 'prosemirror-state';
-import { CellSelection, TableMap } from 'prosemirror-tables';
+import { CellSelection } from 'prosemirror-tables';
 import { getLogger } from '../../../common/log/loggers';
 import { blockText, findAncestorPos, isInGroup } from '../document/findNodes';
 import { canWrapIn } from '../document/placementChecks';
 import { clearPastedFormatting } from '../document/resetBlockFormatting';
 import { hasRole } from '../schema/nodeRoles';
 import { type Column, getColumnWidths } from '../tables/columnWidths';
+import { missingCells } from '../tables/missingCells';
 import { isInSmartTable, isInTable } from '../tables/tableFinders';
 import { selectedRect } from '../tables/tableSelection';
 import { foreignContentToBlocks } from '../vqml/foreignContent';
@@ -51,19 +52,10 @@ const wrapLooseText: Transform = (slice, { schema }) => {
   );
 };
 
-/** What a short row lacks comes behind its cells. The repair of tables would move some of them over. */
 function withWholeRows(table: Node): Node {
-  const problems = table.type.name === 'table' ? TableMap.get(table).problems : null;
-  if (!problems?.length || problems.some(({ type }) => type !== 'missing')) return table;
-  const rows = table.children.map((row, i) => {
-    const missing = problems.reduce(
-      (sum, problem) => sum + (problem.type === 'missing' && problem.row === i ? problem.n : 0),
-      0,
-    );
-    if (!missing || !row.lastChild) return row;
-    const cells = Array.from({ length: missing }, () => row.lastChild!.type.createAndFill()!);
-    return row.copy(row.content.append(Fragment.from(cells)));
-  });
+  const missing = table.type.name === 'table' ? missingCells(table) : new Map<number, Node[]>();
+  if (!missing.size) return table;
+  const rows = table.children.map((row, i) => row.copy(row.content.append(Fragment.from(missing.get(i)))));
   return table.copy(Fragment.from(rows));
 }
 

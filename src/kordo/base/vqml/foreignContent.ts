@@ -1,9 +1,10 @@
-import type { ResolvedPos } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { findInRange, type ResolvedRange } from '../document/findNodes';
 import { removeZeroWidthSpaces, replaceElementTag } from '../page/domNodes';
 import { syncColumnWidths } from '../tables/columnWidths';
+import { missingCells } from '../tables/missingCells';
 import { simplifyDoc } from './markupNormalizer';
 import { normalizeMarkup } from './readMarkup';
 import { spreadBlockStyles } from './staging/spreadBlockStyles';
@@ -96,13 +97,27 @@ export function simplifyForeignContent(state: EditorState): EditorState {
   return tr.docChanged ? fixTables(state.apply(tr)) : state;
 }
 
+/** What the rows of a table lack comes behind their cells. */
+function completeRows(tr: Transaction, table: Node, pos: number): void {
+  const missing = missingCells(table);
+  let end = pos + table.nodeSize - 1;
+  // From below, so that the places above still hold.
+  for (let row = table.childCount - 1; missing.size && row >= 0; row--) {
+    const cells = missing.get(row);
+    if (cells) tr.insert(end - 1, cells);
+    end -= table.child(row).nodeSize;
+  }
+}
+
 /** The cells and columns of every table agree; tables inside others keep what they have. */
 export function fixTables(state: EditorState): EditorState {
   const { tr } = state;
   state.doc.descendants((node, pos) => {
-    if (node.type.name !== 'table') return !node.isTextblock;
+    if (node.type.spec.tableRole !== 'table') return !node.isTextblock;
     if (!node.firstChild?.childCount) return false;
-    syncColumnWidths(tr, tr.doc.resolve(pos));
+    const now = tr.mapping.map(pos);
+    completeRows(tr, node, now);
+    if (node.type.name === 'table') syncColumnWidths(tr, tr.doc.resolve(now));
     return false;
   });
   return tr.docChanged ? state.apply(tr) : state;
