@@ -367,7 +367,10 @@ test.each([
       else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
       await keyboard.send('Input.imeSetComposition', { text: 'word', selectionStart: 4, selectionEnd: 4 });
       await outline.exec(command, value);
-      await keyboard.send('Input.insertText', { text: '!' });
+      // Android's keyboard goes on with the whole word.
+      const text = agent && command !== 'paste' ? 'word!' : '!';
+      if (agent) await keyboard.send('Input.imeSetComposition', { text, selectionStart: 5, selectionEnd: 5 });
+      await keyboard.send('Input.insertText', { text });
       await expect.poll(() => outline.shape()).toBe(expected);
     }
 });
@@ -402,6 +405,17 @@ test('on Android a word that begins right behind a chosen format, or corrects th
         .poll(async () => (await outline.saved()).children![0].html!.replace(/<.?p[^>]*>/g, ''))
         .toBe(expected);
     }
+
+  // In the middle of a word that has begun.
+  await outline.setup(root(node('a', { name: 'ab ' })), 'android');
+  await outline.write('a', 'End');
+  await compose('wor');
+  await outline.exec('editnodemark', '{"format":"bold"}');
+  await compose('wordy');
+  await insert('wordy');
+  await expect
+    .poll(async () => (await outline.saved()).children![0].html!.replace(/<.?p[^>]*>/g, ''))
+    .toBe('ab wor<strong>dy</strong>');
 
   await outline.setup(root(node('a', { name: 'abcd' })), 'android');
   await outline.write('a', 'End', 'ArrowLeft', 'ArrowLeft');

@@ -27,6 +27,7 @@ import type { EditorProps } from './EditorProps';
 import { isHotkey } from './hotkeys';
 import { isMark, marks } from './marks';
 import type { RichTextEditor } from './RichTextEditor';
+import { resumedWord } from './resumedWord';
 import { toggleMark } from './richTextCommands';
 import { SelectionMenu } from './SelectionMenu';
 
@@ -130,15 +131,18 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
     onMountEditor?.(editor);
   }, [editor, onMountEditor]);
 
+  const word = useMemo(() => resumedWord(editor), [editor]);
+
   // The same function as long as it can be: with another, the editor listens anew.
   const onBeforeInput = useCallback(
     (event: InputEvent) => {
+      if (!/Composition/.test(event.inputType)) word.end();
       if (platform === 'android') return takeOverInput(editor, event);
       // After a letter at a caret that it doesn't know of yet, the editor goes back to where it believed it.
       catchUpSelection(editor);
       return false;
     },
-    [editor, platform],
+    [editor, platform, word],
   );
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -189,8 +193,16 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
           return event.isDefaultPrevented();
         }}
         onDOMBeforeInput={onBeforeInput}
-        onCompositionStart={platform === 'android' ? () => makeRoom(editor) : undefined}
-        onCompositionEnd={() => settleSoon(editor)}
+        onCompositionStart={() => {
+          if (platform !== 'android') return;
+          makeRoom(editor);
+          word.start();
+        }}
+        onCompositionUpdate={word.update}
+        onCompositionEnd={() => {
+          word.end();
+          settleSoon(editor);
+        }}
         onInput={event => coverPlaceholder(editor, event.currentTarget)}
         onKeyDown={onKeyDown}
       />

@@ -3,8 +3,9 @@ import { createEditor, Editor, Range, Text, Transforms } from 'slate';
 import { IS_ANDROID } from 'slate-dom';
 import { HistoryEditor } from 'slate-history';
 import { ReactEditor } from 'slate-react';
+import { blocksAsShown } from './blocksAsShown';
 import type { Marks, RichTextBlock, RichTextEditor, RichTextLeaf } from './RichTextEditor';
-import { allLetters, offsetOf, pointAt } from './textOffsets';
+import { allLetters, offsetOf, pointAt, selectedOnPage } from './textOffsets';
 
 type Blocks = (RichTextBlock | RichTextLeaf)[];
 
@@ -16,7 +17,9 @@ interface Choice {
   timer?: ReturnType<typeof setTimeout>;
 }
 
-const choices = new WeakMap<RichTextEditor, Choice>();
+/** The last one holds for the next letters. Those of an unfinished word wait for theirs until it is over. */
+const choices = new WeakMap<RichTextEditor, readonly Choice[]>();
+const lastChoice = (editor: RichTextEditor): Choice | undefined => choices.get(editor)?.at(-1);
 
 /** Long enough for a keyboard that begins the next word right behind the last one. */
 const rest = 60;
@@ -26,7 +29,7 @@ const isWordOpen = (editor: RichTextEditor): boolean =>
 
 /** The marks chosen for the next letters, where they aren't those of the text around. */
 export const chosenMarks = (editor: RichTextEditor): Marks | null =>
-  editor.marks ?? (choices.has(editor) ? Editor.marks(editor) : null);
+  editor.marks ?? (lastChoice(editor) ? Editor.marks(editor) : null);
 
 /** The offsets of the letters that have come since the choice. */
 function written({ before, behind }: Choice, blocks: Blocks): { start: number; end: number } | undefined {
@@ -36,39 +39,46 @@ function written({ before, behind }: Choice, blocks: Blocks): { start: number; e
     return { start: before.length, end };
 }
 
-function format(
-  editor: RichTextEditor,
-  { marks }: Choice,
-  { start, end }: { start: number; end: number },
-): void {
-  const at = { anchor: pointAt(editor, start), focus: pointAt(editor, end) };
-  Transforms.setNodes(editor, marks as Partial<RichTextLeaf>, { at, match: Text.isText, split: true });
+function format(editor: RichTextEditor, chosen: readonly Choice[]): void {
+  for (const choice of chosen) {
+    const { start, end } = written(choice, editor.children)!;
+    const at = { anchor: pointAt(editor, start), focus: pointAt(editor, end) };
+    Transforms.setNodes(editor, choice.marks as Partial<RichTextLeaf>, {
+      at,
+      match: Text.isText,
+      split: true,
+    });
+  }
 }
+
+/** The choices whose letters have come. */
+const dueIn = (editor: RichTextEditor, blocks: Blocks): Choice[] =>
+  (choices.get(editor) ?? []).filter(choice => written(choice, blocks));
 
 /** Blocks for a save, whose latest letters may still have to get their format. */
 export function withChosenFormat(editor: RichTextEditor, blocks: Blocks): Blocks {
-  const choice = choices.get(editor);
-  const range = choice && written(choice, blocks);
-  if (!range) return blocks;
+  const due = dueIn(editor, blocks);
+  if (due.length === 0) return blocks;
   const copy = createEditor() as RichTextEditor;
   copy.children = blocks as RichTextEditor['children'];
-  format(copy, choice, range);
+  format(copy, due);
   return copy.children;
 }
 
 /** Gives what was written since the choice its format, unless a word is still being composed. */
 export function settleFormat(editor: RichTextEditor): void {
-  const choice = choices.get(editor);
-  if (!choice || !editor.selection || !ReactEditor.isMounted(editor) || isWordOpen(editor)) return;
-  const range = written(choice, editor.children);
-  if (!range) return;
-  choices.delete(editor);
+  const last = lastChoice(editor);
+  if (!last || !editor.selection || !ReactEditor.isMounted(editor) || isWordOpen(editor)) return;
+  const due = dueIn(editor, editor.children);
+  if (due.length === 0) return;
+  if (due.includes(last)) choices.delete(editor);
+  else choices.set(editor, [last]);
   const [anchor, focus] = [editor.selection.anchor, editor.selection.focus].map(point =>
     offsetOf(editor, point),
   );
   flushSync(() => {
     HistoryEditor.withMerging(editor, () => {
-      format(editor, choice, range);
+      format(editor, due);
       // What comes next goes on in the same format.
       Transforms.select(editor, { anchor: pointAt(editor, anchor), focus: pointAt(editor, focus) });
     });
@@ -78,17 +88,20 @@ export function settleFormat(editor: RichTextEditor): void {
 
 /** Once the writing rests. */
 export function settleSoon(editor: RichTextEditor): void {
-  const choice = choices.get(editor);
+  const choice = lastChoice(editor);
   if (!choice) return;
   clearTimeout(choice.timer);
-  choice.timer = setTimeout(() => settleFormat(editor), rest);
+  choice.timer = setTimeout(() => {
+    follow(editor);
+    settleFormat(editor);
+  }, rest);
 }
 
 /** A choice counts for the place where it was made. A word before it may be corrected meanwhile. */
 function follow(editor: RichTextEditor): void {
-  const choice = choices.get(editor);
+  const choice = lastChoice(editor);
   const { selection } = editor;
-  if (!choice || !selection || written(choice, editor.children)) return;
+  if (!choice || !selection || isWordOpen(editor) || written(choice, editor.children)) return;
   const letters = allLetters(editor.children);
   const place = letters.length - choice.behind.length;
   if (
@@ -97,7 +110,7 @@ function follow(editor: RichTextEditor): void {
     offsetOf(editor, selection.anchor) === place
   )
     choice.before = letters.slice(0, place);
-  else choices.delete(editor);
+  else choices.set(editor, dueIn(editor, editor.children));
 }
 
 /**
@@ -112,11 +125,16 @@ export function withCaretFormat(editor: RichTextEditor): RichTextEditor {
   const choose = (key: string, value: unknown): boolean => {
     if (!editor.selection || Range.isExpanded(editor.selection)) return false;
     settleFormat(editor);
-    const letters = allLetters(editor.children);
-    const place = offsetOf(editor, editor.selection.anchor);
-    const marks = { ...choices.get(editor)?.marks, [key]: value };
-    choices.set(editor, { marks, before: letters.slice(0, place), behind: letters.slice(place) });
-    editor.onChange();
+    const isOpen = isWordOpen(editor);
+    const blocks = blocksAsShown(editor);
+    const letters = allLetters(blocks);
+    const onPage = isOpen ? selectedOnPage(editor) : undefined;
+    const place = onPage?.focus ?? offsetOf(editor, editor.selection.anchor);
+    const marks = { ...lastChoice(editor)?.marks, [key]: value };
+    const choice = { marks, before: letters.slice(0, place), behind: letters.slice(place) };
+    choices.set(editor, [...dueIn(editor, blocks), choice]);
+    // Drawn anew, the word would end.
+    if (!isOpen) editor.onChange();
     return true;
   };
   editor.addMark = (key, value) => {
@@ -126,11 +144,11 @@ export function withCaretFormat(editor: RichTextEditor): RichTextEditor {
     if (!choose(key, null)) removeMark(key);
   };
   editor.getMarks = () => {
-    const marks = { ...getMarks(), ...choices.get(editor)?.marks };
+    const marks = { ...getMarks(), ...lastChoice(editor)?.marks };
     return Object.fromEntries(Object.entries(marks).filter(([, value]) => value !== null));
   };
   editor.onChange = options => {
-    if (!isWordOpen(editor)) follow(editor);
+    follow(editor);
     settleSoon(editor);
     onChange(options);
   };

@@ -1,12 +1,19 @@
 import { flushSync } from 'react-dom';
-import { Editor, Transforms } from 'slate';
-import { EDITOR_TO_PENDING_DIFFS, EDITOR_TO_PENDING_SELECTION, IS_COMPOSING, targetRange } from 'slate-dom';
+import { Editor, Range, Transforms } from 'slate';
+import {
+  EDITOR_TO_PENDING_DIFFS,
+  EDITOR_TO_PENDING_SELECTION,
+  IS_ANDROID,
+  IS_COMPOSING,
+  targetRange,
+} from 'slate-dom';
 import { ReactEditor } from 'slate-react';
 import type { NoteLife } from '../../../common/note/NoteLife';
 import { isAheadOfEditor } from './blocksAsShown';
 import { settleFormat } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
 import type { RichTextEditor } from './RichTextEditor';
+import { interruptWord } from './resumedWord';
 
 /** On Android the editor keeps what the keyboard has written aside, and would take it in only later. */
 function takeInPending(editor: RichTextEditor): void {
@@ -31,7 +38,7 @@ export function finishComposing(editor: RichTextEditor): void {
     const field = ReactEditor.toDOMNode(editor, editor);
     flushSync(() => {
       // Only the loss of the focus makes every input method hand its word over.
-      field.blur();
+      interruptWord(editor, () => field.blur());
       IS_COMPOSING.set(editor, false);
       takeInPending(editor);
       field.focus({ preventScroll: true });
@@ -41,15 +48,17 @@ export function finishComposing(editor: RichTextEditor): void {
   settleFormat(editor);
 }
 
+interface Writing {
+  editor?: RichTextEditor;
+  life?: NoteLife;
+}
+
 /**
  * Runs a change that draws the text anew once the word is over. Safari's engine hands it over in a later turn,
  * and a text that is drawn anew before then loses it, and the word after it too. Answers with what the change
  * says, or true when that is still to come.
  */
-export function whenComposed(
-  { editor, life }: { editor?: RichTextEditor; life?: NoteLife },
-  change: () => boolean,
-): boolean {
+export function whenComposed({ editor, life }: Writing, change: () => boolean): boolean {
   if (!editor || !life) return change();
   let isWaiting = ReactEditor.isComposing(editor);
   const field = ReactEditor.toDOMNode(editor, editor);
@@ -69,4 +78,15 @@ export function whenComposed(
   // Not every input method says that it has given its word up.
   life.setTimeout(goOn, 200);
   return true;
+}
+
+/**
+ * The same for a mark. On Android one for the next letters is only remembered, and nothing drawn: the keyboard
+ * goes on with its word, and would write the whole of it once more beside one that was ended.
+ */
+export function whenMarkable(writing: Writing, change: () => boolean): boolean {
+  const { editor } = writing;
+  if (editor && IS_ANDROID) catchUpSelection(editor);
+  const isForNextLetters = IS_ANDROID && editor?.selection && Range.isCollapsed(editor.selection);
+  return isForNextLetters ? change() : whenComposed(writing, change);
 }

@@ -1,4 +1,5 @@
 import { type Descendant, Editor, Node, Path, type Point } from 'slate';
+import { ReactEditor } from 'slate-react';
 import type { RichTextEditor } from './RichTextEditor';
 
 /** A selection that outlives its editor: its ends, as numbers of the letters before them. */
@@ -36,4 +37,12 @@ export const lengthOf = (editor: RichTextEditor): number => offsetOf(editor, Edi
 export function pointAt(editor: RichTextEditor, offset: number): Point {
   const text = [...textsOf(editor)].find(({ end }) => offset <= end);
   return text ? { path: text.path, offset: Math.max(offset - text.start, 0) } : Editor.end(editor, []);
+}
+
+/** As the page has it: the editor doesn't know of a word that is still being composed. */
+export function selectedOnPage(editor: RichTextEditor | undefined): SelectedLetters | undefined {
+  const selection = document.getSelection();
+  if (!editor || !selection?.focusNode || !ReactEditor.hasDOMNode(editor, selection.focusNode)) return;
+  const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
+  if (range) return { anchor: offsetOf(editor, range.anchor), focus: offsetOf(editor, range.focus) };
 }

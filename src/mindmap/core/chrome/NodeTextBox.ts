@@ -10,7 +10,7 @@ import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import { tellWriting } from '../../base/richText/tellWriting';
-import { offsetOf, type SelectedLetters } from '../../base/richText/textOffsets';
+import { type SelectedLetters, selectedOnPage } from '../../base/richText/textOffsets';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { element } from '../../base/ui/element';
 import type { LayoutNode } from '../layout/LayoutNode';
@@ -67,14 +67,6 @@ const widest = 405;
 const edge = 8;
 
 const wholeText: SelectedLetters = { anchor: 0, focus: Number.POSITIVE_INFINITY };
-
-/** As the page has it: the editor doesn't know of a word that is still being composed. */
-function selectedIn(editor: RichTextEditor | undefined): SelectedLetters | undefined {
-  const selection = document.getSelection();
-  if (!editor || !selection?.focusNode || !ReactEditor.hasDOMNode(editor, selection.focusNode)) return;
-  const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
-  if (range) return { anchor: offsetOf(editor, range.anchor), focus: offsetOf(editor, range.focus) };
-}
 
 /** Edits a node's text in its place. */
 export class NodeTextBox {
@@ -217,7 +209,7 @@ export class NodeTextBox {
   removeTextarea(): void {
     const { editor, host, layout, text, node } = this;
     if (!editor) return;
-    if (node) this.interrupted = { id: node.data.id, selected: selectedIn(editor.baseEditor) };
+    if (node) this.interrupted = { id: node.data.id, selected: selectedOnPage(editor.baseEditor) };
     this.editor = undefined;
     this.untie?.();
     editor.cleanup();

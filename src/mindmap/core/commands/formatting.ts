@@ -1,6 +1,6 @@
 import { MARK_TYPES } from '../../base/pageConstants';
 import { blockTags } from '../../base/richText/blocks';
-import { whenComposed } from '../../base/richText/finishComposing';
+import { whenComposed, whenMarkable } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAlignment, toggleBlock, toggleMark } from '../../base/richText/richTextCommands';
 import { store } from '../store';
@@ -11,7 +11,10 @@ const RichTextEditorType = { NODE_RICHTEXT: 1, NODE_REMARK_RICHTEXT: 2 } as cons
 
 /** Formats the text that is open; a selected node's text is opened first, and formatted whole. */
 const formatting =
-  (apply: (editor: RichTextEditor, format: string, value: string) => void): CoreCommand =>
+  (
+    apply: (editor: RichTextEditor, format: string, value: string) => void,
+    whenReady = whenComposed,
+  ): CoreCommand =>
   (core, given) => {
     const fields = readRecord(given);
     const { singleNode, editingNode, handler, template, life } = layoutOf(core);
@@ -24,7 +27,7 @@ const formatting =
       template.textBox.handleSelectAllContent();
     }
     const editor = store.getState().richTextEditor ?? undefined;
-    return whenComposed({ editor, life }, () => {
+    return whenReady({ editor, life }, () => {
       if (editor) apply(editor, readText(fields.format), readText(fields.value));
       handler.sendRichTextStatus();
       return true;
@@ -33,7 +36,7 @@ const formatting =
 
 export const editNodeMark = formatting((editor, format, value) => {
   if (MARK_TYPES.some(type => type === format)) toggleMark(editor, format, value);
-});
+}, whenMarkable);
 
 export const editNodeBlock = formatting((editor, _format, value) => {
   if (isAlignment(value) || Object.hasOwn(blockTags, value)) toggleBlock(editor, value);

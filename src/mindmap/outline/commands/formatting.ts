@@ -1,7 +1,7 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
 import { chosenMarks } from '../../base/richText/caretFormat';
-import { whenComposed } from '../../base/richText/finishComposing';
+import { whenComposed, whenMarkable } from '../../base/richText/finishComposing';
 import { setLineType } from '../../base/richText/lists';
 import type { Marks, RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isMarkActive } from '../../base/richText/richTextCommands';
@@ -34,11 +34,11 @@ export function getRichtextStatus(editor: RichTextEditor) {
 }
 
 /** Changes the text being written and reports its formats; false when that fails or there is none. */
-function change(edit: (editor: RichTextEditor) => void): boolean {
+function change(edit: (editor: RichTextEditor) => void, whenReady = whenComposed): boolean {
   const { eventManager, life } = appStore.getState();
   const editor = openEditor();
   if (!editor) return false;
-  return whenComposed({ editor, life }, () => {
+  return whenReady({ editor, life }, () => {
     try {
       edit(editor);
       eventManager?.dispatch('richTextStatus', getRichtextStatus(editor));
@@ -56,7 +56,7 @@ export const editNodeMark = (_name: string, text: string): boolean =>
     const isActive = isMarkActive(editor, format) || Boolean(chosenMarks(editor)?.[format as keyof Marks]);
     if (isActive && !value) Editor.removeMark(editor, format);
     else Editor.addMark(editor, format, value || true);
-  });
+  }, whenMarkable);
 
 export const editNodeType = (_name: string, text: string): boolean =>
   Boolean(text) &&
