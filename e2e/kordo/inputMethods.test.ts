@@ -170,6 +170,22 @@ test.each(['win', 'android'])(
   },
 );
 
+test('a word goes on, once, though the host locks the note for a moment', async () => {
+  const editor = await openClient(browser, 'android');
+  const { page } = editor;
+  const keyboard = await page.context().newCDPSession(page);
+  await open(editor, '<div>top end</div>', 'locked');
+  await select(page, text(5, 5));
+  for (const text of ['n', 'ni']) await write(keyboard, text);
+  await page.evaluate(`for (const active of [false, true]) VQ.execCommand('active', active)`);
+  await write(keyboard, 'nih');
+  await commit(keyboard);
+  await expect.poll(() => textOf(editor)).toBe('top你end');
+  // A lock that lasts takes the keyboard away.
+  await editor.call('execCommand', 'active', false);
+  await expect.poll(() => page.evaluate('document.activeElement === document.body')).toBe(true);
+});
+
 test.each(['130', '120'])(
   'what replaces a selection in code on Android stays whole: Chrome %s',
   async version => {

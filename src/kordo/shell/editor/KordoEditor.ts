@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { EditorState, type Plugin, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { WebsocketProvider } from '../../../common/collab/WebsocketProvider';
+import { FocusHold } from '../../../common/dom/FocusHold';
 import { letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
@@ -84,6 +85,7 @@ export class KordoEditor implements EditorInstance {
 
   private readonly styleState = new StyleStateReporter(this);
   private readonly note = new NoteLoader(this);
+  private readonly focusHold: FocusHold;
 
   static initialize(): KordoEditor {
     if (KordoEditor.initialization) throw new Error('Editor initialized.');
@@ -101,6 +103,7 @@ export class KordoEditor implements EditorInstance {
     const { view, router } = initView(this);
     this.view = view;
     this.router = router;
+    this.focusHold = new FocusHold(view.dom);
     // Before the note's own tools hear of it: they ask the view.
     noteLives.onAccess(() => this.followAccess());
     watchStoreFor(this);
@@ -239,8 +242,12 @@ export class KordoEditor implements EditorInstance {
       });
       this.view.dom.blur();
     }
-    if (!canWrite()) leaveComposition(this.view);
+    if (!canWrite()) {
+      leaveComposition(this.view);
+      if (!noteLives.current.isOver) this.focusHold.start(noteLives.current);
+    }
     this.refreshView();
+    if (canWrite()) this.focusHold.stop();
     if (!noteLives.current.isOver) this.view.dispatch(this.view.state.tr);
     this.tovrasilEditableChange(canWrite());
   }
