@@ -4,6 +4,7 @@ import { getAncestor } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { createParagraph } from '../base/paragraphs/paragraph';
+import { currentRange } from '../base/range/rangePoints';
 import { selectionPoints } from '../base/range/selectionPoints';
 import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
 import { followMoves, keepLines, keepTasks, recordMoves, updateMoved } from './moves';
@@ -474,8 +475,12 @@ export class DomBinding {
   }
 
   /** Holds only while all that the page has is written. */
-  selectionAnchors(): Anchors | undefined {
-    const [anchor, focus] = selectionPoints()?.map(point => this.shown.anchorAt(point)) ?? [];
+  /** `atEnd`: as a caret behind what is selected. */
+  selectionAnchors(atEnd = false): Anchors | undefined {
+    const points = selectionPoints();
+    const { endContainer, endOffset } = (atEnd && currentRange()) || {};
+    if (endContainer) points?.fill({ container: endContainer, offset: endOffset! });
+    const [anchor, focus] = points?.map(point => this.shown.anchorAt(point)) ?? [];
     return anchor && focus && [anchor, focus];
   }
 

@@ -109,7 +109,8 @@ export class SharedNote {
     const endStep = () => this.beginChange(true);
     editor.listen(editor.field, 'compositionstart', endStep, true);
     editor.listen(editor.field, 'beforeinput', () => this.beginChange(false), true);
-    for (const begin of ['newstep', 'beforechange']) editor.on(begin, endStep);
+    editor.on('newstep', ({ isCorrected }) => this.beginChange(true, Boolean(isCorrected)));
+    editor.on('beforechange', endStep);
     editor.on('beforeexeccommand', () => {
       endStep();
       this.runningCommands++;
@@ -121,7 +122,7 @@ export class SharedNote {
     });
   }
 
-  private beginChange(isNewStep: boolean): void {
+  private beginChange(isNewStep: boolean, isCorrected = false): void {
     const { undoRedo } = this.editor;
     this.changedByOthers = false;
     if (this.runningCommands) return;
@@ -131,7 +132,7 @@ export class SharedNote {
       binding.write();
       if (this.isStepDue && !undoRedo?.goesOn) binding.history.endStep();
       this.isStepDue = false;
-      binding.history.selection = binding.selectionAnchors();
+      binding.history.selection = binding.selectionAnchors(isCorrected);
     });
   }
 

@@ -79,18 +79,18 @@ export class ChangeHistory {
     this.isChanged = true;
   }
 
-  /** Where the next step begins; once it has begun, that stays. */
-  noteCaret(): void {
+  /** Where the next step begins; once it has begun, that stays. `atEnd`: not a person has selected this. */
+  noteCaret(atEnd = false): void {
     if (this.isChanged) return;
     const range = currentRange();
     if (range && isAside(range.startContainer)) return;
     const isInside = range && this.field.contains(range.commonAncestorContainer);
-    this.caret = isInside
-      ? {
-          start: { container: range.startContainer, offset: range.startOffset },
-          end: { container: range.endContainer, offset: range.endOffset },
-        }
-      : null;
+    if (!isInside) {
+      this.caret = null;
+      return;
+    }
+    const end = { container: range.endContainer, offset: range.endOffset };
+    this.caret = { start: atEnd ? end : { container: range.startContainer, offset: range.startOffset }, end };
   }
 
   /** Ends the running step. */

@@ -36,9 +36,11 @@ export class UndoRedo extends BasePlugin {
     let isReplacing = false;
     editor.listen(editor.field, 'beforeinput', (event: InputEvent) => {
       isReplacing = event.inputType === 'deleteByComposition';
+      // The keyboard selects the word that it corrects: brought back so, the next letter would delete it.
+      const isCorrected = event.inputType === 'insertReplacementText';
       if (isReplacing || this.place.isNew(event, editor.config.implicitBackspace))
-        editor.dispatchEvent('newstep');
-      this.updateUndoCursorPosition();
+        editor.dispatchEvent('newstep', { isCorrected });
+      this.updateUndoCursorPosition(isCorrected);
     });
     // Once all who follow the input have placed the caret.
     editor.listen(window, 'input', () => this.place.note());
@@ -137,8 +139,8 @@ export class UndoRedo extends BasePlugin {
     history.record();
   }
 
-  updateUndoCursorPosition(): void {
-    if (!this.running && !this.goesOn) this.history?.noteCaret();
+  updateUndoCursorPosition(atEnd?: boolean): void {
+    if (!this.running && !this.goesOn) this.history?.noteCaret(atEnd);
   }
 
   /** The content is the base state: nothing before it can come back. */

@@ -173,3 +173,21 @@ test('what is done as one step is undone alone, whoever tells of it', async () =
   run('undo');
   expect([written, text()]).toEqual(['abc', 'ab']);
 });
+
+test('a word that the keyboard has corrected comes back with the caret behind it', async () => {
+  await start(lines, 'one');
+  await press(' teh');
+  const { startContainer, startOffset } = editor.getRange()!;
+  const word = startContainer as Text;
+  // In one turn, as iOS does it.
+  getSelection()!.setBaseAndExtent(word, startOffset, word, startOffset - 3);
+  const event = { inputType: 'insertReplacementText', bubbles: true };
+  editor.field.dispatchEvent(new InputEvent('beforeinput', event));
+  word.replaceData(startOffset - 3, 3, 'the');
+  getSelection()!.collapse(word, startOffset);
+  editor.field.dispatchEvent(new InputEvent('input', event));
+  expect(text()).toBe('one the two');
+  run('undo');
+  await press('x');
+  expect(text()).toBe('one tehx two');
+});
