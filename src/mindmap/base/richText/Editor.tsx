@@ -80,6 +80,7 @@ export class Editor extends Component<EditorProps> {
 
   /** When this returns, the editor is on the page and holds its text: no key and no command comes too early. */
   setup(props: EditorProps): void {
+    hasDrawn = true;
     this.setupProps = props;
     const selector = props.root ?? defaultRoot;
     let host = document.querySelector(selector);
@@ -126,6 +127,23 @@ export class Editor extends Component<EditorProps> {
     const props = { initialValue: '<p>新建节点</p>', ...this.props };
     return <EditingView {...normalizeProps(props)} customEditor={this.baseEditor} />;
   }
+}
+
+let hasDrawn = false;
+
+/**
+ * Draws a text beside the page, and drops it. The browser prepares code when it first runs: done while the page is
+ * idle, the first text that somebody writes opens in half the time.
+ */
+export function rehearseEditing(): void {
+  if (hasDrawn) return;
+  hasDrawn = true;
+  const root = createRoot(document.createElement('div'));
+  const initialValue = readDocument('<p>A <strong>text</strong></p>') as Descendant[];
+  flushSync(() =>
+    root.render(<EditingView customEditor={createRichTextEditor()} initialValue={initialValue} />),
+  );
+  root.unmount();
 }
 
 /** At once, and on the page too: the key that is being pressed must find the selection there. */

@@ -3,7 +3,7 @@ import { ReactEditor } from 'slate-react';
 import type { Untie } from '../../../common/note/NoteLife';
 import { PLATFORM } from '../../base/pageConstants';
 import { env } from '../../base/platform';
-import { Editor, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
+import { Editor, rehearseEditing, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import { setLineType } from '../../base/richText/lists';
 import { menuLabel } from '../../base/richText/menuLabel';
@@ -84,6 +84,7 @@ export class NodeTextBox {
   constructor(private readonly layout: TreeLayout) {
     // A press beside the letters would take the focus from a box that stays open.
     this.host.addEventListener('mousedown', event => event.target === this.host && event.preventDefault());
+    globalThis.requestIdleCallback?.(rehearseEditing);
   }
 
   generateTextarea(node: LayoutNode): void {
