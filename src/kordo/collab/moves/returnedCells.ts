@@ -140,16 +140,32 @@ class Grid {
   private isNeedless(cell: Item): boolean {
     const { ledger, lines } = this.mover;
     const { doc } = ledger;
-    const isDeleted = (letter: LetterId) => {
+    const isDeleted = (letter: LetterId, returned: ReadonlySet<number>) => {
       let type = itemOf(doc, letter)?.parent as SharedType | undefined;
       while (type && lines.nodeTypeOf(type)?.spec.tableRole !== 'cell') type = parentOf(type);
       const deleters = type ? ledger.deletersOf(idOf(type)) : [];
-      return deleters.some(move => move.client !== doc.clientID && !move.isMending && move.hasSeen(letter));
+      return deleters.some(
+        move =>
+          move.client !== doc.clientID &&
+          !move.isMending &&
+          !returned.has(move.client) &&
+          move.hasSeen(letter),
+      );
+    };
+    const isUnwanted = ({ id }: Letter) => {
+      /** Who has taken a deletion back since. */
+      const returned = new Set<number>();
+      return ledger.lineageOf(id).some(member => {
+        if (isDeleted(member, returned)) return true;
+        const span = ledger.sourceOf(member)?.span;
+        if (span?.isReturn) returned.add(span.move.client);
+        return false;
+      });
     };
     return lines
       .within(typeIn(cell), isLive)
       .flatMap(line => lines.letters(line, isLive))
-      .every(({ id }) => ledger.lineageOf(id).some(isDeleted));
+      .every(isUnwanted);
   }
 }
 

@@ -462,3 +462,30 @@ it('cells that one cuts and pastes beside leave the rows of another as they are'
   const rows = [['B0', 'C0', ''], ...['1', '2'].map(row => ['A', 'B', 'C'].map(title => title + row))];
   for (const page of pages) expect(textsOf(page)).toEqual([['A', 'B', 'C'], ...rows]);
 });
+
+it('a column that one has brought back keeps its words when another undoes a merge', async () => {
+  const pages = await pair();
+  const [a, b] = pages;
+  nameColumns(a);
+  fill(a, String);
+  await settle(...pages);
+  const managers = pages.map(({ view }) => pluginKeys.yUndo.getState(view.state)!.undoManager);
+  for (const manager of managers) manager.clear();
+  const { tr } = a.view.state;
+  deleteColumns(tr, 0, 0, 1);
+  a.view.dispatch(tr);
+  await settle(...pages);
+  const { view } = b;
+  drag(b, 'row', 0, 2);
+  await settle(...pages);
+  const { map } = TableMap.get(view.state.doc.firstChild!);
+  view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, map[0] + 1, map[3] + 1)));
+  smartTable.merge.execCommand!({ name: '', state: view.state, dispatch: view.dispatch, view });
+  await settle(...pages);
+  for (const manager of managers) {
+    while (manager.undo());
+    await settle(...pages);
+  }
+  const all = ['A', 'B', 'C'].flatMap(title => ['0', '1', '2'].map(row => title + row));
+  for (const page of pages) for (const text of all) expect(page.view.state.doc.textContent).toContain(text);
+});
