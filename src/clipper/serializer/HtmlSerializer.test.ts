@@ -457,6 +457,20 @@ test('a missing element and a callback that throws end well', async () => {
   expect(await serialize(root, false)).toBe('<div>a</div>');
 });
 
+test('who asks for a clip hears of that one only, and once', async () => {
+  const heard: (string | null)[] = [];
+  for (const text of ['a', 'b']) {
+    const root = page(`<p>${text}</p>`);
+    await new Promise<void>(resolve => {
+      serializer.serialize(root, null, false, clip => {
+        heard.push(clip);
+        resolve();
+      });
+    });
+  }
+  expect(heard).toEqual(['<p>a</p>', '<p>b</p>']);
+});
+
 test('the host fetches what an import names, and the page is as it was', async () => {
   const root = page('<div><p>x</p></div>', '@import url("data:text/css,p{color:red}"); p{top:0px}');
   await expect.poll(() => (styles[0].sheet!.cssRules[0] as CSSImportRule).styleSheet).toBeTruthy();

@@ -51,6 +51,17 @@ test.each([
   expect(shape(view)).toBe(expected);
 });
 
+test.each([
+  ['blockquote', quoteBox.command],
+  ['callout', calloutBox.command],
+  ['codeblock', codeBlockCommand],
+])('several boxes of the kind %s that are selected together open where they stand', (name, command) => {
+  const box = (text: string) => make(name, name === 'codeblock' ? text : p(text));
+  const view = openEditor(p('one'), box('tw|o'), p('three'), box('four'), box('fi|ve'), p('six'));
+  run(view, command, name);
+  expect(shape(view)).toBe('p(one) p(two) p(three) p(four) p(five) p(six)');
+});
+
 test('a quote keeps line heights, links and chips, not the other formats', () => {
   const height: [string, object] = ['abbr', { lang: 'lineHeight', style: 'line-height: 2;' }];
   const chip = make('date', [], { timestamp: 1 });

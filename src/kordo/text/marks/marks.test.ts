@@ -114,6 +114,12 @@ test.each([
   if (expected) expect(shape(view)).toBe(expected);
 });
 
+test('lines below a word that grows are converted in their places', () => {
+  const view = openEditor(p('|straße und maße'), p('fuß'), p('auto zug|'));
+  run(view, changeCaseCommand, 'uppercase');
+  expect(shape(view)).toBe('p(STRASSE UND MASSE) p(FUSS) p(AUTO ZUG)');
+});
+
 test('a word over a format is one word, and keeps the format', () => {
   const view = openEditor(p(['|', marked('hEL', 'bold'), 'LO wORLD|']));
   run(view, changeCaseCommand, 'capitalize');
