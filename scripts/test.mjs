@@ -98,6 +98,8 @@ const unitsInWebKit = [
   ...['writing', 'editing', 'lists', 'steps'].map(name => `src/dravo/shell/editor/${name}.test.ts`),
   ...['deleting', 'acrossLines', 'blanks'].map(name => `src/dravo/commands/editing/${name}.test.ts`),
   'src/dravo/content/clipboard/rememberedSelection.test.ts',
+  // Random rows of edits.
+  '.property.test.ts',
 ];
 
 function installOnDebian(...packages) {

@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { closest, textsIn } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { savedContent, startEditor } from '../../shell/testing/startEditor';
@@ -24,6 +25,8 @@ const blocks = [
 ];
 
 const texts = () => textsIn(editor.field).filter(({ data }) => data.trim());
+/** A note that ends in a list or a table gets a last line a moment later. */
+const saved = () => savedContent(editor).replace(/<div><br \/><\/div>$/, '');
 /** With the blanks that a reader sees. */
 const shown = () =>
   // biome-ignore lint/performance/useDomNodeTextContent: a blank that doesn't show counts as lost.
@@ -58,24 +61,14 @@ test.each(['delete', 'Backspace', 'letter'])(
           fc.pre(cells[0] === cells[1]);
           editor.field.focus();
           document.getSelection()!.setBaseAndExtent(first, offset, last, at + 1);
-          const original = savedContent(editor);
+          const original = saved();
           if (how === 'delete') editor.execCommand('delete', 'selection', undefined, true);
-          else if (how === 'Backspace') {
-            const init = { key: how, keyCode: 8, bubbles: true, cancelable: true };
-            if (editor.field.dispatchEvent(new KeyboardEvent('keydown', init))) {
-              const input = { inputType: 'deleteContentBackward', bubbles: true, cancelable: true };
-              if (editor.field.dispatchEvent(new InputEvent('beforeinput', input)))
-                document.execCommand('delete');
-            }
-          } else {
-            const input = { inputType: 'insertText', data: 'X', bubbles: true, cancelable: true };
-            editor.field.dispatchEvent(new InputEvent('beforeinput', input));
-          }
+          else if (how === 'Backspace') await userEvent.keyboard('{Backspace}');
           if (how !== 'letter') expect(shown()).toBe(all.slice(0, start) + all.slice(end + 1));
-          document.execCommand('insertText', false, 'X');
+          await userEvent.keyboard('X');
           expect(shown()).toBe(`${all.slice(0, start)}X${all.slice(end + 1)}`);
           while (editor.execCommand('undo'));
-          expect(savedContent(editor)).toBe(original);
+          expect(saved()).toBe(original);
         },
       ),
       { numRuns: 30 },
