@@ -316,3 +316,10 @@ test.each([
   ]);
   table.check();
 });
+
+test('columns that are named together have a width each', () => {
+  const columns = '<colgroup><col style="width:64px"/><col span="2" style="width:90px"/></colgroup>';
+  const row = '<tr><td>a</td><td>b</td><td>c</td></tr>';
+  const [table] = open(`<vq-note><table>${columns}<tbody>${row}</tbody></table></vq-note>`).children;
+  expect(table.attrs.cols).toEqual([{ width: 64 }, { width: 90 }, { width: 90 }]);
+});

@@ -46,7 +46,9 @@ const pixels = (text: string | null | undefined) => Number.parseInt(text ?? '', 
 /** The columns of a table itself: its cells may hold tables with columns of their own. */
 function ownColumns(table: Element): Element[] | undefined {
   const group = Array.from(table.children).find(({ localName }) => localName === 'colgroup');
-  return group && Array.from(group.querySelectorAll('col'));
+  const columns = group && Array.from(group.querySelectorAll('col'));
+  // Spreadsheets name columns of one width together.
+  return columns?.flatMap(column => Array<Element>(Math.min(column.span, mostColumnsSpanned)).fill(column));
 }
 
 /** What a percentage is of, where nothing else is known: the text's usual width. */
