@@ -16,6 +16,7 @@ import { draggingFeature } from '../clipboard/dragging/draggingFeature';
 import { computeSearchHighlights } from '../search/computeSearchHighlights';
 import type { CodeBlockView } from './CodeBlockView';
 import { codeBlockFeature } from './codeBlockFeature';
+import { WaitingField } from './WaitingField';
 
 beforeEach(() => {
   localStorage.clear();
@@ -251,6 +252,16 @@ describe('a code block', () => {
     expect(document.activeElement).not.toBe(view.dom);
     await userEvent.keyboard('xy');
     await expect.poll(() => shape(view)).toBe('p(above) codeblock(axy|b) p(below)');
+  });
+
+  it('comes only once a word is composed that was begun without it', async () => {
+    const field = new WaitingField(document.body, 'ab', () => {});
+    field.focus();
+    field.select(1, 1);
+    await cdp().send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+    const left = field.leave();
+    await cdp().send('Input.insertText', { text: '你好吗' });
+    expect(await left).toEqual({ anchor: 4, head: 4, hadFocus: true });
   });
 
   it('takes the caret where it is clicked before its editor is there', async () => {
