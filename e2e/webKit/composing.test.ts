@@ -60,7 +60,8 @@ const red = (text: string) => `<span style="color: rgb(200, 0, 0);">${text}</spa
 
 test.each([
   ['<div>|ab|</div>', '<div>你</div>'],
-  ['<ul><li><div>|ab|</div></li></ul>', '<ul><li><div>你</div></li></ul>'],
+  // Behind a list that ends the note a line comes a moment later.
+  ['<ul><li><div>|ab|</div></li></ul><div>c</div>', '<ul><li><div>你</div></li></ul><div>c</div>'],
   ['<div>ab|</div>', '<div>ab你</div>'],
   [`<div>a ${red('|bc|')}</div>`, `<div>a ${red('你')}</div>`],
   ['<div>|ab</div><hr/><div>cd|</div>', '<div>你</div>'],
@@ -82,3 +83,17 @@ test.each([
     await expect.poll(saved).toBe(expected);
   },
 );
+
+test('what a phone’s tools write in place of selected lines stands there', async () => {
+  await show('<div>o|ne</div><div>tw|o</div>');
+  await browser.run(() => {
+    const event = new InputEvent('beforeinput', {
+      inputType: 'insertReplacementText',
+      bubbles: true,
+      cancelable: true,
+    });
+    Object.defineProperty(event, 'dataTransfer', { value: { getData: () => ' better ' } });
+    document.querySelector('vq-note')!.dispatchEvent(event);
+  });
+  await expect.poll(saved).toBe('<div>o better o</div>');
+});

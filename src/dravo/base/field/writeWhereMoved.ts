@@ -19,10 +19,14 @@ export function writeWhereMoved(editor: EditableField): void {
   let announced: unknown[] = [];
   editor.listen(window, 'beforeinput', () => (announced = selectedPoints()), true);
   editor.listen(window, 'beforeinput', (event: InputEvent) => {
-    if (!commands.includes(event.inputType) || event.defaultPrevented || !event.cancelable) return;
+    const { inputType, dataTransfer } = event;
+    // What a phone's tools write in place of the selected text comes as on a clipboard.
+    const replacement = inputType === 'insertReplacementText' && dataTransfer?.getData('text/plain');
+    if (!(replacement || commands.includes(inputType)) || event.defaultPrevented || !event.cancelable) return;
     if (!editor.field.contains(event.target as Node)) return;
     if (selectedPoints().every((point, index) => point === announced[index])) return;
     event.preventDefault();
-    runBrowserCommand(event.inputType, event.data ?? undefined);
+    if (replacement) runBrowserCommand('insertText', replacement);
+    else runBrowserCommand(inputType, event.data ?? undefined);
   });
 }
