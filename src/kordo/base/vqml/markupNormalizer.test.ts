@@ -39,6 +39,12 @@ test.each([
     '<p style="color:red"><b>A</b></p><p style="color:red"><b>B</b>C</p>',
   ],
   ['a break at the end', '<p>A<br></p>', '<p>A<br></p>'],
+  ['a break that only ends a format', '<p><b>A<br></b>B</p>', '<p><b>A</b></p><p><b></b>B</p>'],
+  [
+    'a marker alone in its line',
+    '<p>A<br><span style="--vq-sel-start:1"></span><br>B</p>',
+    '<p>A</p><p><span style="--vq-sel-start:1"></span></p><p>B</p>',
+  ],
   ['two breaks', '<div>A<br><br></div>', '<div>A</div><div><br></div>'],
   [
     'a check list',
