@@ -19,6 +19,7 @@ import {
 import type { Node } from 'prosemirror-model';
 import type { Transaction as NoteTransaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { getLogger } from '../../../common/log/loggers';
 import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { codeText } from '../../base/blocks/codeBlocks';
@@ -108,6 +109,19 @@ const nativeHistory = (step: (direction: HistoryDirection) => void): Extension =
     },
   });
 
+/**
+ * On iOS the code editor hears of Backspace and Delete only once the web view has deleted. At the code's edges that
+ * would take from the text around it, which the keys' own commands know how to treat.
+ */
+const ownEdges = CodeView.domEventHandlers({
+  beforeinput(event, { state }) {
+    const [, direction] = /^delete.*(Backward|Forward)$/.exec((event as InputEvent).inputType) ?? [];
+    const { empty, head } = state.selection.main;
+    const edge = direction === 'Backward' ? 0 : state.doc.length;
+    if (browserChecks.isWebKit && direction && empty && head === edge) event.preventDefault();
+  },
+});
+
 export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
   return (block: Node, view: EditorView, getPos: () => number | undefined): EmbeddedCodeEditor => {
     const { dom, toolbar, themes, languageLoaders } = settings;
@@ -156,6 +170,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           bracketMatching(),
           closeBrackets(),
           endSelectingBeforeText,
+          ownEdges,
           nativeHistory(step),
           drawSelection({ cursorBlinkRate: 1000 }),
           EditorState.allowMultipleSelections.of(true),
