@@ -5,6 +5,7 @@ import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { EventEmitter } from '../../../common/events/EventEmitter';
 import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
+import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -64,6 +65,8 @@ export class AIBlockManager extends EventEmitter {
   /** The caret goes along with the answer that is being typed. */
   isFollowed = true;
   private rendering?: Rendering;
+  /** Where the caret was when an answer was asked for that goes into the note. */
+  private askedAt?: KeptRange;
   /** The selected text that the conversation is about, as it was when that began. */
   private asked?: string;
   /** The last notice that was put in place of an answer. */
@@ -80,6 +83,24 @@ export class AIBlockManager extends EventEmitter {
 
   protected rememberAsked(): void {
     this.asked = selectedText(this.view.state);
+  }
+
+  /** The first words may take seconds: they go where they were asked for, wherever one writes by then. */
+  protected rememberPlace(): void {
+    this.forgetPlace();
+    this.askedAt = keepRange(this.view, this.view.state.selection.to);
+  }
+
+  private forgetPlace(): void {
+    this.askedAt?.drop();
+    this.askedAt = undefined;
+  }
+
+  /** Nobody has gone to write elsewhere since an answer was asked for, or is growing. */
+  private isCaretAt(all?: BlockRange): boolean {
+    const { from, to } = this.view.state.selection;
+    if (all) return from >= all.start && to <= all.end;
+    return !this.askedAt || (!this.askedAt.isGone && to === this.askedAt.from);
   }
 
   /** What the assistant types and takes back is no step to undo. */
@@ -114,14 +135,15 @@ export class AIBlockManager extends EventEmitter {
     const all = this._findCurrentAIBlockInfo(requestId);
     const place = all && this.rangeOf(all, replaced);
     let end: number;
-    this.isFollowed = true;
     if (place) {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
       // Whoever writes elsewhere meanwhile keeps the caret there.
       this.isFollowed = selection.empty && (selection.head === last.head || selection.head === all.end);
       end = replaceDifference(tr, place.start, place.end, nodes, replaced);
     } else {
+      this.isFollowed = this.isCaretAt();
       const { from, to } = this.insertionRange();
+      this.forgetPlace();
       tr.replaceWith(from, to, [...nodes]);
       end = from + nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
     }
@@ -150,10 +172,12 @@ export class AIBlockManager extends EventEmitter {
 
   /** An answer takes the place of an empty line, and never cuts one that has text. */
   private insertionRange(): { from: number; to: number } {
-    const { $to } = this.view.state.selection;
+    const { askedAt } = this;
+    const { doc, selection } = this.view.state;
+    const $to = askedAt && !askedAt.isGone ? doc.resolve(askedAt.from) : selection.$to;
     if ($to.depth === 0) return { from: $to.pos, to: $to.pos };
     const isEmptyLine = $to.depth === 1 && $to.parent.isTextblock && !$to.parent.content.size;
-    return { from: isEmptyLine ? $to.before(1) : $to.after(1), to: $to.after(1) };
+    return { from: isEmptyLine && !askedAt?.isGone ? $to.before(1) : $to.after(1), to: $to.after(1) };
   }
 
   /** On a tablet the selection stays drawn while the assistant has the focus. */
@@ -178,8 +202,10 @@ export class AIBlockManager extends EventEmitter {
     if (!found.length) return selection.from;
     for (const { node, from } of [...found].reverse()) this.takeAway(tr, node, from);
     const start = found[0].from;
-    tr.setSelection(Selection.near(tr.doc.resolve(Math.min(start, tr.doc.content.size))));
-    this.dispatchUnrecorded(tr.scrollIntoView());
+    const { node, from } = found.at(-1)!;
+    if (this.isCaretAt({ start, end: from + node.nodeSize, nodes: [] }))
+      tr.setSelection(Selection.near(tr.doc.resolve(Math.min(start, tr.doc.content.size)))).scrollIntoView();
+    this.dispatchUnrecorded(tr);
     this.rendering = undefined;
     return start;
   }
@@ -263,6 +289,9 @@ export class AIBlockManager extends EventEmitter {
 
   /** Says in place of an answer why there is none. */
   _undoAIBlock(requestId: string): void {
+    const all = this._findCurrentAIBlockInfo(requestId);
+    const isFollowed = this.isCaretAt(all);
+    const place = !all && this.askedAt && !this.askedAt.isGone && this.askedAt.from;
     const position = this.deleteAIBlock(requestId);
     const { tr, schema, doc } = this.view.state;
     const notice = schema.text(kordoL10n.t(failureTextKey(AIErrorCode.AUDIT_FAILED)), [
@@ -270,11 +299,11 @@ export class AIBlockManager extends EventEmitter {
     ]);
     const ids = { aiBlockId: randomBase64UrlId(), aiRequestId: requestId };
     this.notice = { id: ids.aiBlockId, text: notice.textContent };
-    const $position = doc.resolve(Math.min(position, doc.content.size));
+    const $position = doc.resolve(Math.min(place || position, doc.content.size));
     const at = $position.depth ? $position.after(1) : $position.pos;
     tr.insert(at, schema.nodes.p.create(ids, notice));
-    tr.setSelection(TextSelection.create(tr.doc, at + 1 + notice.nodeSize));
-    this.dispatchUnrecorded(tr.scrollIntoView());
+    if (isFollowed) tr.setSelection(TextSelection.create(tr.doc, at + 1 + notice.nodeSize)).scrollIntoView();
+    this.dispatchUnrecorded(tr);
   }
 
   /** The top-level blocks that a request has made. */

@@ -77,6 +77,7 @@ export class AIWriter extends AIGatewayClient {
     }
     this.typeRest();
     if (!request.meta?.originRequestId) this.rememberAsked();
+    if (request.writeToView) this.rememberPlace();
     this.requestParams = this._getRequestParams(request);
     const { scenarioName, description, meta, isInputOptimize, streamOutput } = this.requestParams;
     const requestId = randomBase64UrlId();

@@ -153,6 +153,27 @@ test('an answer grows in the note without steps to undo, and leaves the writer a
 });
 
 test.each([
+  ['below', 'p(first words) p(own text!|)'],
+  ['in its line', 'p(!|) p(first words) p(own text)'],
+])('who writes %s before the first words of an answer goes on there', async (where, expected) => {
+  for (const code of [8200, 6403]) {
+    open(p('|'), p('own text'));
+    writer.request({ writeToView: true });
+    await gateway.send('CONTENT');
+    const { tr, doc } = view.state;
+    const caret = where === 'below' ? doc.content.size - 1 : 1;
+    view.dispatch(tr.setSelection(TextSelection.create(doc, caret)).insertText('!'));
+    await gateway.send('CONTENT', { text: 'first words' }, code);
+    if (code === 8200) await vi.waitFor(() => expect(shape(view)).toBe(expected));
+    else {
+      await until('writeError');
+      expect(shape(view)).toMatch(/!\|/);
+    }
+    writer.stop();
+  }
+});
+
+test.each([
   [0, 'p(one) p(two and onmine) p(three)'],
   [1, 'p(one) p(twmineo and on) p(three)'],
 ])('words typed into a growing answer, %i letters from its end, stay', async (distance, expected) => {
