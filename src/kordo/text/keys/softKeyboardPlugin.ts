@@ -1,5 +1,6 @@
 import { NodeSelection, Plugin, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { pressedAt } from '../../base/commands/throttledKey';
 import { platform } from '../../base/config/platform';
@@ -23,6 +24,18 @@ const mayBeLost = ({ editable, composing, state: { selection } }: EditorView): b
   selection.node.isBlock;
 
 /**
+ * Safari's engine goes on typing in the text in which it wrote last, even after that was drawn anew: Enter does nothing
+ * then, and a word isn't composed. It has moved the caret to the element around that text. A caret that is set frees it.
+ */
+function leaveRemovedText(view: EditorView): void {
+  if (!browserChecks.isWebKit || view.composing || !view.hasFocus()) return;
+  const selection = document.getSelection()!;
+  const { anchorNode, anchorOffset, isCollapsed } = selection;
+  if (isCollapsed && anchorNode instanceof Element && view.dom.contains(anchorNode))
+    selection.collapse(anchorNode, anchorOffset);
+}
+
+/**
  * Keyboards on the screen don't say which key was pressed, but what the web view is about to do. Between
  * blocks it would move elements that aren't text, and text would be lost: our keys do it instead.
  */
@@ -38,6 +51,7 @@ export function softKeyboardPlugin(): Plugin {
   }
 
   return new Plugin({
+    view: () => ({ update: leaveRemovedText }),
     props: {
       handleDOMEvents: {
         keydown(view, event) {
