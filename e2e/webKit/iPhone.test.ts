@@ -14,38 +14,57 @@ afterAll(() => browser?.close());
 const page = fileURLToPath(builtPage('kordo-ios'));
 const onIPhone = page.replace('.html', '.iPhone.html');
 
-test.each([
-  ['Home', 'Backspace'],
-  ['End', 'Delete'],
-])('%s and %s in code leave the text around it whole', async (...keys) => {
+async function open(vqml: string): Promise<void> {
   const look = "<script>Object.defineProperty(navigator, 'maxTouchPoints', { get: () => 5 })</script>";
   writeFileSync(
     onIPhone,
     readFileSync(page, 'utf8').replace(/<head[^>]*>/, head => head + look),
   );
   await browser.goto(pathToFileURL(onIPhone).href);
-  await browser.run(() => {
+  await browser.run(content => {
     const host = Object.assign(window as any, { noteEditor: { handlePageEvent() {}, onWebViewLoaded() {} } });
     host.VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: 'ios' }, user: {} });
-    const vqml = '<vq-note><div>ab</div><div style="--vq-codeblock:true;">xy</div><div>ef</div></vq-note>';
-    host.VQ.setup({ guid: 'n', title: 'Note', vqml, editable: true });
-  });
+    host.VQ.setup({ guid: 'n', title: 'Note', vqml: `<vq-note>${content}</vq-note>`, editable: true });
+  }, vqml);
+}
+
+/** Puts the caret into the first such line. */
+async function writeIn(field: string, line: string): Promise<void> {
   const place = () =>
-    browser.run(() => {
-      const line = document.querySelector('.cm-line')?.getBoundingClientRect();
-      return line && [line.x + 4, line.y + line.height / 2];
-    });
+    browser.run(selector => {
+      const box = document.querySelector(selector)?.getBoundingClientRect();
+      return box && [box.x + 4, box.y + box.height / 2];
+    }, line);
   await expect.poll(place).toBeTruthy();
-  const isInCode = async () => {
+  const isThere = async () => {
     const [x, y] = (await place())!;
     await browser.point(x, y);
-    return browser.run(() => document.activeElement!.matches('.cm-content'));
+    return browser.run(selector => document.activeElement!.matches(selector), field);
   };
-  await expect.poll(isInCode).toBe(true);
+  await expect.poll(isThere).toBe(true);
+}
+
+/** The lines of the note, as a save has them. */
+const saved = () =>
+  browser.run(() => {
+    const { value } = JSON.parse((window as any).VQ.queryCommandValue('content'));
+    const note = new DOMParser().parseFromString(value, 'text/html').querySelector('vq-note')!;
+    return Array.from(note.children, line => line.textContent!);
+  });
+
+test.each([
+  ['Home', 'Backspace'],
+  ['End', 'Delete'],
+])('%s and %s in code leave the text around it whole', async (...keys) => {
+  await open('<div>ab</div><div style="--vq-codeblock:true;">xy</div><div>ef</div>');
+  await writeIn('.cm-content', '.cm-line');
   await browser.press(...keys);
-  const text = () =>
-    browser.run(() =>
-      JSON.parse((window as any).VQ.queryCommandValue('content')).value.replace(/<[^>]*>/g, ''),
-    );
-  expect(await text()).toBe('abxyef');
+  expect((await saved()).join('')).toBe('abxyef');
+});
+
+test('Enter right behind the first letter of a line begins the next one', async () => {
+  await open('<div>ab</div>');
+  await writeIn('vq-note', '.p-content');
+  await browser.press('End', 'Enter', '"c"', 'Enter', '"d"');
+  expect(await saved()).toEqual(['ab', 'c', 'd']);
 });
