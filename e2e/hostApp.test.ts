@@ -283,27 +283,37 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   });
   await tab.keyboard.press('Control+v');
   await expect.poll(allText).toContain('<vq-media');
+  await tab.keyboard.type('and cake');
+  await expect.poll(allText).toMatch(/tea and tea.*<vq-media.*and cake/);
   await tab.keyboard.press('Control+f');
   await tab.getByRole('textbox', { name: 'Find in the note' }).fill('tea');
   await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
 });
 
-test('a picture that is put below the window comes into view', async () => {
+test('a picture that is put below the window comes into view, and the file of each is kept', async () => {
   const lines = Array.from({ length: 60 }, (_, i) => `<div>line ${i}</div>`).join('');
   ({ guid } = await app.notes.create({ title: 'Long', vqml: `<vq-note><div>first</div>${lines}</vq-note>` }));
   const tab = await openTab();
   await noteIn(tab).getByText('line 16', { exact: true }).click();
-  const [chooser] = await Promise.all([
-    tab.waitForEvent('filechooser'),
-    tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('selectResource', '{}')),
-  ]);
-  const buffer = await tab.screenshot({ clip: { x: 0, y: 0, width: 500, height: 300 } });
-  await chooser.setFiles([{ name: 'a.png', mimeType: 'image/png', buffer }]);
+  const choosePicture = async (width: number) => {
+    const [chooser] = await Promise.all([
+      tab.waitForEvent('filechooser'),
+      tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('selectResource', '{}')),
+    ]);
+    const buffer = await tab.screenshot({ clip: { x: 0, y: 0, width, height: 300 } });
+    await chooser.setFiles([{ name: `${width}.png`, mimeType: 'image/png', buffer }]);
+  };
+  await choosePicture(500);
   const spaceBelow = (image: Element) => {
     const { top, bottom } = image.getBoundingClientRect();
     return bottom - top > 200 ? Math.round(innerHeight - bottom) : -1;
   };
   await expect.poll(() => noteIn(tab).locator('img').evaluate(spaceBelow)).toBeGreaterThanOrEqual(0);
+  await choosePicture(400);
+  const files = async () => Object.values<{ filename: string }>((await app.notes.read(guid)).resources);
+  await expect
+    .poll(async () => (await files()).map(({ filename }) => filename))
+    .toEqual(['500.png', '400.png']);
 });
 
 test('a stored file counts as stored, however its note was written', async () => {

@@ -120,6 +120,8 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
       view.waitInsertResourceCellId = undefined;
     }
     if (onlyInserts && platform.getIsMobile()) view.dom.blur();
+    // The key that pasted a picture took the focus away.
+    else if (onlyInserts && getSelection()?.anchorNode?.nodeName === 'VQ-TOOLS') view.focus();
     if (onlyInserts && !isBeside) showInserted(view);
     return true;
   },
