@@ -166,6 +166,24 @@ test('a new list at the caret is written, continued by Enter and ended by Enter'
   expect(actions.filter(action => action !== 'update')).toEqual(['create', 'create', 'create', 'remove']);
 });
 
+test.each([
+  ['a part of a line', '<div>one two</div><div>three four</div>', 4, 'one four'],
+  ['an empty line', '<div><br></div><div>three four</div>', 0, 'four'],
+])('a new list over a selection from %s on comes in its place', async (_, lines, offset, left) => {
+  await start(lines);
+  const [first, last] = editor.field.children;
+  editor.selection.select(
+    first.firstChild!.nodeType === 3 ? first.firstChild! : first,
+    offset,
+    last.firstChild!,
+    6,
+  );
+  expect(editor.execCommand('task')).toBe(true);
+  await settle();
+  expect(editor.field.textContent?.replaceAll('\u00a0', ' ')).toBe(left);
+  expect(titles()).toHaveLength(1);
+});
+
 test('the arrow keys leave a title at its first and its last line only', async () => {
   await startWithTasks('a,b', { b: { title: 'word '.repeat(150) } });
   const focused = () => titles().indexOf(document.activeElement as HTMLTextAreaElement);

@@ -107,6 +107,20 @@ test('silence, a pause and faulty frames end nothing for good', () => {
   expect(a.provider.wsconnected).toBe(true);
 });
 
+test('what others write while the answer that it builds on is on its way is there with it', () => {
+  const text = service.note.getText('t');
+  text.insert(0, 'one');
+  const { doc, socket } = page('a');
+  vi.advanceTimersByTime(1);
+  service.note.once('update', (update: Uint8Array) => {
+    socket()?.onmessage?.({ data: Uint8Array.from([0, 2, update.length, ...update]).buffer });
+  });
+  text.insert(3, ' two');
+  expect(doc.getText('t').toString()).toBe('');
+  socket()?.arrive(1);
+  expect(doc.getText('t').toString()).toBe('one two');
+});
+
 test('pages end equal over connections that break, lag and lose frames', () => {
   const step = fc.record({
     who: fc.nat(2),
