@@ -154,7 +154,7 @@ function OpenPopover({ view }: { view: EditorView }) {
   const menuKeys = useRef<MenuKeys>(null);
   const box = useRef<HTMLDivElement>(null);
   const [session] = useState(() => new PopoverSession(view, () => input.current?.focus()));
-  const [hasInput, setHasInput] = useState(false);
+  const [hasInput, setHasInput] = useState(() => Boolean(session.getState().input));
   const html = useAnswerHtml(aiWriteRecordList, currPage);
   const isWriting = status === AIPopoverStatus.Writing;
   const isPolishing = status === AIPopoverStatus.Polishing;
@@ -187,6 +187,10 @@ function OpenPopover({ view }: { view: EditorView }) {
     if (isWriting || aiWriteRecordList.length) dispatchToStore(updateAIPopoverAlert(true));
     else session.stop({ cancelAtGateway: isPolishing, close: true });
   });
+  const cancel = useEffectEvent(() => {
+    if (!isWriting && !aiWriteRecordList.length) session.type('');
+    leave();
+  });
   useOpenEdit(noteLives, {
     close() {
       // An answer stays in a note that can only be read from now on: it can still be copied.
@@ -199,7 +203,7 @@ function OpenPopover({ view }: { view: EditorView }) {
         return;
       event.preventDefault();
       event.stopPropagation();
-      leave();
+      cancel();
     };
     const onPress = (event: MouseEvent) => {
       if (!view.dom.contains(event.target as Node)) return;
@@ -282,7 +286,7 @@ function OpenPopover({ view }: { view: EditorView }) {
           type="button"
           className={`${classes.iconButton} ${classes.close}`}
           aria-label={t('ai close')}
-          onClick={leave}
+          onClick={cancel}
         >
           <Icon icon={commonIcons.close} size={16} />
         </button>

@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { EventAction } from '../../../common/analytics/vocabulary';
+import type { NoteLife } from '../../../common/note/NoteLife';
 import { WriteMode } from '../../base/config/AIConfig';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
@@ -67,6 +68,9 @@ interface WriteCompleteEvent {
   meta?: AIRequestMeta;
 }
 
+/** A prompt that is half-written when its panel closes is there again when the note's next one opens. */
+const unsentPrompts = new WeakMap<NoteLife, string>();
+
 const historyDelay = 2000;
 const polishScenario = 'prompt-optimize';
 /** Their message says more than that polishing failed. */
@@ -87,7 +91,7 @@ const isImprovement = (type: WriteMode | undefined) =>
  */
 export class PopoverSession {
   /** Replaced at every change. */
-  state: { input: string; polish: PolishState | null } = { input: '', polish: null };
+  state: { input: string; polish: PolishState | null };
   private readonly listeners = new Set<() => void>();
   private readonly handlers = {
     writeStart: () => this.showRecords(),
@@ -100,7 +104,9 @@ export class PopoverSession {
   constructor(
     private readonly view: EditorView,
     private readonly onInputPut: () => void,
-  ) {}
+  ) {
+    this.state = { input: unsentPrompts.get(noteLives.current) ?? '', polish: null };
+  }
 
   private get writer(): AIWriter | undefined {
     return this.view.AIHelper;
@@ -109,12 +115,14 @@ export class PopoverSession {
   /** Follows the writer; answers how to end that. */
   attach(): () => void {
     const { writer, handlers } = this;
+    const note = noteLives.current;
     for (const [event, handler] of Object.entries(handlers)) {
       writer?.remove(event);
       writer?.on(event, handler);
     }
     return () => {
       for (const [event, handler] of Object.entries(handlers)) writer?.off(event, handler);
+      unsentPrompts.set(note, this.state.input);
     };
   }
 

@@ -178,6 +178,23 @@ test('a prompt that can’t be sent is there again, and so is a question that ge
   await expect.element(field).toHaveValue('And then?');
 });
 
+test('a half-written prompt outlasts a press on the note, until it is cancelled', async () => {
+  await open(p('|'));
+  const field = page.getByRole('textbox', { name: /./ });
+  const again = async () => {
+    await vi.waitFor(() => expect(state().show).toBe(false));
+    openAIPopover();
+    await expect.element(field).toHaveFocus();
+  };
+  await userEvent.type(field, 'Half a prompt');
+  view.dom.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  await again();
+  await expect.element(field).toHaveValue('Half a prompt');
+  await userEvent.keyboard('{Escape}');
+  await again();
+  await expect.element(field).toHaveValue('');
+});
+
 test('a prompt can be improved, and the old one taken back', async () => {
   await open(p('|'));
   await userEvent.type(page.getByRole('textbox'), 'plants');
