@@ -332,18 +332,22 @@ export class MergeMender {
     return { deleted, isCutOff, lines: touched };
   }
 
-  /** Earlier losses in the lines that these records speak of. */
+  /** Earlier losses that these records speak of. What was moved back since, and again, is another's. */
   private lossesExplainedBy(merge: Transaction, spans: readonly Span[], gone: readonly LetterId[]): Loss[] {
     const { lines } = this;
     if (!this.losses.length) return [];
-    const named = new Set(
-      [...spans.map(({ from }) => from), ...gone].flatMap(id => {
-        const item = itemOf(merge.doc, id);
-        return item ? (lines.around(item) ?? lines.within(typeIn(item), () => true)) : [];
-      }),
-    );
+    const named = [...spans, ...gone.map(from => ({ from, length: 1 }))].map(({ from, length }) => {
+      const item = itemOf(merge.doc, from);
+      const around = item ? (lines.around(item) ?? lines.within(typeIn(item), () => true)) : [];
+      return { ...sharedId(from), length, lines: [around].flat() };
+    });
     return this.losses.flatMap(loss => {
-      const explained = [...loss.lines].filter(line => named.has(line));
+      const deletes = ({ client, clock, length }: (typeof named)[number]) =>
+        loss.deleted.clients
+          .get(client)
+          ?.some(gap => gap.clock < clock + length && clock < gap.clock + gap.len);
+      const found = new Set(named.filter(deletes).flatMap(({ lines }) => lines));
+      const explained = [...loss.lines].filter(line => found.has(line));
       if (!explained.length) return [];
       // Its items have been joined with their deleted neighbours since: this parts them again.
       iterateDeletedStructs(merge, loss.deleted, () => {});

@@ -213,6 +213,24 @@ describe('B ticks a box, or aligns a line, while A, not knowing of it,', () => {
   });
 });
 
+test('words that were dragged and brought back leave their neighbours alone when they are dragged again', async () => {
+  const [a, b] = await pair(p('one two three'), p('end'));
+  const drag: Change = tr =>
+    tr.delete(tr.selection.from - 3, tr.selection.from).insertText('two', tr.doc.content.size - 4);
+  const steps = [
+    () => change(a, 'two', drag),
+    () => history(a).undo(),
+    () => change(b, 'three', tr => tr.delete(1, tr.selection.from)),
+    () => history(b).undo(),
+    () => change(a, 'two', drag),
+  ];
+  for (const step of steps) {
+    step();
+    synchronize(a, b);
+  }
+  expect([read(a), read(b)]).toEqual(Array(2).fill('p(one  three) p(twoend)'));
+});
+
 test('two who put a box before one line at once have put one', async () => {
   const box: Change = tr => tr.insert(tr.selection.$from.start(), schema.nodes.todo.create());
   const [a, b] = await pair(p('one'), p('two'));
