@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { findInRange, type ResolvedRange } from '../document/findNodes';
+import type { ResolvedRange } from '../document/findNodes';
 import { removeZeroWidthSpaces, replaceElementTag } from '../page/domNodes';
 import { syncColumnWidths } from '../tables/columnWidths';
 import { missingCells } from '../tables/missingCells';
@@ -83,8 +83,15 @@ export function foreignContentToBlocks(
   return transaction.replaceWith(at, at + node.nodeSize, content);
 }
 
-export const foreignContentPositions = (range: ResolvedRange): ResolvedPos[] =>
-  findInRange(range, node => node.type.name === 'foreigncontent');
+/** In a long note it takes a while to resolve a place: only those of what is found are. */
+export function foreignContentPositions({ $from, $to }: ResolvedRange): ResolvedPos[] {
+  const found: ResolvedPos[] = [];
+  $from.doc.nodesBetween($from.pos, $to.pos, ({ type }, pos) => {
+    if (type.name === 'foreigncontent' && pos >= $from.pos) found.push($from.doc.resolve(pos));
+    return !type.inlineContent;
+  });
+  return found;
+}
 
 /** Foreign blocks at the top of a loaded note become ordinary ones with all their formats, unless that would lose something. */
 export function simplifyForeignContent(state: EditorState): EditorState {
