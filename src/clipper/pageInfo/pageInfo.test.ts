@@ -37,6 +37,7 @@ test('the article is what detection found, or the deepest element around it', ()
   expect(choose(found(inner))).toBe(inner);
   expect(choose(found(outer.childNodes[1], inner))).toBe(outer);
   expect(choose(found(inner.firstChild as Node))).toBe(inner);
+  expect(choose(found(inner.firstChild as Node, outer.childNodes[1], inner))).toBe(outer);
   expect(choose(null)).toBe(document.body);
   expect(getCommonAncestor([])).toBeNull();
 });

@@ -127,6 +127,13 @@ test.each([
   expect(Array.from(table.querySelectorAll('col'), col => col.style.width)).toEqual(expected);
 });
 
+/** A row that begins with a table. */
+function tableAround(inner: HTMLTableElement, ...texts: string[]): HTMLTableElement {
+  const table = tableOf(['-', ...texts].join('|'));
+  table.rows[0].cells[0].append(inner);
+  return table;
+}
+
 const picture = () => Object.assign(document.createElement('img'), { className: 'vq-media' });
 
 test.each<[string, string[], Record<number, () => (Node | string)[]>, string[]]>([
@@ -137,6 +144,7 @@ test.each<[string, string[], Record<number, () => (Node | string)[]>, string[]]>
   ['with merged cells', ['o|k'], { 0: () => [tableOf('1 1x2', '2|3')] }, ['11k', '23-']],
   ['side by side', ['o|p'], { 0: () => [tableOf('1', '2')], 1: () => [tableOf('3', '4')] }, ['13', '24']],
   ['one after the other', ['o|k'], { 0: () => [tableOf('1|2'), tableOf('3|4')] }, ['12k', '34-']],
+  ['one in the other', ['o|k'], { 0: () => [tableAround(tableOf('1|2'), '3')] }, ['123k']],
   ['between pictures', ['o|k'], { 0: () => [picture(), tableOf('1'), picture()] }, ['-k', '1-', '--']],
 ])('nested tables get places of their own: %s', (_, rows, contents, expected) => {
   const table = tableOf(...rows);
@@ -282,6 +290,17 @@ test('columns move within a table, and to another', async () => {
   moveLines(table, other, Axis.VERTICAL, [0], 1, editor!.multirange);
   expect(grid(table)).toEqual(['dbc', 'hfg']);
   expect(grid(other)).toEqual(['-a', '-e']);
+});
+
+test('rows move within a table, and to another', async () => {
+  const table = await open('ab', 'cd', 'ef', 'gh');
+  moveLines(table, table, Axis.HORIZONTAL, [0, 1], 3, editor!.multirange);
+  expect(grid(table)).toEqual(['ef', 'ab', 'cd', 'gh']);
+  const other = createTable({ rows: 1, columns: 1 });
+  table.after(other);
+  moveLines(table, other, Axis.HORIZONTAL, [1, 2], 1, editor!.multirange);
+  expect(grid(table)).toEqual(['ef', 'gh']);
+  expect(grid(other)).toEqual(['--', 'ab', 'cd']);
 });
 
 test.each([

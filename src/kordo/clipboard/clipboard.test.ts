@@ -229,6 +229,13 @@ describe('into places that must not split', () => {
       'doc(table(tr(td(ul(li(p("xa")), ul(li(p("b"))), li(p("c")))))))',
     ],
     [
+      'a callout and a quote into a cell',
+      cell,
+      5,
+      '<div data-vq-clipboard="true" style="--vq-callout:true"><p>a</p><p>b</p></div><div style="--vq-blockquote:true"><p>c</p></div>',
+      'doc(table(tr(td(p("x"), p("a"), p("b"), p("c")))))',
+    ],
+    [
       'a picture into a quote comes below it',
       '<div style="--vq-blockquote:true"><p>x</p></div>',
       3,

@@ -244,14 +244,14 @@ test('old annotations become threads', async () => {
       schema.text('ef', [first]),
     ),
     p(schema.text('other', [ins('no annotation')])),
-    block('image', { hash: 'h', filename: 'a.png', marks: encode('2', 'A picture') }),
+    block('image', { hash: 'h', filename: 'a.png', marks: encode('2', '茶 picture') }),
     block('image', { hash: 'i', filename: 'b.png', marks: aligned({ id: '3', content: 'Centred' }) }),
     block('image', { hash: 'j', filename: 'c.png', marks: aligned({}) }),
   );
   annotationConverter.convertAnnotateToCommentByRte(view);
   expect(threads('undeleted').map(({ quote, comments }) => [quote, comments![0].text])).toEqual([
     ['abcdef', 'Nice word'],
-    ['h|a.png', 'A picture'],
+    ['h|a.png', '茶 picture'],
     ['i|b.png', 'Centred'],
   ]);
   expect(marks().filter(mark => mark.endsWith(':0'))).toEqual(['ab:0', 'cd:0', 'ef:0']);

@@ -12,7 +12,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { resetContext, setContentLoaded, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { standingNote } from '../../base/testing/standingNote';
-import { ask, canRun, make, marked, openEditor, p, run, shape } from '../../base/testing/testEditor';
+import { ask, canRun, make, marked, openEditor, p, run, select, shape } from '../../base/testing/testEditor';
 import { bytesToBase64 } from '../../base/text/base64';
 import { changesCommand } from './changesCommand';
 import { type ContentSnapshot, contentCommand } from './contentCommand';
@@ -98,6 +98,17 @@ test('a selected picture is selected again', () => {
   expect(other.state.doc.childCount).toBe(3);
   expect(other.state.selection).toBeInstanceOf(NodeSelection);
   expect(other.state.selection.from).toBe(3);
+});
+
+test('a selection from an empty line over a picture into a text takes nothing with it', () => {
+  const view = openEditor(p(), make('image', [], { hash: 'x', mime: 'image/png' }), p('text'));
+  select(view, 1, 4);
+  const { value } = save(view, { saveSelection: true });
+  const other = openEditor(p());
+  load(other, value);
+  expect(shape(other)).toBe(shape(view));
+  const { from, to } = other.state.selection;
+  expect([from, to]).toEqual([1, 4]);
 });
 
 test('changes are those since the host saved', () => {
