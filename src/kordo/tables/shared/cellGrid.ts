@@ -128,7 +128,7 @@ export function pasteCellGrid(
     const over = grid.rows[0].content[columns[0].filter(start => start <= column - left).length - 1];
     insertColumn(tr, pos, column, isSmart ? { typeInfo: over?.attrs.typeInfo } : {});
   }
-  for (let row = height; row < bottom; row++) insertRow(tr, pos, row);
+  if (bottom > height) insertRow(tr, pos, height, bottom - height);
   isolateRowBoundary(tr, pos, top, left, right);
   isolateRowBoundary(tr, pos, bottom, left, right);
   isolateColumnBoundary(tr, pos, left, top, bottom);

@@ -253,7 +253,7 @@ export const dropHandlerOf =
         });
       batch.dispatch(tr);
     } else if (tableDrag === 'row') {
-      for (let i = 0; i < grid.height; i++) insertRow(tr, pos, index);
+      insertRow(tr, pos, index, grid.height);
       batch.dispatch(tr);
     } else {
       // The cell itself is followed: a place in its text would go with the text.

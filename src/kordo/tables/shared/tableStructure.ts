@@ -94,10 +94,10 @@ const startOfRow = ({ table, tableStart }: TableRect, row: number): number =>
   table.content.content.slice(0, row).reduce((at, { nodeSize }) => at + nodeSize, tableStart);
 
 /**
- * Adds an empty row. Merged cells that cross the line grow. (The table library's own way loses count of the columns
- * behind a cell that is wider than one.)
+ * Adds empty rows, in a smart table with the types of its columns. Merged cells that cross the line grow. (The table
+ * library's own way loses count of the columns behind a cell that is wider than one.)
  */
-function addRow(tr: Transaction, at: TableRect, row: number): void {
+function addRows(tr: Transaction, at: TableRect, row: number, count: number): void {
   const { map, table, tableStart } = at;
   const { td, tr: rowType } = table.type.schema.nodes;
   const isInside = row > 0 && row < map.height;
@@ -108,14 +108,14 @@ function addRow(tr: Transaction, at: TableRect, row: number): void {
     const offset = map.map[row * map.width + column];
     if (isInside && offset === map.map[(row - 1) * map.width + column]) {
       const { attrs } = table.nodeAt(offset)!;
-      tr.setNodeMarkup(tableStart + offset, null, { ...attrs, rowspan: attrs.rowspan + 1 });
+      tr.setNodeMarkup(tableStart + offset, null, { ...attrs, rowspan: attrs.rowspan + count });
       column += attrs.colspan - 1;
     } else {
       const type = model === null ? td : table.nodeAt(map.map[model * map.width + column])!.type;
-      cells.push(type.createAndFill()!);
+      cells.push(type.createAndFill(isSmart(table) ? { typeInfo: typeOfColumn(table, column) } : null)!);
     }
   }
-  tr.insert(startOfRow(at, row), rowType.create(null, cells));
+  tr.insert(startOfRow(at, row), Array<Node>(count).fill(rowType.create(null, cells)));
 }
 
 /** Deletes a row. Merged cells that reach into others stay there, with all that they hold. */
@@ -149,21 +149,8 @@ export function typedCellOffsets(table: Node, column: number): number[] {
   return own.length ? own : getColumnCellOffsets(table, column);
 }
 
-/** A new row of a smart table gets the types of its columns. */
-export function insertRow(tr: Transaction, pos: number, index: number): Transaction {
-  const old = tr.doc.nodeAt(pos)!;
-  restructure(tr, pos, (own, at) => addRow(own, at, index));
-  return isSmart(old) ? copyRowTypes(tr, pos, index, old) : tr;
-}
-
-/** The cells that begin in a row get the types that the columns of `source` have. */
-function copyRowTypes(tr: Transaction, pos: number, row: number, source: Node): Transaction {
-  const map = TableMap.get(tr.doc.nodeAt(pos)!);
-  for (let column = 0; column < map.width; column++) {
-    const offset = map.map[row * map.width + column];
-    if (row === 0 || map.map[(row - 1) * map.width + column] !== offset)
-      tr.setNodeAttribute(pos + 1 + offset, 'typeInfo', typeOfColumn(source, column));
-  }
+export function insertRow(tr: Transaction, pos: number, index: number, count = 1): Transaction {
+  restructure(tr, pos, (own, at) => addRows(own, at, index, count));
   return tr;
 }
 

@@ -116,6 +116,17 @@ describe('the structure', () => {
     expect(texts()).not.toContain('typed');
   });
 
+  it('grows in one step for all rows that are pasted, which get the types of its columns', async () => {
+    await open(smart([type('text'), type('number'), type('percent')], [['a', '1', '2']]));
+    const row = block('tr', ...['b', '3', '4'].map(text => block('td', p(text))));
+    const rows = Array<Node>(200).fill(row);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, cellPos(0, 0) + 2)));
+    const dispatch = vi.spyOn(view, 'dispatch');
+    pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
+    expect(dispatch.mock.calls[0][0].steps.length).toBeLessThan(210);
+    expect(types()).toBe(Array(200).fill('text number percent').join(' / '));
+  });
+
   it('loses the heads of deleted columns', async () => {
     await open(smart([type('text'), type('number'), type('date')], [['a', '1', '']]));
     select([0, 0], [0, 1]);

@@ -22,11 +22,10 @@ function write(view: EditorView, writes: readonly CellWrite[]): void {
   if (!view.editable) return;
   const { tr } = view.state;
   const { kind } = writes[0];
-  for (const { getPos, apply } of writes) {
-    const before = getPos();
-    if (before === undefined) continue;
-    const pos = tr.mapping.map(before);
-    const cell = tr.doc.nodeAt(pos);
+  const placed = writes.map(({ getPos, apply }) => ({ pos: getPos() ?? -1, apply }));
+  // From below, so that the places above still hold.
+  for (const { pos, apply } of placed.sort((a, b) => b.pos - a.pos)) {
+    const cell = pos < 0 ? null : tr.doc.nodeAt(pos);
     if (!cell || !isTableCell(cell)) continue;
     apply(tr, pos, cell);
     if (kind === 'silent' && fillerCells.has(cell)) fillerCells.add(tr.doc.nodeAt(pos)!);
