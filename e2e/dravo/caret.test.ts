@@ -70,12 +70,17 @@ test.each([
   [['fo…', '!bold', 'foo ', 'bar '], 'fo{o bar }'],
   [['fo…', '!insertunorderedlist', '+foo ', 'bar '], 'foo bar '],
   [['f…', '!insertunorderedlist', 'foo '], 'ffoo '],
+  [['fo…', '!locked for a moment', '+foo '], 'foo '],
 ])('on Android %j gives %s', async (steps, expected) => {
   host = await DravoShellPage.open(browser);
   await host.show(lines(''), { env: { client: 'android' }, implicitBackspace: true });
   await host.exec('focus');
   const session = await host.page.context().newCDPSession(host.page);
   for (const step of steps) {
+    if (step === '!locked for a moment') {
+      await host.page.evaluate(`for (const active of [false, true]) VQ.execCommand('active', active)`);
+      continue;
+    }
     if (step.startsWith('!')) {
       await host.exec(step.slice(1));
       continue;

@@ -1,4 +1,5 @@
 import { browserChecks } from '../../../common/dom/browserChecks';
+import { FocusHold } from '../../../common/dom/FocusHold';
 import { leaveWord, letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Auth } from '../../../common/host/Auth';
 import type { Cache } from '../../../common/host/Cache';
@@ -71,6 +72,7 @@ export class Editor extends EditableField {
   private readonly recordCommand?: CommandRecorder;
   private readonly toolbar = new ToolbarState(this);
   private readonly selectionLeft = new RememberedSelection(this);
+  private readonly focusHold = new FocusHold(this.field);
   private waitingTasks: [action: string, data: unknown][] = [];
   private isLoadDue = false;
 
@@ -225,6 +227,7 @@ export class Editor extends EditableField {
     const isEntering = !this.inEditMode();
     if (isEntering) {
       field.setAttribute('contenteditable', 'true');
+      this.focusHold.stop();
       field.classList.replace('viewmode', 'editmode') || field.classList.add('editmode');
       this.plugins.enablePlugins();
       if (range) this.restoreRange(range);
@@ -243,10 +246,12 @@ export class Editor extends EditableField {
     const { field, config } = this;
     if (!this.readOnly && force !== true && !(this.inEditMode() && !config.stayInEditMode)) return;
     if (this.inEditMode()) this.selectionLeft.keep();
+    const holdsFocus = this.context.isComposing && !force;
+    if (holdsFocus) this.focusHold.start(this.life);
     field.removeAttribute('contenteditable');
     field.classList.replace('editmode', 'viewmode') || field.classList.add('viewmode');
     this.plugins.disablePlugins();
-    field.blur();
+    if (!holdsFocus) field.blur();
     this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
   }
 

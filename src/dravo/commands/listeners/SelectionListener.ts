@@ -1,5 +1,6 @@
 import { isFollowedByContent, zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isLi, isTd, isTextNode } from '../../base/dom/nodeKinds';
+import type { Editor } from '../../base/editor/Editor';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { normalize } from '../../base/range/normalize';
 import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
@@ -27,6 +28,11 @@ export class SelectionListener extends BasePlugin {
 
   constructor() {
     super('dravo.listeners.SelectionListener');
+  }
+
+  /** A word also ends after the note was locked within it. */
+  override isEnabled(editor: Editor): boolean {
+    return super.isEnabled(editor) || (editor === this.editor && editor.context.isComposing);
   }
 
   /** A caret directly in an item or a cell goes into the text there. */

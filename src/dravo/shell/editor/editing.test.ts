@@ -192,6 +192,16 @@ test('a click checks a box, unless the note is read-only', async () => {
   expect(denied).toHaveBeenCalled();
 });
 
+test('a word also ends after the note was locked within it', async () => {
+  await start('<div>milk</div>', 'milk');
+  const compose = (type: string) => editor.field.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
+  compose('compositionstart');
+  editor.execCommand('active', false);
+  expect(editor.context.isComposing).toBe(true);
+  compose('compositionend');
+  expect(editor.context.isComposing).toBe(false);
+});
+
 const pixel =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
