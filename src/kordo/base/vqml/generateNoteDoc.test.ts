@@ -210,6 +210,14 @@ test.each(['a  b\n    c', 'a\u00a0 b', 'a\fb', '\n\ta \n'])('the code %j comes b
   expect(read(saved.replace('</div>', 'more</div>')).textContent).toMatch(/more$/);
 });
 
+test.each(['--vq-title:Done; --vq-capsuletext:true;', '--vq-name:Done; --vq-memberCapsule:true;'])(
+  'what the older editor has written into a chip stands around it: %s',
+  style => {
+    const line = read(`<div>a <span style="${style}">b Done c</span> d</div>`).firstChild!;
+    expect(line.textBetween(0, line.content.size, '', '*').replace(/\u00a0/g, ' ')).toBe('a b * c d');
+  },
+);
+
 test('a formula without a source stays a formula', () => {
   const { doc, mathblock } = schema.nodes;
   expect(String(read(getVQML(doc.create(null, mathblock.create()), schema)))).toBe('doc(mathblock)');

@@ -18,7 +18,7 @@ import { standingNote } from '../../base/testing/standingNote';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { tableCommandsOf } from '../commands/tableCommands';
 import { pasteIntoCells } from '../shared/cellGrid';
-import { insertColumn, insertRow } from '../shared/tableStructure';
+import { insertColumn, insertRow, setColumnTypeInfo } from '../shared/tableStructure';
 import { tablesFeature } from '../tablesFeature';
 import { columnStatistics } from './columnStatistics';
 import { smartTableDropHandler } from './smartTableDragDrop';
@@ -125,6 +125,31 @@ describe('the structure', () => {
     pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
     expect(dispatch.mock.calls[0][0].steps.length).toBeLessThan(210);
     expect(types()).toBe(Array(200).fill('text number percent').join(' / '));
+  });
+
+  it('has room for other tables in its cells, where one can write and select', async () => {
+    const plain = (...content: Node[]) => block('table', block('tr', td(type('text'), ...content)));
+    const inner = smart([type('text')], [['in']]);
+    for (const outer of [plain(p('out'), inner), smart([type('text')], [['out']])]) {
+      const row = outer.firstChild!;
+      const cell = row.firstChild!;
+      const isPlain = outer.type.name === 'table';
+      const filled = isPlain ? cell : cell.copy(cell.content.append(Fragment.from(plain(p('in')))));
+      await open(outer.copy(Fragment.from(row.copy(Fragment.from(filled)))));
+      const places: number[] = [];
+      view.state.doc.descendants((node, pos) => {
+        if (node.isText && ['in', 'out'].includes(node.text!)) places.push(pos);
+      });
+      expect(places).toHaveLength(2);
+      for (const from of places)
+        for (const to of places) {
+          const selection = TextSelection.create(view.state.doc, from, to);
+          expect(() => view.dispatch(view.state.tr.setSelection(selection))).not.toThrow();
+        }
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, places[1])));
+      view.dispatch(view.state.tr.insertText('with'));
+      expect(view.state.doc.textContent).toContain('outwithin');
+    }
   });
 
   it('loses the heads of deleted columns', async () => {
@@ -375,6 +400,22 @@ it('a cell answers a click that comes before the browser has told of it in sight
   const before = pickers();
   view.dom.querySelector<HTMLElement>('td .contentDOM')!.click();
   expect(pickers()).toBe(before + 1);
+});
+
+it('keeps the options that others add to a column while one picks from it', async () => {
+  const option = (title: string) => ({ title, color: '', backgroundColor: '' });
+  await open(smart([type('singleSelect', { options: [option('Red')] })], [['']]));
+  view.dom.querySelector<HTMLElement>('td .contentDOM')!.click();
+  const picker = Object.values(editorStore.getState().tableSelect.popups).at(-1)!;
+  const { tr } = view.state;
+  setColumnTypeInfo(tr, 0, 0, type('singleSelect', { options: [option('Red'), option('Blue')] }));
+  view.dispatch(tr);
+  const allOptions = [option('Red'), option('Green')];
+  picker.onChange!({ allOptions, selectedOptions: [option('Green')], isAddOption: true });
+  await settle();
+  expect(each(cell => cell.attrs.typeInfo.data.options.map(({ title }: CellOption) => title))).toBe(
+    'Red,Blue,Green',
+  );
 });
 
 it('picks each option that pasted text names between commas, where a cell holds several', async () => {

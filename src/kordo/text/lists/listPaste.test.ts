@@ -41,6 +41,13 @@ test.each<[string, Node[], number, number, string]>([
   ['a line and a list', [p('a'), block('ul', item('b'))], 1, 3, 'ul(li(p(xa)) li(p(bz)) li(p(y)))'],
   ['a list and a line', [block('ul', item('a')), p('b')], 0, 1, 'ul(li(p(xa)) li(p(bz)) li(p(y)))'],
   [
+    'a list and two lines',
+    [block('ul', item('a')), p('b'), p('c')],
+    0,
+    1,
+    'ul(li(p(xa)) li(p(b)) li(p(cz)) li(p(y)))',
+  ],
+  [
     'a list between lines',
     [p('a'), block('ul', item('b')), p('c')],
     1,
