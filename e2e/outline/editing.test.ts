@@ -426,6 +426,20 @@ test('on Android a word that begins right behind a chosen format, or corrects th
     .toEqual(['ab<strong>word</strong>', 'cd']);
 });
 
+test.each([
+  [['Home', 'ArrowDown', 'Delete', 'x'], 'Root(ab cdx)'],
+  [['End', 'ArrowLeft', 'Delete', 'ArrowLeft', 'x'], 'Root(xa cd)'],
+])(
+  'on Android the keys of a keyboard that come while the page is busy are taken in order: %j',
+  async (keys, expected) => {
+    const outline = await OutlinePage.load(browser, 'android', androidAgent);
+    await outline.setup(root(node('a', { name: 'ab' }), node('c', { name: 'cd' })), 'android');
+    await outline.write('a');
+    await Promise.all(keys.map(key => outline.page.keyboard.press(key)));
+    await expect.poll(() => outline.shape()).toBe(expected);
+  },
+);
+
 test('on Android a word that comes right after the caret was moved leaves the lines that had been selected', async () => {
   const map = await OutlinePage.load(browser, 'android', androidAgent);
   const text = { name: 'one two', html: '<ul><li>one</li><li>two</li></ul>' };

@@ -59,15 +59,26 @@ function Leaf({ leaf, attributes, children }: RenderLeafProps) {
 
 const hotkeys = { 'mod+b': 'bold', 'mod+i': 'italic', 'mod+s': 'strikethrough' };
 
-/** Android keyboards change text without telling the keys: what they insert goes through the editor. */
+const deletions: Record<string, ['deleteBackward' | 'deleteForward', 'character' | 'word']> = {
+  deleteContentBackward: ['deleteBackward', 'character'],
+  deleteContentForward: ['deleteForward', 'character'],
+  deleteWordBackward: ['deleteBackward', 'word'],
+  deleteWordForward: ['deleteForward', 'word'],
+};
+
+/**
+ * Android keyboards change text without telling the keys: what they insert and delete goes through the editor.
+ * Its own way would delete a moment later, and the letters typed until then would get lost.
+ */
 function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   if (event.isComposing) return false;
   catchUpSelection(editor);
   if (event.inputType === 'insertText' && event.data) editor.insertText(event.data);
-  else if (event.inputType === 'deleteContentBackward') {
+  else if (Object.hasOwn(deletions, event.inputType)) {
+    const [deletion, unit] = deletions[event.inputType];
     const { selection } = editor;
     if (selection && Slates.string(editor, selection)) editor.deleteFragment();
-    else editor.deleteBackward('character');
+    else editor[deletion](unit);
   } else return false;
   event.stopPropagation();
   event.preventDefault();
