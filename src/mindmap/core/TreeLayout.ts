@@ -444,6 +444,8 @@ export class TreeLayout {
     const { module } = this.configs;
     this.search.end();
     if (mode === 'outline') {
+      // The next letters of somebody who is still typing would take the place of the node's text.
+      this.dropSelection();
       if (module)
         this.track({ action: 'note_editor_block', label: 'tab_with_outline', category: 'brimleaf_mindmap' });
       else if (!this.onPhone) this.track({ action: 'click_topbar_switch_outline', label: 'mode' });
