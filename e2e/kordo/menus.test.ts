@@ -235,8 +235,13 @@ test('search and replace goes from match to match, and is undone at once', async
   await dialog.getByRole('button', { name: 'Replace all' }).click();
   const text = async () => (await editor.content()).replace(/<[^>]+>|\s/g, '');
   await expect.poll(text).toBe('aatea,ateaateaateapot');
+  await dialog.getByRole('textbox').last().fill('milk');
+  await dialog.getByRole('button', { name: 'Replace all' }).click();
+  await expect.poll(text).toBe('aamilk,amilkamilkamilkpot');
   await page.keyboard.press('Escape');
   await expect.poll(() => page.locator('.search-match').count()).toBe(0);
-  await page.keyboard.press('Control+z');
-  await expect.poll(text).toBe('atea,teateateapot');
+  for (const before of ['aatea,ateaateaateapot', 'atea,teateateapot']) {
+    await page.keyboard.press('Control+z');
+    await expect.poll(text).toBe(before);
+  }
 });

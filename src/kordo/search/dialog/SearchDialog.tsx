@@ -107,6 +107,7 @@ function Dialog() {
         )}
         <IconButton label={t('ai close')} icon={commonIcons.close} run={closeSearch} />
       </div>
+      {/* Really disabled once all is replaced, a button would lose the focus, and the next keys with it. */}
       {isReplacing && (
         <div className={classes.row}>
           <input
@@ -120,7 +121,7 @@ function Dialog() {
           <button
             type="button"
             className={classes.button}
-            disabled={!isFound}
+            aria-disabled={!isFound}
             onClick={() => replaceCurrent(replace)}
           >
             {t('replace')}
@@ -128,7 +129,7 @@ function Dialog() {
           <button
             type="button"
             className={classes.button}
-            disabled={!isFound}
+            aria-disabled={!isFound}
             onClick={() => replaceAll(replace)}
           >
             {t('replace all')}
