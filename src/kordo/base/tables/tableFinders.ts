@@ -57,5 +57,14 @@ export function findCellById(doc: Node, blockId: string): number | undefined {
 }
 
 /** The innermost table of either kind. */
-export const findAnyTable = ($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null =>
-  findTable($pos, atNode) ?? findSmartTable($pos, atNode);
+export function findAnyTable($pos: ResolvedPos | null | undefined, atNode = false): TableInfo | null {
+  const [plain, smart] = [findTable($pos, atNode), findSmartTable($pos, atNode)];
+  return plain && smart ? (plain.pos > smart.pos ? plain : smart) : (plain ?? smart);
+}
+
+/** The cell of a table around a position, which may lie in another table in that cell. */
+export function findCellOf({ pos }: TableInfo, $pos: ResolvedPos): TableInfo | null {
+  for (let depth = 1; depth + 2 <= $pos.depth; depth++)
+    if ($pos.before(depth) === pos) return { pos: $pos.before(depth + 2), node: $pos.node(depth + 2) };
+  return null;
+}

@@ -1,7 +1,14 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
-import { findAnyCell, findAnyTable, findSmartTable, findTable, type TableInfo } from './tableFinders';
+import {
+  findAnyCell,
+  findAnyTable,
+  findCellOf,
+  findSmartTable,
+  findTable,
+  type TableInfo,
+} from './tableFinders';
 
 export interface CellLines {
   rows: ReadonlySet<number>;
@@ -37,11 +44,12 @@ export function cellRectAt(table: TableInfo, cell: number): Rect {
 
 export function getSelectedCellInfo(selection: Selection): SelectedCellInfo | null {
   const table = findAnyTable(selection.$from);
+  if (!table) return null;
   const head =
     selection instanceof CellSelection
       ? { pos: selection.$headCell.pos }
-      : (findAnyCell(selection.$head) ?? findAnyCell(selection.$from));
-  if (!table || !head) return null;
+      : (findCellOf(table, selection.$head) ?? findCellOf(table, selection.$from));
+  if (!head) return null;
   const { width } = TableMap.get(table.node);
   const { top, right } = cellRectAt(table, head.pos);
   const rows = new Set<number>();

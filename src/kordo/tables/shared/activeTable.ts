@@ -3,7 +3,7 @@ import type { EditorState, Selection, StateField } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { canWrite } from '../../base/editor/noteLives';
-import type { TableInfo } from '../../base/tables/tableFinders';
+import { findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import { getSelectedCellInfo, type SelectedCellInfo } from '../../base/tables/tableSelection';
 import { hasSameGrid } from './tableGrid';
 
@@ -57,6 +57,8 @@ export function activeTableTracker(
   const find = (selection: Selection, before: ActiveTable | null): ActiveTable | null => {
     const table = findTable(selection.$from);
     if (!table || findTable(selection.$to)?.pos !== table.pos) return null;
+    // Of tables within each other only the inner one shows what can be done.
+    if (findAnyTable(selection.$from)?.pos !== table.pos) return null;
     const editable = canWrite();
     const place = placeIn(selection, table);
     const isSame =

@@ -15,6 +15,7 @@ import type { HeadInfo } from '../../base/tables/headInfos';
 import { tableKinds } from '../../base/tables/tableKinds';
 import { block, openNote, p, schema } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
+import type { SelectReport } from '../cells/behaviors/selectBehavior';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { tableCommandsOf } from '../commands/tableCommands';
 import { pasteIntoCells } from '../shared/cellGrid';
@@ -406,12 +407,14 @@ it('keeps the options that others add to a column while one picks from it', asyn
   const option = (title: string) => ({ title, color: '', backgroundColor: '' });
   await open(smart([type('singleSelect', { options: [option('Red')] })], [['']]));
   view.dom.querySelector<HTMLElement>('td .contentDOM')!.click();
-  const picker = Object.values(editorStore.getState().tableSelect.popups).at(-1)!;
+  const picker = Object.values(editorStore.getState().tableSelect.popups).at(-1) as unknown as {
+    onChange(report: SelectReport): void;
+  };
   const { tr } = view.state;
   setColumnTypeInfo(tr, 0, 0, type('singleSelect', { options: [option('Red'), option('Blue')] }));
   view.dispatch(tr);
   const allOptions = [option('Red'), option('Green')];
-  picker.onChange!({ allOptions, selectedOptions: [option('Green')], isAddOption: true });
+  picker.onChange({ allOptions, selectedOptions: [option('Green')], isAddOption: true });
   await settle();
   expect(each(cell => cell.attrs.typeInfo.data.options.map(({ title }: CellOption) => title))).toBe(
     'Red,Blue,Green',
