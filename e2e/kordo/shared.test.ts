@@ -142,10 +142,13 @@ test('what is being written of a recording stays when another writes there, move
   await a.page.keyboard.press('Enter');
   await expect.poll(() => memos(b)).toContain('"memo mine, theirs"');
 
-  await a.page.locator('.audio-block').hover();
-  await a.page.locator('.resource-header').getByRole('button', { name: 'Rename' }).click();
-  await a.page.locator('.resource-header input:focus').waitFor();
-  await a.page.keyboard.type('speech');
+  const rename = async (words: string) => {
+    await a.page.locator('.audio-block').hover();
+    await a.page.locator('.resource-header').getByRole('button', { name: 'Rename' }).click();
+    await a.page.locator('.resource-header input:focus').waitFor();
+    await a.page.keyboard.type(words);
+  };
+  await rename('speech');
   await inEditor(b, ({ view }) => {
     const { tr, doc } = view.state;
     doc.forEach((node: any, pos: number) => {
@@ -163,6 +166,17 @@ test('what is being written of a recording stays when another writes there, move
   await a.page.locator('.audio-marks').waitFor({ state: 'detached' });
   await b.call('execCommand', 'undo');
   await expect.poll(() => memos(b)).toContain('"memo mine, theirs too"');
+
+  // The host has been asked for it.
+  const file = { hash: 'a'.repeat(32), url: 'a.wav', state: 'loaded', metaexist: true };
+  await a.call('execCommand', 'resources', json({ action: 'update', ...file }));
+  await rename(' of mine');
+  await b.call('execCommand', 'resources', json({ action: 'delete', hash: 'a'.repeat(32) }));
+  await a.page.locator('.audio-block').waitFor({ state: 'detached' });
+  expect(await a.notifications('rename')).toHaveLength(1);
+  await b.call('execCommand', 'undo');
+  await expect.poll(() => memos(b)).toContain('talkspeech of mine.wav');
+  await expect.poll(() => a.notifications('rename')).toHaveLength(2);
 });
 
 test('a picture’s address and a column’s title stay when another moves the block in which they are written', async () => {

@@ -32,27 +32,38 @@ function touchesResources(before: Node, after: Node): boolean {
   });
 }
 
-/** What the host has said of resources that the note didn't hold just then. */
-let missed: ResourceRecord[] = [];
+interface MissedUpdate {
+  record: ResourceRecord;
+  whenDone?: () => void;
+}
+
+/** What the host or a writer has said of resources that the note didn't hold just then. */
+let missed: MissedUpdate[] = [];
 
 /** A file that was undone or cut while the host stored it comes back as what it is by then. */
-export function keepMissedUpdates(view: EditorView, state: EditorState, records: ResourceRecord[]): void {
+export function keepMissedUpdates(
+  view: EditorView,
+  state: EditorState,
+  records: ResourceRecord[],
+  whenDone?: () => void,
+): void {
   if (!missed.length)
     noteLives.current.onEnd(() => {
       missed = [];
     });
-  missed.push(...records.filter(record => !updateResourceNodes(view, state.tr, state, record)));
+  const isMissed = (record: ResourceRecord) => !updateResourceNodes(view, state.tr, state, record);
+  missed.push(...records.filter(isMissed).map(record => ({ record, whenDone })));
 }
 
 /**
  * Somebody was writing in a resource's block when another moved that, or took it away: the text goes to where the
- * resource is now, or comes back with it; with `onMove` only the first, and it is told.
+ * resource is now, or comes back with it.
  */
 export function changeMovedResource(
   { view }: BlockPlace,
   shown: Node,
   change: Partial<ResourceRecord>,
-  onMove?: () => void,
+  whenDone?: () => void,
 ): void {
   if (!view.editable) return;
   const { reference, hash } = shown.attrs;
@@ -61,17 +72,18 @@ export function changeMovedResource(
     const { tr } = state;
     if (updateResourceNodes(view, tr, state, { ...change, reference, hash })) {
       view.dispatch(tr);
-      onMove?.();
-    } else if (!onMove) keepMissedUpdates(view, state, [{ ...change, hash }]);
+      whenDone?.();
+    } else keepMissedUpdates(view, state, [{ ...change, hash }], whenDone);
   });
 }
 
 function withMissedUpdates(view: EditorView, state: EditorState): Transaction | undefined {
   const { tr } = state;
-  const found = missed.filter(record => updateResourceNodes(view, tr, state, record));
+  const found = missed.filter(({ record }) => updateResourceNodes(view, tr, state, record));
   if (!found.length) return;
-  missed = missed.filter(record => !found.includes(record));
-  ResourceManager.setResourceList(found);
+  missed = missed.filter(update => !found.includes(update));
+  ResourceManager.setResourceList(found.map(({ record }) => record));
+  for (const { whenDone } of found) if (whenDone) noteLives.current.setTimeout(whenDone);
   return asUpkeep(asResourceUpdate(tr));
 }
 
