@@ -180,9 +180,30 @@ describe('a long note', () => {
     const [near, middle] = [1, 1250].map(index => view.dom.children[index] as HTMLElement);
     const isFar = () => middle.hasAttribute('data-far');
     await expect.poll(isFar, { timeout: 10_000 }).toBe(true);
-    expect(middle.offsetHeight).toBe(near.offsetHeight);
+    await expect.poll(() => middle.offsetHeight, { timeout: 10_000 }).toBe(near.offsetHeight);
     middle.scrollIntoView();
     await expect.poll(isFar).toBe(false);
+  });
+
+  it('keeps its place once one has jumped past what was never laid out', async () => {
+    const tall = 'words that make more than one line '.repeat(12);
+    const view = open(...Array.from({ length: 2500 }, (_, i) => p(`line ${i} ${i % 2 ? tall : ''}`)));
+    const { children } = view.dom;
+    await expect.poll(() => children[10].getBoundingClientRect().height).toBeGreaterThan(0);
+    children[1800].scrollIntoView();
+    const top = () => Math.round(children[1800].getBoundingClientRect().top);
+    const before = top();
+    const isMeasured = () => [...children].every(block => (block as HTMLElement).offsetHeight > 0);
+    await expect
+      .poll(() => children[1000].hasAttribute('data-far') && isMeasured(), { timeout: 10_000 })
+      .toBe(true);
+    await expect
+      .poll(() => [...children].filter(block => block.matches('[data-far]:not([style])')).length, {
+        timeout: 10_000,
+      })
+      .toBe(0);
+    expect(Math.abs(top() - before)).toBeLessThan(2);
+    expect((children[1001] as HTMLElement).offsetHeight).toBe((children[1801] as HTMLElement).offsetHeight);
   });
 
   it('is laid out at the caret, or what is typed there is lost', () => {

@@ -11,6 +11,8 @@ const keptHeight = '--kept-height';
 const besideSelection = 30;
 const besideWindow = 2;
 
+export const isFar = (block: Element): boolean => block.hasAttribute(far);
+
 function* from(first: Element | null | undefined, last: Element | null | undefined): Generator<Element> {
   for (let block = first; block; block = block.nextElementSibling) {
     yield block;
@@ -61,11 +63,11 @@ export class FarBlocks {
 
   /** Any block that comes back costs a layout of the whole note: none does until one is missing from the nearer half. */
   lacks(near: 'nearSelection' | 'nearWindow'): boolean {
-    return [...this[near](0.5)].some(block => block.hasAttribute(far));
+    return [...this[near](0.5)].some(isFar);
   }
 
   bringBack(blocks: Iterable<Element>): void {
-    const away = [...blocks].filter(block => block.hasAttribute(far)) as HTMLElement[];
+    const away = [...blocks].filter(isFar) as HTMLElement[];
     if (!away.length) return;
     this.returned += away.length;
     unobserved(this.view, () => {
@@ -76,10 +78,20 @@ export class FarBlocks {
     });
   }
 
+  /** Puts away those that were never laid out, as if each were one line. Answers which. */
+  guess(blocks: readonly HTMLElement[]): HTMLElement[] {
+    const near = new Set(this.nearSelection());
+    const leaving = blocks.filter(block => !near.has(block));
+    unobserved(this.view, () => {
+      for (const block of leaving) block.setAttribute(far, '');
+    });
+    return leaving;
+  }
+
   /** Those of the laid-out blocks that are near neither. */
   putAway(blocks: readonly Element[]): void {
     const near = new Set([...this.nearSelection(), ...this.nearWindow()]);
-    const leaving = blocks.filter(block => !near.has(block) && !block.hasAttribute(far)) as HTMLElement[];
+    const leaving = blocks.filter(block => !near.has(block) && !isFar(block)) as HTMLElement[];
     // The used height, which a zoomed note's rectangles would not give. A folded block has none.
     const heights = leaving.map(block => getComputedStyle(block).height);
     unobserved(this.view, () => {

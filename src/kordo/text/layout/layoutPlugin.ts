@@ -4,13 +4,12 @@ import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { putOffLayout } from '../../base/geometry/pendingLayout';
 import { whenIdle } from '../../base/views/VisibilityObserver';
-import { FarBlocks } from './FarBlocks';
+import { FarBlocks, isFar } from './FarBlocks';
 import { PlaceKeeper } from './PlaceKeeper';
 import { keepingPlace } from './readingPlace';
 
 /** So many blocks at once are laid out with the page. */
 const most = 300;
-const perSlice = 1000;
 /** A note of so many blocks stays laid out whole. */
 const ordinary = 2000;
 /** So many blocks may come back or be drawn anew before it is worth looking for far ones. */
@@ -29,6 +28,12 @@ const textBlocks = '.p, .heading, ol, ul, vq-blockquote';
 /** Only where the web view keeps the text in place while heights above it become known. */
 const canWait = CSS.supports('(overflow-anchor: auto) and (contain-intrinsic-height: auto 1px)');
 
+/** So many are laid out in one go. Without `canWait` that is done at once, and a key may be waiting. */
+const perSlice = canWait ? 1000 : 300;
+
+/** Who scrolls or writes rests for so long before more is laid out, where the web view doesn't tell when it is idle. */
+const rest = 150;
+
 /** Whether far blocks are put away. */
 const isVeryLong = (doc: Node): boolean => doc.childCount > ordinary;
 
@@ -41,7 +46,10 @@ interface Growth {
   made: number;
 }
 
-const growthBy = (count: number): Growth => ({ blocks: [], isDrawn: !canWait || count <= most, made: 0 });
+const growthBy = (count: number, doc: Node): Growth => {
+  const isDrawn = count <= most || !(canWait || isVeryLong(doc));
+  return { blocks: [], isDrawn, made: 0 };
+};
 
 const layoutKey = new PluginKey<Growth>('layout');
 
@@ -51,7 +59,7 @@ export function mayLayOutLater(view: EditorView, block: HTMLElement): void {
   if (!growth) return;
   if (growth.isDrawn) growth.made++;
   else {
-    block.classList.add(mark);
+    if (canWait) block.classList.add(mark);
     growth.blocks.push(block);
   }
 }
@@ -60,8 +68,10 @@ class LaterLayout {
   readonly far: FarBlocks;
   private readonly place: PlaceKeeper;
   private waiting: Element[] = [];
-  /** Far blocks keep the heights that they had in another column or font. */
+  /** Far blocks keep the heights that they had in another column or font, or a guess. */
   private areHeightsStale = false;
+  /** The height of those that wait is a guess. */
+  private isGuessed = false;
   private pause?: ReturnType<typeof setTimeout>;
   private takeBack?: () => void;
   private isLong = false;
@@ -69,6 +79,7 @@ class LaterLayout {
   private selected = 0;
   private frame = 0;
   private isSoon = false;
+  private lastActed = 0;
   private isGone = false;
 
   constructor(private readonly view: EditorView) {
@@ -80,12 +91,14 @@ class LaterLayout {
   }
 
   update(view: EditorView): void {
+    this.lastActed = performance.now();
     const growth = layoutKey.getState(view.state)!;
     const wasLong = this.isLong;
     this.isLong = isVeryLong(view.state.doc);
     if (!growth.isDrawn) {
       growth.isDrawn = true;
-      this.waiting = this.waiting.concat(growth.blocks.splice(0));
+      const blocks = growth.blocks.splice(0);
+      this.waiting = this.waiting.concat(canWait ? blocks : this.guess(blocks));
       this.takeBack = putOffLayout(this.finish);
     }
     if (this.waiting.length) this.layOutCaret(view);
@@ -131,7 +144,7 @@ class LaterLayout {
       this.layOut(this.waiting);
       if (this.areHeightsStale) this.far.bringBack(this.view.dom.children);
     });
-    this.areHeightsStale = false;
+    this.areHeightsStale = this.isGuessed = false;
     this.frame ||= requestAnimationFrame(this.beforePaint);
   };
 
@@ -144,6 +157,8 @@ class LaterLayout {
   /** Runs before the frame is painted, so that none shows an empty box. */
   private readonly followWindow = (): void => {
     if (!this.isLong) return;
+    this.lastActed = performance.now();
+    if (this.isGuessed && this.hasJumped()) this.finish();
     // A block may have another height by now, and leave room for more.
     while (this.far.lacks('nearWindow'))
       keepingPlace(this.view, () => this.far.bringBack(this.far.nearWindow()));
@@ -166,7 +181,11 @@ class LaterLayout {
   private continueSoon(): void {
     if (this.isSoon) return;
     this.isSoon = true;
-    whenIdle(this.continue, longestWait);
+    if (canWait) whenIdle(this.continue, longestWait);
+    else {
+      const rested = this.view.composing ? 0 : performance.now() - this.lastActed;
+      setTimeout(this.continue, Math.max(0, rest - rested));
+    }
   }
 
   private readonly continue = (): void => {
@@ -179,16 +198,34 @@ class LaterLayout {
         this.layOut(blocks);
         if (this.areHeightsStale) this.far.bringBack(blocks);
       });
-      const isTop = (block: Element) => block.parentNode === this.view.dom && block.matches(textBlocks);
-      if (this.isLong) this.far.putAway(blocks.filter(isTop));
+      if (this.isLong) this.far.putAway(blocks.filter(this.isTop));
     }
     if (this.waiting.length) this.continueSoon();
     else {
+      this.isGuessed = false;
       if (!this.pause) this.areHeightsStale = false;
       // A selection may have let go of some that were passed over.
       this.followWindow();
     }
   };
+
+  /**
+   * To lay out a very long note takes most of the time in which it opens. Where the web view wouldn't keep the text in
+   * place, what isn't on the first screens is far from the start, and measured from the top down while one reads.
+   */
+  private guess(blocks: readonly HTMLElement[]): HTMLElement[] {
+    this.areHeightsStale = this.isGuessed = true;
+    return this.far.guess(blocks.slice(most).filter(this.isTop));
+  }
+
+  /** Past blocks that weren't measured: to do it later would move the text under a finger. */
+  private hasJumped(): boolean {
+    const next = this.waiting.find(isFar);
+    return next !== undefined && next.getBoundingClientRect().top < 0;
+  }
+
+  private readonly isTop = (block: Element): boolean =>
+    block.parentNode === this.view.dom && block.matches(textBlocks);
 
   private layOut(blocks: readonly Element[]): void {
     unobserved(this.view, () => {
@@ -206,10 +243,10 @@ export function layoutPlugin(): Plugin<Growth> {
   return new Plugin<Growth>({
     key: layoutKey,
     state: {
-      init: (_config, { doc }) => growthBy(doc.childCount),
+      init: (_config, { doc }) => growthBy(doc.childCount, doc),
       apply: (tr, growth) => {
         const added = tr.doc.childCount - tr.before.childCount;
-        return added > most ? growthBy(added) : growth;
+        return added > most ? growthBy(added, tr.doc) : growth;
       },
     },
     props: { onFarBlockAsked: (_view, block) => layout?.far.bringBack([block]) },
