@@ -641,6 +641,15 @@ test('a text stays open while a theme or layout is chosen, and while an answer o
   expect(shown()).toBe(start);
 });
 
+test('one step back from an answer of the AI leaves what was being written when it came', async () => {
+  const { changes } = (await open()).layout!;
+  run(['navigateto', 'c'], 'editnode');
+  await userEvent.keyboard('{End}1');
+  changes.handleBatchNodesUpdate('<ul><li>x</li></ul>', 'toolbar');
+  run('undo');
+  expect(shown()).toBe(start.replace('c)', 'c1)'));
+});
+
 test('whatever closes a text that is being written, the next letter goes on where the caret was', async () => {
   await open();
   run(['navigateto', 'c'], 'editnode');
