@@ -68,3 +68,16 @@ test('Enter right behind the first letter of a line begins the next one', async 
   await browser.press('End', 'Enter', '"c"', 'Enter', '"d"');
   expect(await saved()).toEqual(['ab', 'c', 'd']);
 });
+
+test('Enter right behind a word composed in code leaves the word', async () => {
+  await open('<div>ab</div><div style="--vq-codeblock:true;"><br/></div>');
+  await writeIn('.cm-content', '.cm-line');
+  // A busy phone draws late.
+  await browser.run(() => {
+    window.requestAnimationFrame = draw => setTimeout(draw, 2000);
+  });
+  await browser.press('Control+Shift+u', '"4f60"', 'Enter');
+  await expect.poll(() => browser.run(() => document.querySelector('.cm-line')!.textContent)).toBe('你');
+  await browser.press('Enter', '"c"');
+  await expect.poll(async () => (await saved()).join('')).toMatch(/^ab你\s+c/);
+});

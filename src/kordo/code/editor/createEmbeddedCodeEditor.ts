@@ -20,6 +20,7 @@ import type { Node } from 'prosemirror-model';
 import type { Transaction as NoteTransaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { getLogger } from '../../../common/log/loggers';
 import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { codeText } from '../../base/blocks/codeBlocks';
@@ -189,6 +190,10 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       }),
       parent: dom,
     });
+    // On iOS the framework takes all that comes up to the next frame for the key's doing: a word that has just been
+    // composed would go.
+    if (browserChecks.isWebKit)
+      dom.addEventListener('keydown', key => void (isInputMethodKey(key) || takeInTypedText(editor)), true);
 
     async function applyLanguage(): Promise<void> {
       const { lang = '' } = meta();
