@@ -78,6 +78,18 @@ test('towards the host the page is the editor in its frame', async () => {
   expect((frame.contentWindow as any).noteEditor).toBeUndefined();
 });
 
+test.each(['setup', 'cleanup'])('the last letters are told before %s, while the host can read them', name => {
+  const answers: Record<string, string> = { title: 'Note', changes: '{"contentChanged":true}', stats: '{}' };
+  editor.queryCommandValue.mockImplementation((query: string) => answers[query]);
+  let heard: string[] = [];
+  const listen = () => {
+    heard = told.map(([event]) => event);
+  };
+  Object.assign(frame.contentWindow!, { VQ: { ...editor, [name]: listen } });
+  page.VQ[name]({ guid: 'next' });
+  expect(heard).toContain('contentChanged');
+});
+
 test('only the frame is listened to', async () => {
   const info = JSON.stringify({ a: 1 });
   const from = (source: Window | null, data: unknown) =>

@@ -261,6 +261,8 @@ export class MediaPageBridge {
         log.debug(`VQ.${name} stays in the page`, command);
         return;
       }
+      // What the frame tells by itself comes when the next note stands.
+      if (name === 'setup' || name === 'cleanup') this.closeNote();
       if (name === 'setup') this.learnTitle(args[0]);
       if (name === 'execCommand' && command === 'title') this.learnTitle(args[1]);
       return this.filterCommandResult(name, command, editor[name](...args));
