@@ -1,5 +1,5 @@
 import { NodeSelection } from 'prosemirror-state';
-import { CellSelection, TableMap } from 'prosemirror-tables';
+import { CellSelection } from 'prosemirror-tables';
 import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
 import { inertDocument } from '../../common/dom/inertDocument';
 import { track } from '../base/analytics/analyticsTracker';
@@ -16,7 +16,7 @@ import {
   findTextInput,
   isInsideTextInput,
 } from '../base/page/textFields';
-import { findSmartTable } from '../base/tables/tableFinders';
+import { selectedRect } from '../base/tables/tableSelection';
 import { clipboardPlainText } from './clipboardText';
 import { caretBeside, rememberCut } from './lastCut';
 import {
@@ -58,14 +58,9 @@ const hasClass = (name: string) => (element: Element) => element.classList.conta
 
 /** The head records of the columns that a selection of whole columns covers. */
 function copiedHeadInfos(selection: CellSelection): unknown[] {
-  const table = findSmartTable(selection.$anchorCell);
-  if (!table || !selection.isColSelection()) return [];
-  const start = table.pos + 1;
-  const { left, right } = TableMap.get(table.node).rectBetween(
-    selection.$anchorCell.pos - start,
-    selection.$headCell.pos - start,
-  );
-  return structuredClone(table.node.attrs.headInfos ?? []).slice(left, right);
+  if (!selection.isColSelection()) return [];
+  const { left, right } = selectedRect(selection);
+  return structuredClone(selection.$anchorCell.node(-1).attrs.headInfos ?? []).slice(left, right);
 }
 
 /** What of the page, not of the document, is selected: a field, a code block's bar, markup shown as it came. */
@@ -101,7 +96,7 @@ function copy({
 
   let kind: CopyKind = '';
   let headInfos: unknown[] = [];
-  if (selection instanceof CellSelection && findSmartTable(selection.$from)) {
+  if (selection instanceof CellSelection && selection.$anchorCell.node(-1).type.name === 'smarttable') {
     kind = 'smarttable';
     headInfos = copiedHeadInfos(selection);
   }

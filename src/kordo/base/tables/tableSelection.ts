@@ -1,14 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
-import {
-  findAnyCell,
-  findAnyTable,
-  findCellOf,
-  findSmartTable,
-  findTable,
-  type TableInfo,
-} from './tableFinders';
+import { findAnyCell, findAnyTable, findCellOf, type TableInfo } from './tableFinders';
 
 export interface CellLines {
   rows: ReadonlySet<number>;
@@ -121,7 +114,7 @@ export function getTableCellRect(
   $from: ResolvedPos,
   $to: ResolvedPos = $from,
 ): { tableInfo: TableInfo; rect: Rect } {
-  const tableInfo = findTable($from) ?? findSmartTable($from);
+  const tableInfo = findAnyTable($from);
   if (!tableInfo) throw new Error(`the pos ${$from.pos} is not in a table!`);
   const start = tableInfo.pos + 1;
   const rect = TableMap.get(tableInfo.node).rectBetween($from.pos - start, $to.pos - start);

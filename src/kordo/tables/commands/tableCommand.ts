@@ -4,7 +4,7 @@ import { CellSelection, type Rect } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { findAncestorPos } from '../../base/document/findNodes';
-import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
+import { findCellOf, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 
@@ -16,9 +16,10 @@ export function tableAround({ selection }: EditorState, { type }: TableKind): Ta
 
 /** The rows and columns that are selected, or those of the caret's cell. */
 export function selectedArea(selection: Selection, table: TableInfo): Rect | null {
-  if (selection instanceof CellSelection) return selectedRect(selection);
-  const cell = findAnyCell(selection.$from);
-  return cell && cell.pos > table.pos ? cellRectAt(table, cell.pos) : null;
+  if (selection instanceof CellSelection && selection.$anchorCell.before(-1) === table.pos)
+    return selectedRect(selection);
+  const cell = findCellOf(table, selection.$from);
+  return cell && cellRectAt(table, cell.pos);
 }
 
 export interface TableTask {

@@ -150,6 +150,12 @@ describe('the structure', () => {
       view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, places[1])));
       view.dispatch(view.state.tr.insertText('with'));
       expect(view.state.doc.textContent).toContain('outwithin');
+      const addRow = () => run(isPlain ? 'inserttablerow' : 'insertsmarttablerow', 'after');
+      addRow();
+      const cells = CellSelection.create(view.state.doc, view.state.doc.resolve(places[1]).before(-1));
+      view.dispatch(view.state.tr.setSelection(cells));
+      addRow();
+      expect(view.state.doc.firstChild!.childCount).toBe(3);
     }
   });
 
