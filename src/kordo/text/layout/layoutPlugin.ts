@@ -10,6 +10,7 @@ import { keepingPlace } from './readingPlace';
 
 /** So many blocks at once are laid out with the page. */
 const most = 300;
+const perSlice = 1000;
 /** A note of so many blocks stays laid out whole. */
 const ordinary = 2000;
 /** So many blocks may come back or be drawn anew before it is worth looking for far ones. */
@@ -28,10 +29,8 @@ const textBlocks = '.p, .heading, ol, ul, vq-blockquote';
 /** Only where the web view keeps the text in place while heights above it become known. */
 const canWait = CSS.supports('(overflow-anchor: auto) and (contain-intrinsic-height: auto 1px)');
 
-/** So many are laid out in one go. Without `canWait` that is done at once, and a key may be waiting. */
-const perSlice = canWait ? 1000 : 300;
-
-/** Who scrolls or writes rests for so long before more is laid out, where the web view doesn't tell when it is idle. */
+/** So many are measured in one go when their height was a guess, and only once who scrolls or writes has rested. */
+const perMeasuring = 300;
 const rest = 150;
 
 /** Whether far blocks are put away. */
@@ -181,7 +180,7 @@ class LaterLayout {
   private continueSoon(): void {
     if (this.isSoon) return;
     this.isSoon = true;
-    if (canWait) whenIdle(this.continue, longestWait);
+    if (!this.isGuessed) whenIdle(this.continue, longestWait);
     else {
       const rested = this.view.composing ? 0 : performance.now() - this.lastActed;
       setTimeout(this.continue, Math.max(0, rest - rested));
@@ -193,7 +192,7 @@ class LaterLayout {
     if (this.isGone) return;
     // To change the page under an input method would end its work.
     if (!this.view.composing) {
-      const blocks = this.waiting.splice(0, perSlice);
+      const blocks = this.waiting.splice(0, this.isGuessed ? perMeasuring : perSlice);
       keepingPlace(this.view, () => {
         this.layOut(blocks);
         if (this.areHeightsStale) this.far.bringBack(blocks);
