@@ -96,6 +96,15 @@ test.each<[string, object, unknown, string]>([
     { type: 'plain', value: '## Pasted :smile: <!-- </script>' },
     'Pasted 😄 &lt;!-- &lt;/script&gt;</h2>',
   ],
+  [
+    'paste',
+    {},
+    {
+      type: 'html',
+      value: `<p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>1.</span>Item</p>`,
+    },
+    'Item</div></li></ol>',
+  ],
   ['exportWord', {}, undefined, 'Stored</w:t>'],
   ['presentation', {}, undefined, 'brimleaf'],
   [

@@ -24,7 +24,7 @@ import { takePendingOpenDepths } from './ClipboardParser';
 import { clipboardTextSerializer } from './clipboardText';
 import { caretBeside, rememberCut } from './lastCut';
 import { repairGradientLinks } from './sourceQuirks';
-import { normalizeWordLists } from './wordLists';
+import { wordLists } from './wordLists.carried';
 
 /** Gives the outermost nodes of one side what they must hold, from the depth on where they are closed. */
 function fillSide(
@@ -130,7 +130,11 @@ export const clipboardPlugin = (): Plugin =>
     key: new PluginKey('clipboard'),
     props: {
       handleDOMEvents: { copy: askHost('copy'), cut: askHost('cut'), paste: askHostToPaste },
-      transformPastedHTML: html => repairGradientLinks(normalizeWordLists(formsAsBlocks(html))),
+      transformPastedHTML(html) {
+        const markup = formsAsBlocks(html);
+        const isOfWord = /mso|<o:p/i.test(markup);
+        return repairGradientLinks(isOfWord ? wordLists().normalizeWordLists(markup) : markup);
+      },
       transformPasted(slice) {
         const depths = takePendingOpenDepths();
         return depths ? closeSlice(slice, depths.openStart, depths.openEnd) : slice;

@@ -40,7 +40,6 @@ function numberedHeadings(fragment: DocumentFragment): boolean {
 
 /** Word processors write lists as paragraphs with the markers as text. */
 export function normalizeWordLists(html: string): string {
-  if (!/mso|<o:p/i.test(html)) return html;
   const fragment = htmlToFragment(html);
   const changes = [
     numberedHeadings(fragment),

@@ -16,7 +16,6 @@ import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
 import { failureTextKey } from './aiConstants';
 import { releaseBlock } from './releaseSplitBlocks';
-import { replaceDifference } from './replaceDifference';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
 interface BlockRange {
@@ -139,7 +138,7 @@ export class AIBlockManager extends EventEmitter {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
       // Whoever writes elsewhere meanwhile keeps the caret there.
       this.isFollowed = selection.empty && (selection.head === last.head || selection.head === all.end);
-      end = replaceDifference(tr, place.start, place.end, nodes, replaced);
+      end = answers().replaceDifference(tr, place.start, place.end, nodes, replaced);
     } else {
       this.isFollowed = this.isCaretAt();
       const { from, to } = this.insertionRange();
