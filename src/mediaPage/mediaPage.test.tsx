@@ -80,14 +80,19 @@ test('towards the host the page is the editor in its frame', async () => {
 
 test.each(['setup', 'cleanup'])('the last letters are told before %s, while the host can read them', name => {
   const answers: Record<string, string> = { title: 'Note', changes: '{"contentChanged":true}', stats: '{}' };
-  editor.queryCommandValue.mockImplementation((query: string) => answers[query]);
+  const frameWindow = frame.contentWindow as any;
+  editor.queryCommandValue.mockImplementation((query: string) => {
+    // The query puts the name that is being written into the note.
+    if (query === 'title') frameWindow.noteEditor.handlePageEvent('rename', '{}');
+    return answers[query];
+  });
   let heard: string[] = [];
   const listen = () => {
     heard = told.map(([event]) => event);
   };
-  Object.assign(frame.contentWindow!, { VQ: { ...editor, [name]: listen } });
+  frameWindow.VQ = { ...editor, [name]: listen };
   page.VQ[name]({ guid: 'next' });
-  expect(heard).toContain('contentChanged');
+  expect(heard.slice(-2)).toEqual(['rename', 'contentChanged']);
 });
 
 test('only the frame is listened to', async () => {

@@ -156,8 +156,12 @@ export class MediaPageBridge {
 
   /** What the framed editor hasn't told yet, the host must hear while it can still read the note. */
   private closeNote(): void {
-    const editor = this.frameWindow?.VQ;
-    if (!editor?.queryCommandValue) return;
+    const frame = this.frameWindow as (Record<string, unknown> & { VQ?: EditorCommands }) | null | undefined;
+    const editor = frame?.VQ;
+    if (!frame || !editor?.queryCommandValue) return;
+    // A file's new name, say, which is written only now: no message comes from a frame that has gone.
+    const handlePageEvent = (name: string, info: string) => this.receive({ name, info });
+    frame.noteEditor = { handlePageEvent };
     try {
       this.tellTitle(editor.queryCommandValue('title'));
       const ask = (name: string, argument?: object) =>
@@ -170,6 +174,8 @@ export class MediaPageBridge {
       });
     } catch (error) {
       log.error('The last changes could not be told:', errorText(error));
+    } finally {
+      frame.noteEditor = undefined;
     }
   }
 
