@@ -53,13 +53,14 @@ const saved = () =>
   });
 
 test.each([
-  ['Home', 'Backspace'],
-  ['End', 'Delete'],
-])('%s and %s in code leave the text around it whole', async (...keys) => {
+  ['Home', 'Backspace', 'ab1xyef'],
+  ['End', 'Delete', 'abxy1ef'],
+])('%s and %s in code leave the text around it whole, and the next letter', async (...keys) => {
   await open('<div>ab</div><div style="--vq-codeblock:true;">xy</div><div>ef</div>');
   await writeIn('.cm-content', '.cm-line');
-  await browser.press(...keys);
-  expect((await saved()).join('')).toBe('abxyef');
+  const text = keys.pop();
+  await browser.press(...keys, '"1"');
+  expect((await saved()).join('')).toBe(text);
 });
 
 test('Enter right behind the first letter of a line begins the next one', async () => {

@@ -37,7 +37,7 @@ import { codeKeys } from './codeKeys';
 import { highlightLayers } from './highlightLayers';
 
 interface Internals {
-  inputState: { endAndroidSelection(): void };
+  inputState: { endAndroidSelection(): void; flushIOSKey(): void };
   observer: { delayedFlush: number; forceFlush(): void };
 }
 
@@ -45,6 +45,18 @@ interface Internals {
 function takeInTypedText(view: CodeView): void {
   const { observer } = view as unknown as Internals;
   if (observer.delayedFlush >= 0) observer.forceFlush();
+}
+
+/**
+ * On iOS the framework waits to see what the web view makes of Enter, Backspace and Delete, and takes whatever it finds
+ * then for the key's doing. What came before such a key (a composed word, a tap), and the key before the next letter,
+ * would be lost.
+ */
+function settleBeforeKey(view: CodeView, event: KeyboardEvent): void {
+  if (!browserChecks.isWebKit || isInputMethodKey(event)) return;
+  const { inputState, observer } = view as unknown as Internals;
+  observer.forceFlush();
+  inputState.flushIOSKey();
 }
 
 /**
@@ -190,10 +202,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       }),
       parent: dom,
     });
-    // On iOS the framework takes all that comes up to the next frame for the key's doing: a word that has just been
-    // composed would go.
-    if (browserChecks.isWebKit)
-      dom.addEventListener('keydown', key => void (isInputMethodKey(key) || takeInTypedText(editor)), true);
+    dom.addEventListener('keydown', event => settleBeforeKey(editor, event), true);
 
     async function applyLanguage(): Promise<void> {
       const { lang = '' } = meta();
