@@ -163,6 +163,23 @@ test('a border that came under the resting pointer can be dragged', async () => 
   await editor.page.close();
 });
 
+test('a press in a table within a smart one is no press on the outer cell, whose menu could delete all', async () => {
+  const editor = await open(smart);
+  const { page } = editor;
+  const inner = vqml('')
+    .match(/<table.*table>/)![0]
+    .replace(/<p>\w</g, '<p>x<');
+  const note = vqml(smart).replace('<p>b</p>', `<p>b</p>${inner}`);
+  await editor.setup(note, { guid: 'nested', editable: true });
+  await cell(page, 'x').last().click();
+  await page.keyboard.type('yz');
+  await cell(page, 'xyz').last().click({ button: 'right' });
+  expect(await page.locator('.selectedCell').count()).toBe(0);
+  await cell(page, 'e').last().click({ button: 'right' });
+  expect(await page.locator('.selectedCell').count()).toBe(1);
+  await page.close();
+});
+
 test('cells are selected by the mouse, merged by the menu, and written in', async () => {
   const { page } = await open('');
   const [a, e] = [await centre(cell(page, 'a')), await centre(cell(page, 'e'))];

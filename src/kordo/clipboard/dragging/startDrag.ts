@@ -8,7 +8,6 @@ import { dragOf, drawnBy, finishPress, setDrag } from '../../base/editor/framewo
 import type { DragRecord } from '../../base/editor/viewHooks';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { headInfosOf } from '../../base/tables/headInfos';
-import { findSmartTable } from '../../base/tables/tableFinders';
 import { getTableCellRect } from '../../base/tables/tableSelection';
 
 function selectNode(view: EditorView, pos: number): void {
@@ -31,17 +30,18 @@ function draggableNodeAt(view: EditorView, target: EventTarget | null): number |
 
 /** Says of dragged cells which table they are from, and whether they are whole columns or rows of it. */
 function describeCells(view: EditorView, selection: CellSelection): Partial<DragRecord> {
-  const smartTable = findSmartTable(selection.$anchorCell);
-  const drag: Partial<DragRecord> = { tableType: smartTable ? 'smarttable' : 'table' };
+  const { tableInfo, rect } = getTableCellRect(selection.$anchorCell, selection.$headCell);
+  const isSmart = tableInfo.node.type.name === 'smarttable';
+  const drag: Partial<DragRecord> = { tableType: isSmart ? 'smarttable' : 'table' };
   const handle = view.tableHandlePressed;
   view.tableHandlePressed = null;
   const [isColumns, isRows] = [selection.isColSelection(), selection.isRowSelection()];
   if (handle === 'table' && isColumns && isRows) drag.tableDrag = 'table';
-  const { left, right, top, bottom } = getTableCellRect(selection.$anchorCell, selection.$headCell).rect;
+  const { left, right, top, bottom } = rect;
   if (handle === 'column' && isColumns) {
     drag.tableDrag = 'column';
     drag.tableDragCount = right - left;
-    if (smartTable) drag.tableHeadInfos = headInfosOf(smartTable.node).slice(left, right);
+    if (isSmart) drag.tableHeadInfos = headInfosOf(tableInfo.node).slice(left, right);
   }
   if (handle === 'row' && isRows) {
     drag.tableDrag = 'row';
@@ -95,8 +95,8 @@ export function renewDrag(view: EditorView): void {
   if (!drag?.slice || selection.empty) return;
   drag.slice = withoutBlocks(view.serializeForClipboard(selection.content()).slice);
   if (!drag.tableHeadInfos || !(selection instanceof CellSelection)) return;
-  const { left, right } = getTableCellRect(selection.$anchorCell, selection.$headCell).rect;
-  drag.tableHeadInfos = headInfosOf(findSmartTable(selection.$anchorCell)!.node).slice(left, right);
+  const { tableInfo, rect } = getTableCellRect(selection.$anchorCell, selection.$headCell);
+  drag.tableHeadInfos = headInfosOf(tableInfo.node).slice(rect.left, rect.right);
 }
 
 /** Decides what is dragged, and puts it into the drag's data. */

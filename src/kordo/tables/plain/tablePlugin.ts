@@ -3,11 +3,11 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
-import { findAnyCell, findDataCell, findTable, isInTable } from '../../base/tables/tableFinders';
+import { findAnyCell, findDataCell, findTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import type { TableSpec } from '../shared/activeTable';
 import { armCellSelectionDrag, selectCellAtPointer } from '../shared/cellSelecting';
-import { headCellOf, pressControl, tablePluginOf } from '../shared/tablePluginOf';
+import { headCellOf, isInnermost, pressControl, tablePluginOf } from '../shared/tablePluginOf';
 import { plainInterface } from './plainInterface';
 import { tableDragImage, tableDropCursor, tableDropHandler } from './plainTableDragDrop';
 
@@ -17,7 +17,7 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
   if (!view.editable) return false;
   if ((event.target as Element).closest('ui-table')) return pressControl(event);
   const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
-  if (!at || !isInTable(view.state.doc.resolve(at.pos), true)) return false;
+  if (!at || !isInnermost(tableKinds.table, view.state.doc.resolve(at.pos))) return false;
   if (event.button === 2) {
     // The browser would put its caret there, in place of the selected cells.
     if (view.state.selection instanceof CellSelection) event.preventDefault();

@@ -4,7 +4,7 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorProps, EditorView } from 'prosemirror-view';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
-import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
+import { findAnyCell, findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { type ActiveTableState, activeTableTracker, type SpecsOf } from './activeTable';
 import { pasteIntoCells } from './cellGrid';
@@ -34,6 +34,10 @@ interface OwnWays {
 export const headCellOf = ({ selection }: EditorState): TableInfo | null =>
   selection instanceof CellSelection ? findAnyCell(selection.$headCell, true) : findAnyCell(selection.$from);
 
+/** Whether the table around a position, or right after it, is of the kind: one may stand in a cell of another. */
+export const isInnermost = (kind: TableKind, $pos: ResolvedPos): boolean =>
+  findAnyTable($pos, true)?.node.type.name === kind.type;
+
 /** A press on the controls around a table moves no caret. False: the editor goes on with it. */
 export function pressControl(event: MouseEvent): boolean {
   const target = event.target as Element;
@@ -49,7 +53,7 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
   const { kind, key, findTable, dropHandler, props } = own;
 
   const keydown = (view: EditorView, event: KeyboardEvent): boolean => {
-    if (!view.editable || !findTable(view.state.selection.$from)) return false;
+    if (!view.editable || !isInnermost(kind, view.state.selection.$from)) return false;
     if (!leaveTable(view, event)) {
       const isMenuKey = event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey);
       const cell = isMenuKey && headCellOf(view.state);
@@ -90,7 +94,9 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
       decorations: state => key.getState(state)?.decos,
       handleScrollToSelection: view => scrollCellIntoView(view, findTable),
       doubleTap(view, { srcEvent, target }) {
-        if (!view.editable || !(target as Element | null)?.closest?.(`${kind.tag} :is(td, th)`)) return false;
+        const cell = (target as Element | null)?.closest?.('td, th');
+        const isOwn = cell?.closest('vq-table, vq-smarttable')?.matches(kind.tag);
+        if (!view.editable || !isOwn) return false;
         noteLives.current.setTimeout(() => {
           const { clientX, clientY } = srcEvent;
           if (!selectCellAtPointer(view, { target, clientX, clientY, preventDefault() {} })) return;

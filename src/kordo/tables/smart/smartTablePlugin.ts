@@ -4,14 +4,14 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
-import { findAnyCell, findSmartTable, isInSmartTable } from '../../base/tables/tableFinders';
+import { findAnyCell, findSmartTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import { cellRectAt } from '../../base/tables/tableSelection';
 import { recordOf } from '../cells/cellValues';
 import type { TableSpec } from '../shared/activeTable';
 import { armCellSelectionDrag, selectCellAtPointer } from '../shared/cellSelecting';
 import { cellUnderMouse, domCellAt } from '../shared/domCells';
-import { pressControl, tablePluginOf } from '../shared/tablePluginOf';
+import { isInnermost, pressControl, tablePluginOf } from '../shared/tablePluginOf';
 import { desktopMenus, phoneSheets } from './smartInterface';
 import { smartTableDragImage, smartTableDropCursor, smartTableDropHandler } from './smartTableDragDrop';
 
@@ -64,7 +64,7 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
   const target = event.target as Element;
   if (target.closest('ui-smarttable')) return pressControl(event);
   const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
-  if (!at || !isInSmartTable(view.state.doc.resolve(at.pos), true)) return false;
+  if (!at || !isInnermost(tableKinds.smarttable, view.state.doc.resolve(at.pos))) return false;
   const isMobile = platform.getIsMobileClient();
   if (isMobile) {
     analyticsHelper('smarttable_normal_click', 'note_editor_block');
