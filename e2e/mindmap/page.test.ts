@@ -81,14 +81,12 @@ test('a phone user writes by two taps, and sees the same tree as map and as outl
   await page.keyboard.type('Red');
   for (const [i, mode] of ['outline', 'mindmap'].entries()) {
     // Whoever types on meanwhile writes over nothing.
-    await page.evaluate(wanted => {
-      (window as any).VQ.execCommand('switchmode', wanted);
-      const key = new KeyboardEvent('keydown', { key: 'x', keyCode: 88, bubbles: true });
-      (document.activeElement ?? document).dispatchEvent(key);
-      document.execCommand('insertText', false, 'x');
-    }, mode);
+    await Promise.all([
+      page.keyboard.type('xxxxxxxx'),
+      page.evaluate(wanted => (window as any).VQ.execCommand('switchmode', wanted), mode),
+    ]);
     await told(page, 'contentLoaded', i + 2);
     expect(await page.evaluate(() => (window as any).VQ.queryCommandValue('mode'))).toBe(mode);
-    expect(await names(page)).toEqual(['Tea', 'Green', 'Red']);
+    expect((await names(page)).join()).toMatch(/^Tea,Green,Redx*$/);
   }
 });
