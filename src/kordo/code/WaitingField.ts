@@ -1,5 +1,4 @@
-import type { TextChange } from './editor/textDiff';
-import { textDiff } from './editor/textDiff';
+import { type TextChange, textDiff } from '../base/text/textDiff';
 
 /** A field would make one character of a line's two ends; offsets in it are places in the note. */
 const asFieldText = (code: string) => code.replaceAll('\r', '\ufffc');

@@ -1,6 +1,6 @@
 import { type Command, Selection } from 'prosemirror-state';
 import { codeBlockFor } from '../base/blocks/codeBlocks';
-import { FoldState } from '../base/blocks/foldedBlocks';
+import { isFolded } from '../base/blocks/foldedBlocks';
 
 const enterCodeBlock =
   (key: 'left' | 'right' | 'up' | 'down'): Command =>
@@ -13,7 +13,7 @@ const enterCodeBlock =
     const code = codeBlockFor(next.$head, false);
     if (!code) return false;
     // A folded one stays as it is: the caret goes on beyond it.
-    if (code.node.attrs.opened === FoldState.Close) {
+    if (isFolded(code.node)) {
       const edge = direction > 0 ? code.pos + code.node.nodeSize : code.pos;
       next = Selection.findFrom(state.doc.resolve(edge), direction) ?? next;
     }

@@ -1,6 +1,6 @@
 import { expect, it, test } from 'vitest';
 import { codeLanguages } from '../base/schema/codeLanguageTable';
-import { textDiff } from './editor/textDiff';
+import { textDiff } from '../base/text/textDiff';
 import { formatCode } from './format/formatCode';
 import { languageLoaders, legacyLanguageLoaders } from './languages/languageLoaders';
 import { searchLanguages } from './toolbox/LanguagePicker';

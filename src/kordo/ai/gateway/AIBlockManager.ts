@@ -11,6 +11,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { textDiff } from '../../base/text/textDiff';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
@@ -36,20 +37,6 @@ const selectedText = ({ selection }: EditorState): string => {
   const { content } = selection.content();
   return content.textBetween(0, content.size, ' ');
 };
-
-/** What has come into a text. */
-function addedTo(before: string, now: string): string {
-  const [old, letters] = [[...before], [...now]];
-  const most = Math.min(old.length, letters.length);
-  let start = 0;
-  while (start < most && old[start] === letters[start]) start++;
-  let end = 0;
-  while (end < most - start && old.at(-1 - end) === letters.at(-1 - end)) end++;
-  return letters
-    .slice(start, letters.length - end)
-    .join('')
-    .trim();
-}
 
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
@@ -254,7 +241,7 @@ export class AIBlockManager extends EventEmitter {
     const { tr, selection, schema } = this.view.state;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
-    const added = addedTo(this.asked ?? now, now);
+    const added = textDiff(this.asked ?? now, now)?.text.trim();
     const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
     const content = schema.topNodeType.create(null, nodes);
     const slice = content.slice(open(nodes[0]), content.content.size - open(nodes.at(-1)!), true);

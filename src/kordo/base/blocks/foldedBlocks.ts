@@ -6,13 +6,13 @@ import { SetAttrsStep } from '../views/SetAttrsStep';
 /** The `opened` of a heading or code block; anything but 0 counts as open. */
 export const FoldState = { Close: 0, Open: 1 } as const;
 
+export const isFolded = (node: Node): boolean => node.attrs.opened === FoldState.Close;
+
 const folds = (node: Node) => 'opened' in node.attrs;
 
 /** Ids of the folded headings and code blocks, in document order. */
 export function foldedBlockIds({ doc }: { doc: Node }): string[] {
-  return doc.children
-    .filter(node => folds(node) && node.attrs.opened === FoldState.Close && node.attrs.blockId)
-    .map(({ attrs }) => attrs.blockId);
+  return doc.children.filter(node => isFolded(node) && node.attrs.blockId).map(({ attrs }) => attrs.blockId);
 }
 
 /** Folds, or opens, the blocks with these ids. */

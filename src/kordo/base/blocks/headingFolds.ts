@@ -6,10 +6,9 @@ import { asUpkeep } from '../editor/sharedMetas';
 import { HostNotifier } from '../host/hostNotifier';
 import { SetAttrsStep } from '../views/SetAttrsStep';
 import { codeBlockFor } from './codeBlocks';
-import { FoldState } from './foldedBlocks';
+import { FoldState, isFolded } from './foldedBlocks';
 
 const isHeading = (node: Node | null | undefined): node is Node => node?.type.name === 'h';
-const isFolded = (node: Node) => node.attrs.opened === FoldState.Close;
 
 /** The host then reads again which blocks are folded. */
 export function notifyHeadingStateChanged(): void {

@@ -5,7 +5,7 @@ import type { Node } from 'prosemirror-model';
 import { type Transaction as NoteTransaction, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { codeText } from '../../base/blocks/codeBlocks';
-import { textDiff } from './textDiff';
+import { textDiff } from '../../base/text/textDiff';
 
 /** The note's selection must not follow this change of the code's. */
 export const blurMark = Annotation.define<boolean>();

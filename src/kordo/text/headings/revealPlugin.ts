@@ -2,7 +2,7 @@ import { keydownHandler } from 'prosemirror-keymap';
 import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { codeBlockFor } from '../../base/blocks/codeBlocks';
-import { FoldState } from '../../base/blocks/foldedBlocks';
+import { isFolded } from '../../base/blocks/foldedBlocks';
 import { openFoldedAncestors } from '../../base/blocks/headingFolds';
 import { isDrop, isNoChange, showsShared } from '../../base/editor/sharedMetas';
 import { revealBeside } from './headingKeys';
@@ -29,7 +29,7 @@ function isCaretHidden(state: EditorState): boolean {
   const { $from, empty } = selection;
   if (!empty && !(selection instanceof NodeSelection)) return false;
   const code = codeBlockFor($from, false);
-  return code?.node.attrs.opened === FoldState.Close || !!headingKey.getState(state)?.hides($from);
+  return (code !== null && isFolded(code.node)) || !!headingKey.getState(state)?.hides($from);
 }
 
 /** A command that takes words out of a folded heading leaves them selected under it. */
