@@ -90,7 +90,7 @@ async function test(name, projects, only = [], isLastGo = false) {
   else if (!ok && !broken.some(file => file.assertionResults.some(isOf('failed')))) failed += 1;
 }
 
-/** Writing, selecting, the clipboard and undo of both editors: where browsers differ most. */
+/** Writing, selecting, the clipboard and undo of both editors, and clips: where browsers differ most. */
 const unitsInWebKit = [
   ...['writing', 'keymaps', 'typedPatterns'].map(name => `src/kordo/shell/editor/${name}.test.ts`),
   'src/kordo/clipboard/clipboard.test.ts',
@@ -98,6 +98,7 @@ const unitsInWebKit = [
   ...['writing', 'editing', 'lists', 'steps'].map(name => `src/dravo/shell/editor/${name}.test.ts`),
   ...['deleting', 'acrossLines', 'blanks'].map(name => `src/dravo/commands/editing/${name}.test.ts`),
   'src/dravo/content/clipboard/rememberedSelection.test.ts',
+  'src/clipper/serializer/everySelection.test.ts',
   // Random rows of edits.
   '.property.test.ts',
 ];

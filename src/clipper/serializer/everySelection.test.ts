@@ -18,7 +18,7 @@ const serialize = (element: Element, range: Range, keepStyle: boolean) =>
 
 const page =
   '<div><h1>ab</h1><p>cd<b>ef<i>gh</i></b>ij</p><ul><li>kl</li><li><a href="http://a.test/">mn</a>op</li></ul>' +
-  '<table><tbody><tr><td>qr</td><td>st</td></tr></tbody></table><pre>uv</pre><section>wx</section></div>';
+  '<table><tbody><tr><td>qr</td><td>st</td></tr></tbody></table><pre>uv</pre><section>wx</section><math><mi>yz</mi></math></div>';
 
 test.each([true, false])('the clip of any selection has its letters, with styles: %s', async keepStyle => {
   document.body.innerHTML = page;
@@ -51,4 +51,6 @@ test.each([true, false])('the clip of any selection has its letters, with styles
     return textContent.replace(/\s/g, '') !== letters;
   });
   expect(wrong).toEqual([]);
+  // Engines differ in what they take for a block.
+  expect(clips.filter(([, clip]) => clip.includes('display:block'))).toEqual([]);
 });

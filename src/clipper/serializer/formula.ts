@@ -1,7 +1,7 @@
 import { computedStyleOf, getAttribute, parentNode, queryFirst, textContent } from '../page/dom';
 import { escapeHTML } from './escape';
 
-const mathMl = 'http://www.w3.org/1998/Math/MathML';
+export const mathMl = 'http://www.w3.org/1998/Math/MathML';
 
 /** Names that the parts behind the first get, by the element around them. */
 const scripts: Record<string, readonly ('sub' | 'sup')[] | undefined> = {

@@ -1,9 +1,14 @@
 import { computedStyleOf, getAttribute, isElement, nodeName, outerNode } from '../page/dom';
 import type { StyleMap } from './cascade';
+import { mathMl } from './formula';
 
 /** A drawing's words stand where they were put; in the clip each gets a line, or they would run together. */
 const isPlacedText = (element: Element) =>
   /^tspan$/i.test(nodeName(element)) && getAttribute(element, 'x') !== null;
+
+/** Safari's engine draws each part of a formula as a block. The clip writes them in one line. */
+const isFormulaPart = (element: Element) =>
+  element.namespaceURI === mathMl && !/^math$/i.test(nodeName(element));
 
 /** What floats, is put somewhere or stands in a row counts as a block, whatever its name. */
 function isMadeBlock(element: Element): boolean {
@@ -19,8 +24,8 @@ function isMadeBlock(element: Element): boolean {
  */
 export function keepLooksOfName(element: Element, map: StyleMap): void {
   const { display, backgroundColor, color } = computedStyleOf(element);
-  if (!map.has('display') && ((display === 'block' && !isMadeBlock(element)) || isPlacedText(element)))
-    map.set('display', { value: 'block' });
+  const isBlock = display === 'block' && !isMadeBlock(element) && !isFormulaPart(element);
+  if (!map.has('display') && (isBlock || isPlacedText(element))) map.set('display', { value: 'block' });
   if (/^mark$/i.test(nodeName(element)) && ![...map.keys()].some(name => /^background/.test(name))) {
     map.set('background-color', { value: backgroundColor });
     map.set('color', { value: color });
