@@ -64,6 +64,44 @@ test('a page is set up once it is ready, and each app gets its own part of the p
   expect(list.setup).toHaveBeenCalledTimes(3);
 });
 
+test.each<[end: string, last: () => unknown, isAsync?: boolean]>([
+  ['went well', () => true],
+  ['was refused', () => false],
+  [
+    'failed',
+    () => {
+      throw new Error('no');
+    },
+  ],
+  ['is still under way', () => new Promise(() => {}), true],
+])('a setup after one that %s finds nothing of it', async (_, last, isAsync = false) => {
+  const open = new Set<string>();
+  let answer = last;
+  const appThat = (name: string, setup: () => unknown) =>
+    makeApp({
+      setup: () => {
+        expect([...open]).not.toContain(name);
+        const result = setup();
+        if (result) open.add(name);
+        return result;
+      },
+      cleanup: () => open.delete(name),
+    });
+  const background = { ...appThat('background', () => true), appType: 'background' as const };
+  const { mediator } = await start({ background, editor: appThat('editor', () => answer()) });
+  await mediator.init();
+  try {
+    void mediator.setup({ defaultApp: 'editor', async: isAsync });
+  } catch {
+    // The host hears of it, and opens another note.
+  }
+  await expect.poll(() => [...open]).toContain('background');
+  if (isAsync) open.delete('editor');
+  answer = () => true;
+  mediator.setup({ defaultApp: 'editor' });
+  expect([...open]).toEqual(['background', 'editor']);
+});
+
 test('commands reach the active app, or the background app that takes them', async () => {
   const active = makeApp({ execCommand: vi.fn(() => 'done'), queryCommandValue: () => 'value' });
   const background = makeApp({
