@@ -44,6 +44,30 @@ test('a note saved as a template is confirmed under the id that the service give
   expect(titles(await store.listTemplates({ fast: true }))).toEqual(['Plan']);
 });
 
+test('a note is saved as a template, whichever is open when the service can be reached', async () => {
+  let works = false;
+  const requests = serveTemplates([], {
+    'POST ': ({ told }) => works && { guid: told.guid, created_ts: 'now' },
+  });
+  const store = makeStore();
+  const user = { userID: 'same' };
+  const options = {};
+  const made = [];
+  for (const guid of ['one', 'two', 'three']) {
+    store.serve(user, { guid, source: 'web.clip', shareKey: `key of ${guid}` }, options);
+    made.push(await store.createTemplate(guid, 'private'));
+  }
+  works = true;
+  await Promise.all(made.map(({ createPromise }) => createPromise));
+  const sent = requests.filter(({ method }) => method === 'POST');
+  for (const { told } of sent)
+    expect([told.noteGUID, told.shareKey]).toEqual([
+      told.templateDescription,
+      `key of ${told.templateDescription}`,
+    ]);
+  expect(new Set(sent.map(({ told }) => told.noteGUID))).toEqual(new Set(['one', 'two', 'three']));
+});
+
 test('who may not save any more templates hears the limit, and the template is gone', async () => {
   serveTemplates([], { 'POST ': () => refusal(101, 50) });
   const store = makeStore();
