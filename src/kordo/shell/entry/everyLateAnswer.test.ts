@@ -113,6 +113,8 @@ const meanwhile: Record<string, (view: EditorView) => unknown> = {
     undo(view.state, view.dispatch);
   },
   'a read-only note': () => vq().execCommand('active', false),
+  "the host's newer text": () =>
+    vq().execCommand('content', { content: `<vq-note><div>newer</div>${text}</vq-note>` }),
   'another note': () => {
     const view = open('<div>another</div><div style="--vq-codeblock:true;">code</div>');
     const formula = view.state.schema.nodes.mathblock.create({ latex: 'Yw==' });
