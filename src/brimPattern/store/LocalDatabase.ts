@@ -1,4 +1,5 @@
-import { type Database, type DatabaseConfig, openIndexedDb } from './openIndexedDb';
+import { openDatabase } from './openDatabase';
+import type { Database, DatabaseConfig } from './openIndexedDb';
 
 type Fields = Record<string, unknown>;
 
@@ -35,7 +36,7 @@ export class LocalDatabase {
       this.opened = undefined;
     };
     if (!this.opened) {
-      this.opened = openIndexedDb(this.name, this.config, forget);
+      this.opened = openDatabase(this.name, this.config, forget);
       this.opened.catch(forget);
     }
     return this.opened;

@@ -24,11 +24,12 @@ for (const lists of [Array.prototype, Object.getPrototypeOf(Uint8Array.prototype
 const { hasOwnProperty: isOwn } = Object.prototype;
 fillIn(Object, { hasOwn: (object: object, key: PropertyKey) => isOwn.call(object, key) });
 
-/** For records, lists, dates, maps and sets, which is all that we clone. */
+/** For records, lists, dates, maps, sets and bytes, which is all that we clone. */
 function clone(value: unknown, copies = new Map<unknown, unknown>()): unknown {
   if (typeof value !== 'object' || value === null) return value;
   if (copies.has(value)) return copies.get(value);
   if (value instanceof Date) return new Date(value.getTime());
+  if (value instanceof ArrayBuffer) return value.slice(0);
   const copyOf = (part: unknown) => clone(part, copies);
   if (value instanceof Set) return new Set([...value].map(copyOf));
   if (value instanceof Map) return new Map([...value].map(([key, part]) => [copyOf(key), copyOf(part)]));

@@ -16,6 +16,7 @@ const titles = (list: { description?: string }[]) => list.map(({ description }) 
 
 afterEach(() => {
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
 });
 
 test('a personal user has personal templates, a member of a team those of the team', async () => {
@@ -42,6 +43,26 @@ test('a note saved as a template is confirmed under the id that the service give
     isBusinessNote: false,
   });
   expect(titles(await store.listTemplates({ fast: true }))).toEqual(['Plan']);
+});
+
+test.each([
+  ['lets pages store nothing', () => vi.stubGlobal('indexedDB', undefined)],
+  [
+    'is full',
+    () =>
+      vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+        throw new DOMException('', 'QuotaExceededError');
+      }),
+  ],
+])('a device that %s has templates all the same', async (_, prepare) => {
+  prepare();
+  serveTemplates([{ guid: 'a', description: 'mine' }]);
+  const store = makeStore();
+  expect(titles(await store.listTemplates())).toEqual(['mine']);
+  const { createPromise } = await store.createTemplate('Plan', 'private');
+  await createPromise;
+  expect(titles(await store.listTemplates({ fast: true }))).toEqual(['Plan', 'mine']);
+  await expect(store.getTemplate('a', false)).resolves.toMatchObject({ guid: 'a' });
 });
 
 test('a note is saved as a template, whichever is open when the service can be reached', async () => {
