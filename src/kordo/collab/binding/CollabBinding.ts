@@ -49,7 +49,7 @@ import {
 import { childrenOf, isVisible, type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
 import { hiddenAttributes, sharedComments } from './sharedMarks';
-import { isGroupOfText, Mapping } from './sharedTypes';
+import { Mapping } from './sharedTypes';
 import { writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {
@@ -327,14 +327,16 @@ export class CollabBinding {
   }
 
   /** Gives letters back the threads that somebody overwrote who hadn't seen them. */
-  private threadsToGiveBack(events: readonly unknown[]): () => void {
-    const { view, mapping } = this;
+  private threadsToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
+    const { view, doc, mender, whereIs } = this;
     const stateOf = (thread: string) => view.someProp('threadState', state => state(thread));
-    const lost = events.flatMap(event => {
-      const before = event instanceof YTextEvent && mapping.get(event.target);
-      if (!before || !isGroupOfText(before)) return [];
-      return lostThreads(event, before, stateOf).map(letters => ({ text: event.target, ...letters }));
+    const deleted: XmlText[] = [];
+    iterateDeletedStructs(transaction, transaction.deleteSet, struct => {
+      const type = struct instanceof Item && struct.content instanceof ContentType && struct.content.type;
+      if (type instanceof XmlText) deleted.push(type);
     });
+    const changed = events.filter(event => event instanceof YTextEvent);
+    const lost = lostThreads(doc, changed, deleted, mender.stoodBefore(transaction), whereIs, stateOf);
     return () => {
       if (!lost.length || !view.editable) return;
       this.doc.transact(() => {
@@ -344,7 +346,7 @@ export class CollabBinding {
   }
 
   _typeChanged = (events: readonly unknown[], transaction: SharedTransaction): void => {
-    const giveBackThreads = transaction.local ? undefined : this.threadsToGiveBack(events);
+    const giveBackThreads = transaction.local ? undefined : this.threadsToGiveBack(events, transaction);
     this.followType(events, transaction);
     giveBackThreads?.();
   };

@@ -1,12 +1,9 @@
-import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
-import { applyUpdate, type XmlElement, type XmlText } from 'yjs';
-import { pluginKeys } from '../../base/editor/pluginKeys';
+import { applyUpdate } from 'yjs';
 import { p } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
-import { lostThreads } from './lostThreads';
 
 const deleted = new Set<string>();
 afterEach(() => {
@@ -52,21 +49,30 @@ test.each([
   expect(commented(b)).not.toMatch(/a/);
 });
 
-test('a commented text that was mended before its change is told keeps no change from being shown', async () => {
-  const [a] = [openShared([p('words')], [comments()])];
-  await started();
-  comment(a, 'a', 1, 6);
-  const { mapping, type } = pluginKeys.ySync.getState(a.view.state)!.binding!;
-  const text = (type.get(0) as XmlElement).get(0) as XmlText;
-  const before = mapping.get(text) as Node[];
-  const found: unknown[] = [];
-  text.observe(event => found.push(lostThreads(event, before, () => 'there')));
-  a.doc.once('beforeObserverCalls', () => a.doc.transact(() => text.delete(0, 2)));
-  a.doc.transact(() => {
-    text.insert(0, 'my');
-    text.format(6, 1, { bold: {} });
-  });
-  expect(found).toEqual([[], []]);
+test('two who comment on words keep their threads, though another parts those meanwhile', async () => {
+  // The numbers of the pages decide whose value wins.
+  for (const numbers of [
+    [1, 2, 3],
+    [3, 2, 1],
+    [2, 3, 1],
+  ]) {
+    const [a, b, c] = numbers.map((number, i) => openShared(i ? [] : [p('one two')], [comments()], number));
+    await started();
+    synchronize(a, b, c);
+    comment(a, 'a', 1, 8);
+    synchronize(a, c);
+    comment(b, 'b', 1, 8);
+    b.view.dispatch(b.view.state.tr.insertText('X', 2));
+    c.view.dispatch(c.view.state.tr.split(6));
+    for (let round = 0; round < 4; round++) synchronize(c, a, b);
+    const lines = ({ view }: Client) =>
+      view.state.doc.children.map(({ children }) =>
+        children.map(({ text, marks }) => `${text}:${marks.map(({ attrs }) => attrs.id).sort()}`).join(' '),
+      );
+    const expected = ['oXne t:a,b', 'wo:a,b'];
+    expect([a, b, c].map(lines), numbers.join()).toEqual([expected, expected, expected]);
+    closeAll();
+  }
 });
 
 test.each([

@@ -1,9 +1,11 @@
-import type { Node } from 'prosemirror-model';
-import { ContentFormat, type ID, type YTextEvent } from 'yjs';
-import { type Attributes, commentIdsIn, commentsAttribute } from './sharedMarks';
+import { ContentFormat, ContentString, type Doc, type ID, XmlText, type YTextEvent } from 'yjs';
+import { type Counts, isLive, itemOf, itemsOf, type LetterId, lettersOfText } from '../moves/letters';
+import type { WhereIs } from '../moves/rehome';
+import { commentIdsIn, commentsAttribute } from './sharedMarks';
 
 /** Letters of a text, and the threads that belong to them. */
 export interface Commented {
+  text: XmlText;
   at: number;
   length: number;
   threads: string[];
@@ -12,15 +14,14 @@ export interface Commented {
 /** What the comments know of a thread. */
 export type ThreadState = 'there' | 'deleted';
 
-const threadsOf = ({ marks }: Node): string[] =>
-  marks.filter(({ type }) => type.name === 'comment').map(({ attrs }) => attrs.id);
+const isCommented = (text: XmlText): boolean =>
+  [...itemsOf(text)].some(
+    ({ content }) => content instanceof ContentFormat && content.key === commentsAttribute,
+  );
 
-/** For each letter of a text what `read` says of its run. */
-const perLetter = <Run, Value>(
-  runs: readonly Run[],
-  length: (run: Run) => number,
-  read: (run: Run) => Value,
-) => runs.flatMap(run => Array<Value>(length(run)).fill(read(run)));
+/** The letters of a text, each with its threads. */
+const threadsIn = (text: XmlText, counts: Counts): [LetterId, string[]][] =>
+  lettersOfText(text, counts).map(({ id, formats }) => [id, commentIdsIn(formats)]);
 
 /**
  * For each letter the threads that a change brings, that `had` hasn't, and that lose at once against what stood
@@ -34,7 +35,10 @@ function broughtThreads(event: YTextEvent, had: ReadonlySet<string>): string[][]
     if (item.deleted) continue;
     const { content, id } = item;
     if (!(content instanceof ContentFormat)) {
-      const run = Array.from({ length: item.countable ? item.length : 0 }, (): string[] => []);
+      const run = Array.from(
+        { length: content instanceof ContentString ? item.length : 0 },
+        (): string[] => [],
+      );
       letters.push(...run);
       if (stoodBefore) for (const { over } of open.values()) over.push(...run);
       continue;
@@ -55,56 +59,56 @@ function broughtThreads(event: YTextEvent, had: ReadonlySet<string>): string[][]
   return letters;
 }
 
-const insertedLength = (insert: string | object): number => (typeof insert === 'string' ? insert.length : 1);
-
 /**
  * All threads of a letter travel as one value. Of two people who comment on it at once, one overwrites the
  * other without having seen that thread: answers the letters that have lost one, of those that are known here
- * and of those that come with the change. `before` is what the text was here.
+ * and of those that come with the change, wherever they stand now. `deleted` are the texts that the change has
+ * taken out, and `wasThere` says what stood before it.
  */
 export function lostThreads(
-  event: YTextEvent,
-  before: readonly Node[],
+  doc: Doc,
+  events: readonly YTextEvent[],
+  deleted: readonly XmlText[],
+  wasThere: Counts,
+  whereIs: WhereIs,
   stateOf: (thread: string) => ThreadState | undefined,
 ): Commented[] {
-  const had = perLetter(before, ({ nodeSize }) => nodeSize, threadsOf);
-  const brought = broughtThreads(event, new Set(had.flat()));
-  if (![...had, ...brought].some(({ length }) => length)) return [];
-  const { delta, target } = event;
-  const runs = target.toDelta() as { insert: string; attributes?: Attributes }[];
-  const has = perLetter(
-    runs,
-    ({ insert }) => insert.length,
-    ({ attributes }) => commentIdsIn(attributes ?? {}),
-  );
-  const growth = delta.reduce(
-    (sum, { insert = '', delete: gone = 0 }) => sum + insertedLength(insert) - gone,
-    0,
-  );
-  // What mends a change is in the text before anybody hears of the change: its letters can't be told apart then.
-  if (had.length + growth !== has.length) return [];
-  // The note tells of a thread before the comments do.
-  const wanted = has.map((_, at) => (brought[at] ?? []).filter(id => stateOf(id) !== 'deleted'));
-  let [old, at] = [0, 0];
-  const keep = (count: number) => {
-    for (const end = old + count; old < end; old++, at++)
-      wanted[at].push(...had[old].filter(id => stateOf(id) === 'there'));
+  const wanted = new Map<XmlText, Map<LetterId, string[]>>();
+  const want = (id: LetterId | undefined, threads: string[]) => {
+    const text = id === undefined || !threads.length ? undefined : itemOf(doc, id)?.parent;
+    if (!(text instanceof XmlText)) return;
+    if (!wanted.has(text)) wanted.set(text, new Map());
+    const letters = wanted.get(text)!;
+    letters.set(id!, [...(letters.get(id!) ?? []), ...threads]);
   };
-  for (const { retain = 0, insert = '', delete: gone = 0 } of delta) {
-    keep(retain);
-    old += gone;
-    at += insertedLength(insert);
+  const had = [...events.map(({ target }) => target as XmlText), ...deleted]
+    .filter(isCommented)
+    .flatMap(text => threadsIn(text, wasThere));
+  const known = new Set(had.flatMap(([, threads]) => threads));
+  for (const event of events) {
+    const text = event.target as XmlText;
+    if (!isCommented(text)) continue;
+    const brought = broughtThreads(event, known);
+    // The note tells of a thread before the comments do.
+    threadsIn(text, isLive).forEach(([id], i) => {
+      want(id, brought[i]?.filter(thread => stateOf(thread) !== 'deleted') ?? []);
+    });
   }
-  // What follows the last change isn't told.
-  keep(Math.min(had.length - old, has.length - at));
+  for (const [id, threads] of had) {
+    const there = threads.filter(thread => stateOf(thread) === 'there');
+    if (there.length) want(whereIs(id), there);
+  }
 
   const lost: Commented[] = [];
-  for (const [at, now] of has.entries()) {
-    const threads = [...new Set([...now, ...wanted[at]])];
-    if (threads.length === now.length) continue;
-    const last = lost.at(-1);
-    if (last && last.at + last.length === at && last.threads.join() === threads.join()) last.length++;
-    else lost.push({ at, length: 1, threads });
+  for (const [text, letters] of wanted) {
+    for (const [at, [id, now]] of threadsIn(text, isLive).entries()) {
+      const threads = [...new Set([...now, ...(letters.get(id) ?? [])])];
+      if (threads.length === now.length) continue;
+      const last = lost.at(-1);
+      if (last?.text === text && last.at + last.length === at && last.threads.join() === threads.join())
+        last.length++;
+      else lost.push({ text, at, length: 1, threads });
+    }
   }
   return lost;
 }

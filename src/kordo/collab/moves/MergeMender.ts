@@ -103,6 +103,13 @@ export class MergeMender {
     );
   };
 
+  /** What stood in the note before a change from elsewhere, and before it was put right. */
+  stoodBefore(merge: Transaction): Counts {
+    const isNew = addedIn(merge);
+    const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
+    return item => !isNew(item) && (isLive(item) || deletions.some(wasDeleted => wasDeleted(item)));
+  }
+
   /** Runs after a change that came from elsewhere. Answers whether it has changed the document. */
   mend(merge: Transaction, isEditable: boolean): boolean {
     const { ledger, lines, isOwn } = this;
