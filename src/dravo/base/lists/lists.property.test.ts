@@ -1,47 +1,12 @@
 import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
+import { block, write } from '../../shell/testing/randomNote';
 import { savedContent, startEditor } from '../../shell/testing/startEditor';
 import { textsIn } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
-
-type Item = { lines: number; below: List | null };
-type List = { kind: 'ul' | 'ol'; items: Item[] };
-
-const list = (depth: number): fc.Arbitrary<List> =>
-  fc.record({
-    kind: fc.constantFrom('ul', 'ol'),
-    items: fc.array(
-      fc.record({
-        lines: fc.constantFrom(1, 1, 1, 2),
-        below: depth ? fc.option(list(depth - 1), { freq: 2 }) : fc.constant(null),
-      }),
-      { minLength: 1, maxLength: 3 },
-    ),
-  });
-const block = fc.oneof(list(2), fc.constantFrom('line', 'heading', 'cells'));
-
-function write(blocks: (List | string)[]): string {
-  let letter = 0;
-  const next = () => String.fromCodePoint(0x4e00 + letter++);
-  const writeList = ({ kind, items }: List): string =>
-    `<${kind}>${items
-      .map(({ lines, below }) => {
-        const content = Array.from({ length: lines }, () => `<div>${next()}</div>`).join('');
-        return `<li>${content}</li>${below ? writeList(below) : ''}`;
-      })
-      .join('')}</${kind}>`;
-  return blocks
-    .map(each => {
-      if (typeof each === 'object') return writeList(each);
-      if (each === 'cells')
-        return `<table><tr><td><div>${next()}</div></td><td><div>${next()}</div></td></tr></table>`;
-      return each === 'line' ? `<div>${next()}</div>` : `<h2>${next()}</h2>`;
-    })
-    .join('');
-}
 
 const kinds = { insertunorderedlist: 'ul', insertorderedlist: 'ol' } as Record<string, string>;
 const commands = [...Object.keys(kinds), 'indent', 'outdent', 'inserttodo'];
