@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { ResumedWord } from './ResumedWord';
+
+const letters = ['n', 'i', 'nn', 'ni', 'in', 'nin'];
+
+test.each([true, false])('each letter stands once, whether a word is composed on: %s', goesOn => {
+  for (const first of letters)
+    for (const second of letters) {
+      let text = '';
+      const word = new ResumedWord(composed => text.endsWith(composed));
+      const compose = (whole: string, known: number) => {
+        word.start();
+        let twice = '';
+        for (let length = known + 1; length <= whole.length; length++)
+          twice ||= word.update(whole.slice(0, length));
+        text = text.slice(0, text.length - twice.length) + whole;
+      };
+      compose(first, 0);
+      // A command has drawn the line anew, and the web view lets go of the word without its end.
+      if (goesOn) compose(first + second, first.length);
+      else compose(second, 0);
+      expect(text).toBe(first + second);
+      word.end();
+      compose(second, 0);
+      expect(text).toBe(first + second + second);
+    }
+});
