@@ -41,6 +41,12 @@ const notes = [
   `<div>one</div><table><tbody>${row('a|b', 'c')}${row('d', 'e')}</tbody></table><div>two</div>`,
   `<div>o|ne</div><table><tbody>${row('a', 'b')}</tbody></table><div>t|wo</div>`,
   '<div>one</div><hr /><div>|two</div>',
+  // Places in the first of several lines that something holds.
+  ...['o|ne', 'one|', '|one|'].map(
+    first => `<ol><li><div>${first}</div><div>two</div></li><li><div>three</div></li></ol><div>four</div>`,
+  ),
+  '<blockquote><div>|one|</div><div>two</div></blockquote><div>three</div>',
+  `<table><tbody>${row('one|</div><div>two', 'c')}</tbody></table><div>three</div>`,
 ];
 
 /** Takes the bars out of the note that is shown, and selects where they stood. */

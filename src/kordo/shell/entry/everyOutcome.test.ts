@@ -81,6 +81,13 @@ const notes = [
   `<div>o${commented('n|e')}</div><ul><li>${commented('t|wo')}</li></ul>`,
   `<div>one</div><div>${commented('|two <a href="http://a.test/"><b>three</b></a>')}</div>`,
   `<div>one ${commented('two|')}</div><div>${commented('three')}</div>`,
+  // Places in the first of several lines that something holds.
+  ...['o|ne', 'one|', '|one|'].map(
+    first => `<ol><li><div>${first}</div><div>two</div></li><li>three</li></ol><div>four</div>`,
+  ),
+  `${quote('one|</p><p>two')}<div>three</div>`,
+  `${callout('|one|</p><p>two')}<div>three</div>`,
+  `<table>${row('<div>one|</div><div>two</div>', 'c')}</table><div>three</div>`,
 ];
 
 const read = (markup: string) => {
