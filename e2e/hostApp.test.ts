@@ -352,6 +352,22 @@ test('every program can be reached', async () => {
   await expect.poll(() => choice.inputValue()).toBe('mindmap');
 });
 
+test('what is cut in the note of a recording can be pasted there', async () => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const tab = await openTab();
+  await choose(tab, 'Program', 'media');
+  const page = tab.frameLocator('iframe');
+  await page.getByRole('button', { name: 'Start Speech-to-Text' }).click();
+  await page
+    .frameLocator('iframe')
+    .getByText('first')
+    .dblclick({ position: { x: 5, y: 5 } });
+  await tab.keyboard.press('ControlOrMeta+x');
+  await expect.poll(stored).not.toContain('first');
+  await tab.keyboard.press('ControlOrMeta+v');
+  await expect.poll(stored).toContain('first');
+});
+
 test('the bar of a phone leads to a link and to the AI', async () => {
   const tab = await openTab();
   await choose(tab, 'Client', 'android');

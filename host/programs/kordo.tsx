@@ -15,6 +15,10 @@ import { endTypingAhead } from './typedAhead';
 /** What the last copy or paste of the user put on the clipboard, read while the browser still allows it. */
 const clipboards = new WeakMap<Window, { values: { type: string; value: string }[]; files: File[] }>();
 
+/** The window that the note stands in: the page of a recording frames it. */
+const noteWindow = (page: Window & { MP?: { iframe(): HTMLIFrameElement | undefined } }): Window =>
+  page.MP?.iframe()?.contentWindow ?? page;
+
 const mostWriters = 999;
 const nameOf = (id: string | number) => `Writer ${id}`;
 
@@ -60,8 +64,9 @@ function setup(host: HostContext<KordoOperations>): void {
     components: { counter: desktop },
     topMenuEnabled: desktop,
   });
-  page.document.addEventListener('paste', keepClipboard, true);
-  page.document.addEventListener('keydown', event => runShortcut(host, event), true);
+  const { document } = noteWindow(page);
+  document.addEventListener('paste', keepClipboard, true);
+  document.addEventListener('keydown', event => runShortcut(host, event), true);
   if (!note) return;
   host.VQ.setup({
     guid: note.guid,
@@ -186,7 +191,7 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
   copy: (_, host) => copy(host, 'copy'),
   cut: (_, host) => copy(host, 'cut'),
   pasteRequested: (_, host) => {
-    const { values = [], files = [] } = clipboards.get(host.page) ?? {};
+    const { values = [], files = [] } = clipboards.get(noteWindow(host.page)) ?? {};
     // Office programs add a picture of the text that they copy.
     if (files.length && !values.some(({ type }) => type === 'text/plain')) insertFiles(host, files);
     else if (values.length) host.VQ.execCommand('paste', { values });
