@@ -163,14 +163,41 @@ test('a border that came under the resting pointer can be dragged', async () => 
   await editor.page.close();
 });
 
-test('a press in a table within a smart one is no press on the outer cell, whose menu could delete all', async () => {
-  const editor = await open(smart);
-  const { page } = editor;
+/** A table in a cell of another. */
+function nested(style: string): string {
   const inner = vqml('')
     .match(/<table.*table>/)![0]
     .replace(/<p>\w</g, '<p>x<');
-  const note = vqml(smart).replace('<p>b</p>', `<p>b</p>${inner}`);
-  await editor.setup(note, { guid: 'nested', editable: true });
+  // Its column is wide enough for it from the start.
+  return vqml(style).replace('130px', '430px').replace('<p>a</p>', `<p>a</p>${inner}`);
+}
+
+test.each(kinds)('%s: the mouse selects cells of a table in its cell, and no others', async (tag, style) => {
+  const editor = await open(style);
+  const { page } = editor;
+  await editor.setup(nested(style), { guid: 'nested', editable: true });
+  const inner = (index: number) => centre(page.locator('td td').nth(index));
+  const draw = async (from: { x: number; y: number }, to: { x: number; y: number }) => {
+    await cell(page, 'd').click();
+    await drag(page, from, to);
+  };
+  await draw(await inner(0), await inner(4));
+  await expect.poll(() => page.locator('td td.selectedCell').count()).toBe(4);
+  expect(await page.locator('.selectedCell').count()).toBe(4);
+  if (tag === 'vq-smarttable') await page.getByRole('menu').waitFor();
+  // From the text beside it a table is selected whole, and nothing of the cells around both.
+  await page.keyboard.press('Escape');
+  const text = await centre(page.getByText('a', { exact: true }));
+  await draw({ x: text.left + 1, y: text.y }, await inner(4));
+  await page.keyboard.press('Backspace');
+  await expect.poll(() => cells(page)).toBe(' b c / d e f');
+  await page.close();
+});
+
+test('a press in a table within a smart one is no press on the outer cell, whose menu could delete all', async () => {
+  const editor = await open(smart);
+  const { page } = editor;
+  await editor.setup(nested(smart), { guid: 'nested', editable: true });
   await cell(page, 'x').last().click();
   await page.keyboard.type('yz');
   await cell(page, 'xyz').last().click({ button: 'right' });

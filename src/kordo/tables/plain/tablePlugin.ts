@@ -7,7 +7,7 @@ import { findAnyCell, findDataCell, findTable } from '../../base/tables/tableFin
 import { tableKinds } from '../../base/tables/tableKinds';
 import type { TableSpec } from '../shared/activeTable';
 import { armCellSelectionDrag, selectCellAtPointer } from '../shared/cellSelecting';
-import { headCellOf, isInnermost, pressControl, tablePluginOf } from '../shared/tablePluginOf';
+import { headCellOf, isPressed, pressControl, tablePluginOf } from '../shared/tablePluginOf';
 import { plainInterface } from './plainInterface';
 import { tableDragImage, tableDropCursor, tableDropHandler } from './plainTableDragDrop';
 
@@ -16,8 +16,7 @@ const key = new PluginKey('table');
 function mousedown(view: EditorView, event: MouseEvent): boolean {
   if (!view.editable) return false;
   if ((event.target as Element).closest('ui-table')) return pressControl(event);
-  const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
-  if (!at || !isInnermost(tableKinds.table, view.state.doc.resolve(at.pos))) return false;
+  if (!isPressed(view, tableKinds.table, event)) return false;
   if (event.button === 2) {
     // The browser would put its caret there, in place of the selected cells.
     if (view.state.selection instanceof CellSelection) event.preventDefault();

@@ -5,6 +5,7 @@ import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
+import { tableKinds } from '../../base/tables/tableKinds';
 import { cellUnderMouse, domCellAt } from './domCells';
 
 interface Pointer {
@@ -85,17 +86,21 @@ class SelectionOverTable extends TextSelection {
   }
 }
 
+/** The outermost table around one end of a selection that the other end lies outside of. */
+function tableCutAt($end: ResolvedPos, $other: ResolvedPos): TableInfo | null {
+  for (let depth = $end.sharedDepth($other.pos) + 1; depth <= $end.depth; depth++)
+    if ($end.node(depth).type.name in tableKinds) return { pos: $end.before(depth), node: $end.node(depth) };
+  return null;
+}
+
 /** A selection with one end in a table takes the whole table in. */
-export function coverTables(
-  tr: Transaction,
-  selection: Selection,
-  findTable: ($pos: ResolvedPos) => TableInfo | null,
-): Transaction | null {
-  const first = findTable(selection.$from);
-  const last = findTable(selection.$to);
-  if (first?.pos === last?.pos) return null;
-  const from = first ? first.pos : selection.from;
-  const to = last ? last.pos + last.node.nodeSize : selection.to;
-  const [anchor, head] = selection.anchor <= selection.head ? [from, to] : [to, from];
-  return tr.setSelection(new SelectionOverTable(tr.doc.resolve(anchor), tr.doc.resolve(head)));
+export function coverTables(tr: Transaction, { $from, $to, anchor, head }: Selection): Transaction | null {
+  const first = tableCutAt($from, $to);
+  const last = tableCutAt($to, $from);
+  if (!first && !last) return null;
+  const from = first ? first.pos : $from.pos;
+  const to = last ? last.pos + last.node.nodeSize : $to.pos;
+  const ends = [from, to].map(pos => tr.doc.resolve(pos));
+  if (anchor > head) ends.reverse();
+  return tr.setSelection(new SelectionOverTable(ends[0], ends[1]));
 }

@@ -22,16 +22,27 @@ export function domCellAt(view: EditorView, target: EventTarget | null): HTMLEle
   return cell && view.dom.contains(cell) ? cell : null;
 }
 
-/** The cell at an event's coordinates. */
-export function cellUnderMouse(
-  view: EditorView,
-  { clientX, clientY }: { clientX: number; clientY: number },
-): ResolvedPos | null {
+interface Point {
+  clientX: number;
+  clientY: number;
+}
+
+/** The innermost cell at a point of the window, also where a control lies over it. */
+export function domCellUnderMouse(view: EditorView, { clientX, clientY }: Point): Element | undefined {
+  const isCell = (element: Element) => element.matches('td, th') && view.dom.contains(element);
+  return document.elementsFromPoint(clientX, clientY).find(isCell);
+}
+
+export const cellOfDom = (view: EditorView, cell: Element): ResolvedPos | null =>
+  view.dom.contains(cell) ? cellAround(view.state.doc.resolve(view.posAtDOM(cell, 0))) : null;
+
+/** The cell at an event's coordinates, or the one right beside them. */
+export function cellUnderMouse(view: EditorView, event: Point): ResolvedPos | null {
   try {
-    const at = view.posAtCoords({ left: clientX, top: clientY });
-    if (!at) return null;
-    const { doc } = view.state;
-    return (at.inside >= 0 && cellAround(doc.resolve(at.inside))) || cellAround(doc.resolve(at.pos)) || null;
+    const cell = domCellUnderMouse(view, event);
+    if (cell) return cellOfDom(view, cell);
+    const beside = view.posAtCoords({ left: event.clientX, top: event.clientY });
+    return beside && cellAround(view.state.doc.resolve(beside.pos));
   } catch (error) {
     log.warn('xxx---cellUnderMouse--error', error);
     return null;

@@ -1,8 +1,11 @@
+import type { ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
-import { CellSelection, fixTables, tableEditing } from 'prosemirror-tables';
+import { CellSelection, cellAround, fixTables, tableEditing, tableEditingKey } from 'prosemirror-tables';
 import { Mapping } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { isCut } from '../../base/editor/sharedMetas';
+import { findAnyTable, findCellOf } from '../../base/tables/tableFinders';
+import { cellOfDom, cellUnderMouse, domCellAt, domCellUnderMouse } from './domCells';
 import { typeOverCells } from './typeOverCells';
 
 /** Text that changes inside one block can't break the grid of a table. */
@@ -31,7 +34,59 @@ function keepCutCells(
   return tr.setSelection(selection.map(doc, mapping));
 }
 
-type MouseHandler = (view: EditorView, event: MouseEvent) => unknown;
+/**
+ * Selects cells from the pressed one to that under the pointer; with Shift from the one that has the selection. (The
+ * table library's own way takes the outer cell for one of a table in it.)
+ */
+function selectByMouse(view: EditorView, press: MouseEvent): void {
+  const { root } = view;
+  const anchorOfDrag = () => tableEditingKey.getState(view.state) ?? null;
+  const pressed = domCellAt(view, press.target) && domCellUnderMouse(view, press);
+  /** In the anchor's table: what a cell holds belongs to it, also another table. */
+  const headFor = ($anchor: ResolvedPos, event: MouseEvent): number | undefined => {
+    const $cell = cellUnderMouse(view, event);
+    return $cell ? findCellOf(findAnyTable($anchor)!, $cell.doc.resolve($cell.pos + 1))?.pos : undefined;
+  };
+  const begin = ($anchor: ResolvedPos, head: number | undefined) => {
+    const { doc, tr } = view.state;
+    view.dispatch(
+      tr.setSelection(CellSelection.create(doc, $anchor.pos, head)).setMeta(tableEditingKey, $anchor.pos),
+    );
+  };
+  const move = (event: Event) => {
+    const { doc, selection, tr } = view.state;
+    const anchor = anchorOfDrag();
+    const $anchor = anchor === null ? pressed && cellOfDom(view, pressed) : doc.resolve(anchor);
+    if (!$anchor) return stop();
+    const head = headFor($anchor, event as MouseEvent);
+    if (anchor === null) {
+      if (head !== $anchor.pos) begin($anchor, head);
+    } else if (head !== undefined) {
+      const cells = CellSelection.create(doc, anchor, head);
+      if (!selection.eq(cells)) view.dispatch(tr.setSelection(cells));
+    }
+  };
+  const stop = () => {
+    root.removeEventListener('mouseup', stop);
+    root.removeEventListener('dragstart', stop);
+    root.removeEventListener('mousemove', move);
+    if (!view.isDestroyed && anchorOfDrag() !== null)
+      view.dispatch(view.state.tr.setMeta(tableEditingKey, -1));
+  };
+
+  const { selection } = view.state;
+  const areCells = selection instanceof CellSelection;
+  const $anchor =
+    press.shiftKey && (areCells ? selection.$anchorCell : pressed && cellAround(selection.$anchor));
+  const head = $anchor ? headFor($anchor, press) : undefined;
+  if ($anchor && (areCells || head !== $anchor.pos)) {
+    begin($anchor, head);
+    press.preventDefault();
+  } else if (!pressed) return;
+  root.addEventListener('mouseup', stop);
+  root.addEventListener('dragstart', stop);
+  root.addEventListener('mousemove', move);
+}
 
 /**
  * Selections of cells, their keys, what is typed over them and their paste, and the repair of tables whose grid is broken.
@@ -39,7 +94,6 @@ type MouseHandler = (view: EditorView, event: MouseEvent) => unknown;
  */
 export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEvent) => void): Plugin {
   const { spec } = tableEditing({ allowTableNodeSelection: true });
-  const select = spec.props?.handleDOMEvents?.mousedown as unknown as MouseHandler;
   return new Plugin({
     ...spec,
     props: {
@@ -47,8 +101,8 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
       handleDOMEvents: {
         mousedown(view, event) {
           if (!view.editable) return false;
-          select(view, event);
           if (event.button || event.ctrlKey || event.metaKey) return false;
+          selectByMouse(view, event);
           const before = view.state.selection;
           const { root } = view;
           const end = (up: Event) => {

@@ -10,8 +10,9 @@ import { type ActiveTableState, activeTableTracker, type SpecsOf } from './activ
 import { pasteIntoCells } from './cellGrid';
 import { cellScrollScheduler, scrollCellIntoView } from './cellScrolling';
 import { coverTables, selectCellAtPointer } from './cellSelecting';
+import { cellUnderMouse } from './domCells';
 import { leaveTable } from './leaveTable';
-import type { DropHandler } from './tableDragDrop';
+import { type DropHandler, posAt } from './tableDragDrop';
 
 /** What one kind of table does in its own way. */
 interface OwnWays {
@@ -35,8 +36,13 @@ export const headCellOf = ({ selection }: EditorState): TableInfo | null =>
   selection instanceof CellSelection ? findAnyCell(selection.$headCell, true) : findAnyCell(selection.$from);
 
 /** Whether the table around a position, or right after it, is of the kind: one may stand in a cell of another. */
-export const isInnermost = (kind: TableKind, $pos: ResolvedPos): boolean =>
+const isInnermost = (kind: TableKind, $pos: ResolvedPos | null): boolean =>
   findAnyTable($pos, true)?.node.type.name === kind.type;
+
+/** Whether the table under the pointer, or right after it, is of the kind. */
+export function isPressed(view: EditorView, kind: TableKind, event: MouseEvent): boolean {
+  return isInnermost(kind, cellUnderMouse(view, event) ?? posAt(view, event.clientX, event.clientY));
+}
 
 /** A press on the controls around a table moves no caret. False: the editor goes on with it. */
 export function pressControl(event: MouseEvent): boolean {
@@ -77,7 +83,7 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
         selection instanceof NodeSelection
       )
         return null;
-      return coverTables(state.tr, selection, findTable) ?? own.mendSelection?.(state);
+      return coverTables(state.tr, selection) ?? own.mendSelection?.(state);
     },
     view() {
       const scheduler = cellScrollScheduler({ findTable });

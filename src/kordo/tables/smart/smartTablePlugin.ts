@@ -11,7 +11,7 @@ import { recordOf } from '../cells/cellValues';
 import type { TableSpec } from '../shared/activeTable';
 import { armCellSelectionDrag, selectCellAtPointer } from '../shared/cellSelecting';
 import { cellUnderMouse, domCellAt } from '../shared/domCells';
-import { isInnermost, pressControl, tablePluginOf } from '../shared/tablePluginOf';
+import { isPressed, pressControl, tablePluginOf } from '../shared/tablePluginOf';
 import { desktopMenus, phoneSheets } from './smartInterface';
 import { smartTableDragImage, smartTableDropCursor, smartTableDropHandler } from './smartTableDragDrop';
 
@@ -63,8 +63,7 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
   if (!view.editable) return false;
   const target = event.target as Element;
   if (target.closest('ui-smarttable')) return pressControl(event);
-  const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
-  if (!at || !isInnermost(tableKinds.smarttable, view.state.doc.resolve(at.pos))) return false;
+  if (!isPressed(view, tableKinds.smarttable, event)) return false;
   const isMobile = platform.getIsMobileClient();
   if (isMobile) {
     analyticsHelper('smarttable_normal_click', 'note_editor_block');
