@@ -6,7 +6,7 @@ export class RequestBackOff {
 
   /** How many milliseconds the request that is due now has to wait. */
   delay(key: string): number {
-    const now = Date.now();
+    const now = performance.now();
     const { count, lastReq } = this.retryCounts.get(key) ?? { count: 0, lastReq: now };
     this.retryCounts.set(key, { count, lastReq: now });
     if (count === 0) return 0;
@@ -14,7 +14,7 @@ export class RequestBackOff {
   }
 
   failed(key: string): void {
-    const { count, lastReq } = this.retryCounts.get(key) ?? { count: 0, lastReq: Date.now() };
+    const { count, lastReq } = this.retryCounts.get(key) ?? { count: 0, lastReq: performance.now() };
     this.retryCounts.set(key, { count: count + 1, lastReq });
   }
 

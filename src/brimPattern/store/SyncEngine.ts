@@ -12,8 +12,11 @@ export const defaultMaxAges = () => ({
 });
 export type MaxAges = ReturnType<typeof defaultMaxAges>;
 
+/** A time that is still to come is from before the clock was set back. */
+const ageOf = (time: number) => Math.abs(Date.now() - time);
+
 export const isOlderThan = (time: number | undefined, seconds: number): boolean =>
-  time === undefined || Date.now() - time >= seconds * 1000;
+  time === undefined || ageOf(time) >= seconds * 1000;
 
 const retryDelay = 1000;
 
@@ -80,6 +83,6 @@ export abstract class SyncEngine<Result> {
   }
 
   protected msUntilOld(fetched = 0): number {
-    return Math.max(0, this.period - (Date.now() - fetched));
+    return Math.max(0, this.period - ageOf(fetched));
   }
 }

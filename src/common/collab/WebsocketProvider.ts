@@ -203,7 +203,8 @@ export class WebsocketProvider {
   }
 
   private closeWhenStale(): void {
-    const silence = Date.now() - this.wsLastMessageReceived;
+    // The clock may have been set back.
+    const silence = Math.abs(Date.now() - this.wsLastMessageReceived);
     if (this.wsconnected && silence > WebsocketProvider.messageReconnectTimeout) this.ws?.close();
   }
 

@@ -14,14 +14,14 @@ export class PausableTimer {
 
   resume(): void {
     this.clear();
-    this.resumedAt = Date.now();
+    this.resumedAt = performance.now();
     this.timer = setTimeout(this.callback, this.remaining);
   }
 
   pause(): void {
     if (this.timer === undefined) return;
     this.clear();
-    this.remaining -= Date.now() - this.resumedAt;
+    this.remaining -= performance.now() - this.resumedAt;
   }
 
   clear(): void {

@@ -5,7 +5,7 @@ const patience = 10_000;
 
 /** To be called before the page has the new title. */
 export function rememberTitle({ data, toldTitles }: TasksState, { id, title }: TaskRecord): void {
-  const now = Date.now();
+  const now = performance.now();
   const told = toldTitles.get(id);
   const isRecent = told && now - Math.max(...told.values()) < patience;
   // An answer that was on its way has the title from before the first letter.
@@ -15,6 +15,6 @@ export function rememberTitle({ data, toldTitles }: TasksState, { id, title }: T
 
 /** Hosts tell back what they have stored, while somebody writes on: what has been written since stays. */
 export function titleSince({ data, toldTitles }: TasksState, { id, title }: TaskRecord): string {
-  const told = toldTitles.get(id)?.get(title) ?? 0;
-  return data[id] && Date.now() - told < patience ? data[id].title : title;
+  const told = toldTitles.get(id)?.get(title) ?? Number.NEGATIVE_INFINITY;
+  return data[id] && performance.now() - told < patience ? data[id].title : title;
 }

@@ -92,7 +92,8 @@ export class AwarenessProtocol extends ProtocolPlugin {
     const { awarenessController: controller } = this;
     const { metaMap, states, localClientID } = controller;
     const now = Date.now();
-    const isOlder = (id: number, age: number) => now - (metaMap.get(id)?.lastUpdated ?? 0) >= age;
+    // The clock may have been set back.
+    const isOlder = (id: number, age: number) => Math.abs(now - (metaMap.get(id)?.lastUpdated ?? 0)) >= age;
     const local = controller.getLocalState();
     const { OUT_DATED_TIMEOUT: limit } = AwarenessProtocol;
     if (local && localClientID !== undefined && isOlder(localClientID, limit / 2))

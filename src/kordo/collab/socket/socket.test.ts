@@ -84,7 +84,7 @@ test('the address holds note, shard, token and client; a dropped connection come
   expect(reports).toContain('disconnected');
 });
 
-test('silence, a pause and faulty frames end nothing for good', () => {
+test('silence, a pause, faulty frames and a clock that is set back end nothing for good', () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const a = page('a');
   settle();
@@ -103,7 +103,12 @@ test('silence, a pause and faulty frames end nothing for good', () => {
   expect(service.note.getMap('m').get('typed')).toBe(1);
 
   vi.advanceTimersByTime(WebsocketProvider.messageReconnectTimeout * 1.2);
-  expect(a.socket()).not.toBe(socket);
+  const second = a.socket();
+  expect(second).not.toBe(socket);
+  expect(a.provider.wsconnected).toBe(true);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  vi.advanceTimersByTime(WebsocketProvider.messageReconnectTimeout * 1.2);
+  expect(a.socket()).not.toBe(second);
   expect(a.provider.wsconnected).toBe(true);
 });
 

@@ -62,7 +62,7 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
 
   const run = () => {
     timer = undefined;
-    lastRun = Date.now();
+    lastRun = performance.now();
     const view = pending;
     pending = null;
     if (!view || view.isDestroyed) return;
@@ -82,7 +82,7 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
     schedule(view: EditorView): void {
       if (lastCell === null && cellInView(view.state, findCell) === null) return;
       pending = view;
-      timer ??= setTimeout(run, Math.max(throttle - (Date.now() - lastRun), 0));
+      timer ??= setTimeout(run, Math.max(throttle - (performance.now() - lastRun), 0));
     },
     destroy(): void {
       clearTimeout(timer);

@@ -14,8 +14,9 @@ export class PositionListener {
     if (!element) return;
     let lastLook = Number.NEGATIVE_INFINITY;
     const listener = ({ target }: Event) => {
-      if (!(target instanceof Node && target.contains(element)) || Date.now() - lastLook < pause) return;
-      lastLook = Date.now();
+      if (!(target instanceof Node && target.contains(element)) || performance.now() - lastLook < pause)
+        return;
+      lastLook = performance.now();
       const [before, now] = [this.position, element.getBoundingClientRect()];
       this.position = now;
       if (now.x !== before?.x || now.y !== before.y) callback();
