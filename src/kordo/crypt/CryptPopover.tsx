@@ -17,7 +17,14 @@ import {
 } from '../base/store/actions';
 import { dispatchToStore, type StoreState } from '../base/store/editorStore';
 import { useStoreValue } from '../base/store/useStoreValue';
-import { lockedBefore, lockSelection, markupShownBy, restoreText, showText, unlock } from './lockedText';
+import {
+  lockedBefore,
+  lockSelection,
+  markupShownBy,
+  restoreText,
+  showText,
+  unlockSelection,
+} from './lockedText';
 import { passphraseMemory } from './passphraseMemory';
 
 const popoverOf = (state: StoreState) => state.cryptPopover;
@@ -236,14 +243,8 @@ function OtherPassphrase({ title, ...request }: CryptPopoverState) {
 function Unlock({ type, title, hint }: CryptPopoverState) {
   const isForGood = type === 'DECRYPT_PERMANENT_POPOVER';
   const submit = async (passphrase: string) => {
-    const view = getEditorInstance()!.view;
-    const node = lockedBefore(view, endOfSelected(view));
-    const text = node && (await unlock(node, passphrase));
-    if (text === null) return t('Invalid');
-    // The note may have changed while the text was being unlocked.
-    const to = endOfSelected(view);
-    if (lockedBefore(view, to)?.attrs.ciphertext === node?.attrs.ciphertext)
-      (isForGood ? restoreText : showText)(view, to, text);
+    const { view } = getEditorInstance()!;
+    if (!(await unlockSelection(view, passphrase, isForGood ? restoreText : showText))) return t('Invalid');
     close();
   };
   return (

@@ -5,7 +5,15 @@ import { afterEach, expect, it } from 'vitest';
 import { createSchema } from '../base/schema/createSchema';
 import { markupText } from '../base/text/readableText';
 import { ClipboardSerializer } from '../clipboard/ClipboardSerializer';
-import { lockedBefore, lockSelection, markupShownBy, restoreText, showText, unlock } from './lockedText';
+import {
+  lockedBefore,
+  lockSelection,
+  markupShownBy,
+  restoreText,
+  showText,
+  unlock,
+  unlockSelection,
+} from './lockedText';
 
 const schema = createSchema();
 const p = (text: string) => schema.nodes.p.create(null, text ? schema.text(text) : null);
@@ -66,6 +74,25 @@ it('locks nothing once the selection has moved on', async () => {
   expect(await locking).toBe(false);
   expect(lines()).toEqual(['secret']);
   expect(view.state.selection).not.toBeInstanceOf(NodeSelection);
+});
+
+it.each<[string, shown: string, meanwhile: () => void]>([
+  ['nothing happens', 'a one b * c', () => {}],
+  ['somebody writes above', 'the a one b * c', () => view.dispatch(view.state.tr.insertText('the ', 1))],
+  ['another block is selected', 'a * b * c', () => select(7, 8)],
+  ['another selected block is the last that is left', '* c', () => view.dispatch(view.state.tr.delete(1, 7))],
+  ['the block is deleted', 'a  b * c', () => view.dispatch(view.state.tr.delete(3, 4))],
+])('unlocks the block that was chosen, and no other: %s', async (_, shown, meanwhile) => {
+  open('a one b two c');
+  for (const from of [9, 3]) {
+    select(from, from + 3);
+    await lockSelection(view, 'pass', '');
+  }
+  select(3, 4);
+  const unlocking = unlockSelection(view, 'pass', restoreText);
+  meanwhile();
+  expect(await unlocking).toBe(true);
+  expect(view.state.doc.textBetween(0, view.state.doc.content.size, '', '*')).toBe(shown);
 });
 
 it('gives back the formats, links, tables and lists of what was locked', async () => {

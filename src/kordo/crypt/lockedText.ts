@@ -88,3 +88,20 @@ export function restoreText(view: EditorView, end: number, markup: string): void
   const after = tr.mapping.map(end);
   view.dispatch(asUndoStep(tr.setSelection(TextSelection.near(tr.doc.resolve(after), -1)).scrollIntoView()));
 }
+
+/**
+ * Unlocks the selected block, and has its markup shown or put in its place. False when the pass phrase isn't the right
+ * one. By the time that it is ready another block may be selected, which stays as it is.
+ */
+export async function unlockSelection(
+  view: EditorView,
+  passphrase: string,
+  show: typeof showText | typeof restoreText,
+): Promise<boolean> {
+  const node = lockedBefore(view, view.state.selection.to);
+  const markup = node && (await unlock(node, passphrase));
+  if (markup === null) return false;
+  const { to } = view.state.selection;
+  if (lockedBefore(view, to)?.attrs.ciphertext === node?.attrs.ciphertext) show(view, to, markup);
+  return true;
+}
