@@ -386,8 +386,17 @@ test.each([
   ['marks', '<b style="margin-right:9px">a</b>, b<p>c</p>d', 'a, bcd'],
   ['code', '<pre><b style="margin-right:9px">a</b>b</pre>', 'ab'],
 ])('words that the page keeps apart by %s', async (_, html, text) => {
-  const clip = await serialize(page(`<div>${html}</div>`));
-  expect(clip.replace(/<[^>]*>/g, '')).toBe(text);
+  const root = page(`<div>${html}</div>`);
+  const words = async () => (await serialize(root)).replace(/<[^>]*>/g, '');
+  expect(await words()).toBe(text);
+  // Scripts that write pages leave empty texts between the others.
+  for (const element of root.querySelectorAll('*')) {
+    element.before('');
+    element.prepend('');
+    element.append('');
+    element.after('');
+  }
+  expect(await words()).toBe(text);
 });
 
 test('what fades in as the reader comes near is seen in the clip', async () => {
