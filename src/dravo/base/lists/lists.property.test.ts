@@ -4,6 +4,7 @@ import { block, write } from '../../shell/testing/randomNote';
 import { savedContent, startEditor } from '../../shell/testing/startEditor';
 import { textsIn } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
+import { normalizeDom } from '../normalize/normalizeDom';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
@@ -49,4 +50,48 @@ test('commands for lists keep all text in its order, treat all selected lines al
     ),
     { numRuns: 40 },
   );
+});
+
+const parts = [
+  'x',
+  '<b>x</b>',
+  '<div>x</div>',
+  '<ul><li>x</li></ul>',
+  '<ol>x<li>x</li>x</ol>',
+  '<pre>x</pre>',
+];
+const part = fc.constantFrom(...parts, '<table><tr><td>x</td></tr></table>', '<br>', ' ');
+
+test('whatever the items of a foreign list hold, its words keep their order', () => {
+  const items = fc.array(fc.array(part, { maxLength: 6 }), { minLength: 1, maxLength: 3 });
+  fc.assert(
+    fc.property(items, fc.constantFrom('ul', 'ol'), (list, kind) => {
+      const root = document.createElement('div');
+      let letter = 0;
+      const markup = `<${kind}>${list.map(item => `<li>${item.join('')}</li>`).join('')}</${kind}>`;
+      root.innerHTML = markup.replace(/x/g, () => String.fromCodePoint(0x4e00 + letter++));
+      const before = root.textContent.replace(/\s/g, '');
+      normalizeDom(root, { externalContent: true });
+      expect(root.textContent.replace(/\s/g, '')).toBe(before);
+    }),
+  );
+});
+
+const lists = {
+  plain: '<ul><li>x</li></ul>',
+  boxes: '<ul><li><vq-todo checked="true"></vq-todo>x</li></ul>',
+  squares: '<ul style="list-style-type: square;"><li>x</li></ul>',
+  'right to left': '<ul dir="rtl"><li>x</li></ul>',
+  numbers: '<ol><li>x</li></ol>',
+};
+
+test('lists side by side become one only where nobody can tell them apart', () => {
+  for (const [first, one] of Object.entries(lists))
+    for (const [second, other] of Object.entries(lists)) {
+      const root = document.createElement('div');
+      root.innerHTML = one + other;
+      normalizeDom(root);
+      const isOne = first === second && first !== 'numbers';
+      expect(root.querySelectorAll('ul, ol').length, `${first}, ${second}`).toBe(isOne ? 1 : 2);
+    }
 });
