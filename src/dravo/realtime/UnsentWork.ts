@@ -63,8 +63,9 @@ export class UnsentWork {
   keepChanges(): void {
     const { doc, copy } = this;
     const update = toBase64(encodeStateAsUpdate(doc, this.storedState));
-    localStore.setItem(this.name + doc.clientID, JSON.stringify({ copy, update }));
+    // On a full device its room may be what the changes need.
     localStore.removeItem(this.baseKey);
+    localStore.setItem(this.name + doc.clientID, JSON.stringify({ copy, update }));
   }
 
   /** The document is the service's: what earlier pages have left goes into it. */

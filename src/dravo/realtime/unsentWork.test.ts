@@ -1,5 +1,5 @@
 import fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs';
 import type { Editor } from '../base/editor/Editor';
 import { UnsentWork } from './UnsentWork';
@@ -42,5 +42,28 @@ test('whatever windows write, store and close: what the service lacks is in the 
     }),
     { numRuns: 60 },
   );
+  localStorage.clear();
+});
+
+test('on a full device the changes take the room of what they replace', () => {
+  const editor = { config: { note: { guid: 'full' }, user: {} } } as Editor;
+  const doc = new Doc();
+  doc.getText().insert(0, 'written offline');
+  localStorage.setItem('dravo_unsent full  base', 'x'.repeat(1000));
+  const { setItem } = Storage.prototype;
+  const store = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
+    this: Storage,
+    key,
+    value,
+  ) {
+    const used = Object.values(this).join('').length;
+    if (used + value.length > 1000) throw new DOMException('', 'QuotaExceededError');
+    setItem.call(this, key, value);
+  });
+  new UnsentWork(editor, doc).keepChanges();
+  store.mockRestore();
+  const next = new Doc();
+  new UnsentWork(editor, next).restore();
+  expect(next.getText().toString()).toBe('written offline');
   localStorage.clear();
 });
