@@ -169,11 +169,16 @@ test('what one writes in a thread stays, whatever others do to its text and to t
   await expect.poll(() => marked(ana, 'enabled'), patiently).toEqual(['two']);
   const threadId = await ben.page.locator('vq-comment').getAttribute('data-vq-comment');
   const reply = ana.page.getByPlaceholder('Reply...');
+  const draft = ana.page.getByPlaceholder('Add a comment...');
+  await ana.select('three');
+  await ana.host.exec('comment');
+  await draft.waitFor();
+  await ana.page.keyboard.type('begun');
   const write = async (text: string, whole: string) => {
     await ana.page.keyboard.type(text);
     expect(await reply.inputValue()).toBe(whole);
   };
-  await ana.page.locator('vq-comment').click();
+  await ana.page.locator('vq-comment', { hasText: 'two' }).click();
   await reply.click();
   await write('half', 'half');
   await ben.select('two');
@@ -197,5 +202,5 @@ test('what one writes in a thread stays, whatever others do to its text and to t
   await expect.poll(() => cards(ana).count(), patiently).toBe(0);
   await ana.select('three');
   await ana.host.exec('comment');
-  expect(await ana.page.getByPlaceholder('Add a comment...').inputValue()).toBe('and more');
+  expect(await draft.inputValue()).toBe('begun\nand more');
 });
