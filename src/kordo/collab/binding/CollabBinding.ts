@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import {
   type EditorState,
   NodeSelection,
@@ -50,6 +50,7 @@ import { childrenOf, isVisible, type RenderOptions, renderDoc, type Versions } f
 import { replaceChanged } from './replaceChanged';
 import { hiddenAttributes, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
+import type { Stretch } from './textEdits';
 import { writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {
@@ -87,6 +88,12 @@ const restDelay = 2000;
 const notToHistory = 'notToHistory';
 
 type Change = 'rendered' | 'written';
+
+/** What was selected in the line in which the caret is now. */
+const selectedInLine = ({ $from, $to, empty }: Selection, $caret: ResolvedPos): Stretch | undefined =>
+  !empty && $from.sameParent($to) && $from.start() === $caret.start()
+    ? { from: $from.parentOffset, to: $to.parentOffset }
+    : undefined;
 
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {
@@ -484,8 +491,8 @@ export class CollabBinding {
     );
   }
 
-  /** Writes the editor's document into the shared one. */
-  _editorChanged(doc: Node, forceSyncPNode = false, addToHistory = true): void {
+  /** Writes the editor's document into the shared one. `before` is what was selected until then. */
+  _editorChanged(doc: Node, forceSyncPNode = false, addToHistory = true, before?: Selection): void {
     if (this.isBehind) return;
     this.beforeVersion = undefined;
     const { view, mapping, type } = this;
@@ -493,10 +500,11 @@ export class CollabBinding {
     let isWritten = false;
     this.mux('written', () => {
       const $caret = view.state.doc === doc ? view.state.selection.$head : undefined;
+      const selected = $caret && before && selectedInLine(before, $caret);
       try {
         this.doc.transact(
           transaction => {
-            writeFragment(this.doc, type, doc, mapping, changed, $caret);
+            writeFragment(this.doc, type, doc, mapping, changed, $caret, selected);
             this.recordMoves(transaction);
           },
           addToHistory ? pluginKeys.ySync : notToHistory,

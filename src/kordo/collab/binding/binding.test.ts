@@ -90,6 +90,16 @@ describe('two pages with one note', () => {
     expect([a, late].map(colours)).toEqual([[], []]);
   });
 
+  test('what is typed over a word stays whole when another deletes that word', async () => {
+    const [a, b] = await pair(p('one teh two'));
+    b.view.dispatch(b.view.state.tr.delete(5, 8));
+    const { tr } = a.view.state;
+    a.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, 5, 8)));
+    for (const letter of 'the') a.view.dispatch(a.view.state.tr.replaceSelectionWith(schema.text(letter)));
+    synchronize(a, b);
+    for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe('one the two');
+  });
+
   test('letters that take another format in one step have it for all', async () => {
     const text = (mark: string) => schema.text('one', [schema.marks[mark].create()]);
     const [a, b] = await pair(block('p', {}, text('italic')));

@@ -6,6 +6,8 @@ export interface TextEdit {
   newTo: number;
 }
 
+export type Stretch = Pick<TextEdit, 'from' | 'to'>;
+
 /** A text, or a line as a list of its code units and the names of its elements. */
 type Units = string | readonly string[];
 
@@ -60,10 +62,25 @@ function keepCommon(before: Units, after: Units, edit: TextEdit): TextEdit[] {
 }
 
 /**
- * What makes one text of another. Where it could be said in several ways, as when a blank is typed beside a
- * blank, the change ends at the caret: others who write at the same time hold on to the letters that stay.
+ * A letter that is typed over a selection is new, though the selection began with the same one: another may be
+ * deleting that in this moment.
  */
-export function textEdits(before: Units, after: Units, caret?: number): TextEdit[] {
+function typedOver(before: Units, after: Units, caret: number, { from, to }: Stretch): TextEdit | undefined {
+  const behind = after.length - caret;
+  const isTyped = caret > from && caret - from < leastKept && behind === before.length - to;
+  if (!isTyped || commonStart(before, after, from) < from || commonEnd(before, after, behind) < behind)
+    return;
+  return { from, to, newFrom: from, newTo: caret };
+}
+
+/**
+ * What makes one text of another. `selected` is what the user had selected in the old one. Where it could be
+ * said in several ways, as when a blank is typed beside a blank, the change ends at the caret: others who write
+ * at the same time hold on to the letters that stay.
+ */
+export function textEdits(before: Units, after: Units, caret?: number, selected?: Stretch): TextEdit[] {
+  const typed = selected && caret !== undefined && typedOver(before, after, caret, selected);
+  if (typed) return [typed];
   const most = Math.min(before.length, after.length);
   let [start, end] = commonEnds(before, after);
   const atEnd = commonEnd(before, after, most);

@@ -25,7 +25,7 @@ import {
   type SharedChild,
   type SharedParent,
 } from './sharedTypes';
-import { commonEnds, textEdits } from './textEdits';
+import { commonEnds, type Stretch, textEdits } from './textEdits';
 
 /** Makes a shared text read as these text nodes do. Formats that this editor doesn't show stay. */
 export function writeSharedText(text: XmlText, nodes: readonly Node[], mapping: Mapping): void {
@@ -119,6 +119,7 @@ class Writer {
     private readonly mapping: Mapping,
     private readonly changed: Node[] | undefined,
     private readonly $caret: ResolvedPos | undefined,
+    private readonly selected: Stretch | undefined,
   ) {}
 
   write(type: SharedParent, node: Node): void {
@@ -137,7 +138,7 @@ class Writer {
 
   /** Two who start in one empty line make a text each: all texts of a line read as one. */
   private writeLine(line: SharedParent, node: Node): void {
-    const { mapping, $caret } = this;
+    const { mapping, $caret, selected } = this;
     const before = mapping
       .shownChildren(line)
       .flatMap(child =>
@@ -145,7 +146,7 @@ class Writer {
       );
     const after = node.content.content.flatMap(child => child.text?.split('') ?? [unitOf(child.type.name)]);
     const caret = $caret?.parent === node ? $caret.parentOffset : undefined;
-    for (const { from, to, newFrom, newTo } of textEdits(before, after, caret).reverse()) {
+    for (const { from, to, newFrom, newTo } of textEdits(before, after, caret, selected).reverse()) {
       this.deleteInLine(line, from, to);
       if (newTo > newFrom) this.insertInLine(line, from, groupChildren(node.cut(newFrom, newTo)));
     }
@@ -331,6 +332,7 @@ export function writeFragment(
   mapping: Mapping,
   changed?: Node[],
   $caret?: ResolvedPos,
+  selected?: Stretch,
 ): void {
-  doc.transact(() => new Writer(mapping, changed, $caret).write(type, node), pluginKeys.ySync);
+  doc.transact(() => new Writer(mapping, changed, $caret, selected).write(type, node), pluginKeys.ySync);
 }

@@ -178,7 +178,8 @@ export function ySyncPlugin(
           if (!hasWritten && isBlank(doc)) return;
           hasWritten = true;
           if (beforeSteps.length) writeStepsBefore(view, own, state.addToHistory);
-          own._editorChanged(doc, state.forceSyncPNode, state.addToHistory);
+          const selected = prevState.doc === own.syncedDoc ? prevState.selection : undefined;
+          own._editorChanged(doc, state.forceSyncPNode, state.addToHistory, selected);
           if (state.forceSyncPNode)
             view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));
         },
