@@ -200,6 +200,24 @@ test('the buttons over a text leave the caret where it is, and the word that is 
   expect((await editor.saved()).children![0].name).toBe('a1é2é2');
 });
 
+test.each(['mindmap', 'outline'] as const)(
+  'on a busy page, a word that is composed right after Home stands there too (%s)',
+  async view => {
+    const editor = await open(view, 'mac');
+    await write(editor, view, '12');
+    await editor.page.evaluate(() => {
+      const { setTimeout } = window;
+      window.setTimeout = ((run: TimerHandler, delay = 0) =>
+        setTimeout(run, delay + 1000)) as typeof setTimeout;
+    });
+    await editor.press('Backspace', 'Home');
+    const inputMethod = await editor.page.context().newCDPSession(editor.page);
+    await inputMethod.send('Input.imeSetComposition', { text: 'é', selectionStart: 1, selectionEnd: 1 });
+    await inputMethod.send('Input.insertText', { text: 'é' });
+    expect((await editor.saved()).children![0].name).toBe('éa1');
+  },
+);
+
 test('after a right click by Control on the Mac no node sticks to the pointer', async () => {
   const editor = await open('mindmap', 'mac');
   const { x, y } = (await editor.page.locator('.node--a .node__content-text').boundingBox())!;

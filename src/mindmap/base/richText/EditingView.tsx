@@ -205,7 +205,8 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
         }}
         onDOMBeforeInput={onBeforeInput}
         onCompositionStart={() => {
-          if (platform !== 'android') return;
+          // Right after it has put the caret itself, the editor doesn't ask where it is.
+          if (platform !== 'android') return catchUpSelection(editor);
           makeRoom(editor);
           word.start();
         }}
