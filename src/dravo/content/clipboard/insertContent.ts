@@ -120,7 +120,11 @@ function spreadOverItems(item: HTMLElement, blocks: HTMLElement[], tail: Node[])
     return isList(block) ? [...block.children] : createListItem(block);
   });
   item.after(...items);
-  (items.filter(isLi).at(-1) ?? item).append(...tail);
+  // The last one may stand in a list below another.
+  const [last = item] = items
+    .flatMap(each => (isLi(each) ? each : [...each.querySelectorAll('li')]))
+    .reverse();
+  last.append(...tail);
   if (!item.firstElementChild) item.remove();
 }
 

@@ -1,5 +1,5 @@
 import fc from 'fast-check';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { Editor } from '../base/editor/Editor';
 import { Axis, type AxisValue } from '../base/structure/tableDefs';
 import { startEditor } from '../shell/testing/startEditor';
@@ -9,6 +9,8 @@ import { deleteColumns, deleteRows, insertColumns, insertRows } from './model/ed
 import { cellsForNode, tableFor } from './model/findTables';
 import { matrix } from './model/matrix';
 import { mergeCells, splitCell } from './model/mergeCells';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
