@@ -212,6 +212,36 @@ test('a change of editor takes the last letter along', async () => {
   await noteIn(tab).getByText('NEWOLD').waitFor();
 });
 
+test('what is typed until the page closes comes along into the other editor, however slow the disk', async () => {
+  const tab = await openTab();
+  const { notes } = app;
+  const { list, writeFile } = notes;
+  let goOn = () => {};
+  const typed = new Promise<void>(resolve => {
+    goOn = resolve;
+  });
+  const listing = vi.spyOn(notes, 'list').mockImplementation(async () => {
+    await typed;
+    return list.call(notes);
+  });
+  const writing = vi.spyOn(notes, 'writeFile').mockImplementation(async (file, content) => {
+    await new Promise(resolve => setTimeout(resolve, 1000));
+    return writeFile.call(notes, file, content);
+  });
+  try {
+    await choose(tab, 'Program', 'dravo');
+    await expect.poll(() => listing.mock.calls.length).toBeGreaterThan(0);
+    await write(tab, 'NEW');
+    goOn();
+    await tab.locator('iframe[src*=dravo]').waitFor();
+    await noteIn(tab).getByText('NEW').waitFor();
+  } finally {
+    goOn();
+    listing.mockRestore();
+    writing.mockRestore();
+  }
+});
+
 test('a shared note stays with the editor that shares it', async () => {
   const tab = await openTab();
   const second = await share(tab);
