@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { history, redo, undo } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
@@ -6,13 +7,17 @@ import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { platform } from '../base/config/platform';
 import { createSmartTable } from '../base/tables/createSmartTable';
+import { headInfosOf } from '../base/tables/headInfos';
 import { openNote, p, schema } from '../base/testing/noteView';
 import { standingNote } from '../base/testing/standingNote';
 import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
 import { getVQML } from '../base/vqml/vqmlWriter';
 import { replaceText, textFragment, writeSoon } from './cells/behaviors/cellWrites';
 import { createTable } from './commands/insertTableCommand';
+import { tableDropHandler } from './plain/plainTableDragDrop';
 import { pasteIntoCells } from './shared/cellGrid';
+import { deleteColumns, deleteRows, insertColumn, insertRow } from './shared/tableStructure';
+import { smartTableDropHandler } from './smart/smartTableDragDrop';
 import { tablesFeature } from './tablesFeature';
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -121,6 +126,101 @@ it.each([
     view.destroy();
   }
 });
+
+/** What is written at each place, by rows or by columns. A merged cell is written at all of its places. */
+function gridOf(isColumn: boolean): string[][] {
+  const table = tableIn(view.state.doc)!;
+  const { map, width, height } = TableMap.get(table);
+  const textAt = (row: number, column: number) => table.nodeAt(map[row * width + column])!.textContent;
+  return Array.from({ length: isColumn ? width : height }, (_, line) =>
+    Array.from({ length: isColumn ? height : width }, (_, at) =>
+      isColumn ? textAt(at, line) : textAt(line, at),
+    ),
+  );
+}
+
+/** Whether no merged cell reaches over the boundary. */
+const isUncut = (grid: string[][], boundary: number) =>
+  !grid[boundary - 1] ||
+  !grid[boundary] ||
+  grid[boundary].every((text, i) => !text || text !== grid[boundary - 1][i]);
+
+const lineStep = fc.record({
+  act: fc.constantFrom('insert', 'delete', 'move', 'move', 'merge'),
+  isColumn: fc.boolean(),
+  first: fc.nat(3),
+  count: fc.integer({ min: 1, max: 2 }),
+  to: fc.nat(5),
+});
+type LineStep = typeof lineStep extends fc.Arbitrary<infer Step> ? Step : never;
+
+it.each(['table', 'smarttable'])(
+  'rows and columns of a %s that come, go and move leave each other cell where it belongs',
+  kind => {
+    const drop = kind === 'table' ? tableDropHandler : smartTableDropHandler;
+    const check = (steps: LineStep[]) => {
+      const table = (kind === 'table' ? createTable : createSmartTable)(schema, { rows: 4, columns: 4 });
+      view = openNote([tablesFeature], [table, p('after')]);
+      const filled = view.state.tr;
+      for (const [number, offset] of [...TableMap.get(table).map.entries()].reverse())
+        filled.insertText(String.fromCodePoint(0x4e00 + number), offset + 3);
+      view.dispatch(filled);
+      for (const { act, isColumn, first, count, to } of steps) {
+        const before = gridOf(isColumn);
+        const last = Math.min(first + count, before.length);
+        if (first >= last) continue;
+        const index = Math.min(to, before.length);
+        const lines = before.slice(first, last);
+        const rest = before.toSpliced(first, lines.length);
+        const isWhole = isUncut(before, first) && isUncut(before, last);
+        const { tr, doc } = view.state;
+        const { map, width, height } = TableMap.get(doc.firstChild!);
+        const cellAt = (line: number, at: number) =>
+          1 + map[isColumn ? at * width + line : line * width + at];
+        const across = isColumn ? height : width;
+        const select = (end: number) =>
+          view.dispatch(
+            view.state.tr.setSelection(CellSelection.create(doc, cellAt(first, 0), cellAt(last - 1, end))),
+          );
+        if (act === 'insert') {
+          (isColumn ? insertColumn : insertRow)(tr, 0, index);
+          view.dispatch(tr);
+          expect(gridOf(isColumn).toSpliced(index, 1)).toEqual(before);
+        } else if (act === 'delete' && rest.length) {
+          (isColumn ? deleteColumns : deleteRows)(tr, 0, first, last);
+          view.dispatch(tr);
+          expect(gridOf(isColumn)).toEqual(rest);
+        } else if (act === 'merge') {
+          const all = words(doc);
+          select(Math.min(to, across - 1));
+          run(kind === 'table' ? 'mergecells' : 'mergesmarttablecells');
+          expect(words(view.state.doc)).toBe(all);
+        } else if (act === 'move' && isWhole) {
+          const all = words(doc);
+          select(across - 1);
+          const tableDrag = isColumn ? 'column' : 'row';
+          const tableHeadInfos = isColumn ? headInfosOf(doc.firstChild!).slice(first, last) : undefined;
+          const drag = {
+            tableType: kind,
+            move: true,
+            tableDrag,
+            tableDropPos: 0,
+            tableDropIndex: index,
+            tableHeadInfos,
+          };
+          Object.assign(view, { dragging: drag });
+          drop(view, { left: 0, top: 0 }, view.state.selection.content(), drag as never);
+          expect(words(view.state.doc)).toBe(all);
+          const start = index > first ? Math.max(first, index - lines.length) : index;
+          if (isUncut(before, index)) expect(gridOf(isColumn)).toEqual(rest.toSpliced(start, 0, ...lines));
+        }
+        expectWhole();
+      }
+      view.destroy();
+    };
+    fc.assert(fc.property(fc.array(lineStep, { minLength: 1, maxLength: 5 }), check), { numRuns: 40 });
+  },
+);
 
 it('writes into all cells that answer at once, however their texts grow', async () => {
   const table = createSmartTable(schema, { rows: 3, columns: 2 });
