@@ -1,7 +1,5 @@
 import type { NoteLife, Untie } from '../note/NoteLife';
-
-/** A lock that is over by then goes unnoticed. */
-const moment = 100;
+import { unnoticedLock } from './fieldInUse';
 
 /**
  * A field that can't be written in loses the focus, and the browser ends the word that is being composed there. The
@@ -20,7 +18,7 @@ export class FocusHold {
       this.stop();
       this.field.blur();
     };
-    const ties = [life.setTimeout(leave, moment), life.onEnd(leave)];
+    const ties = [life.setTimeout(leave, unnoticedLock), life.onEnd(leave)];
     this.end = () => {
       for (const untie of ties) untie();
     };

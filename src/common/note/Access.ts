@@ -7,6 +7,7 @@ export class Access {
   private readonly locks = new Set<object>();
   private readonly hearers = new Set<() => void>();
   private told = false;
+  private isHeld = false;
 
   /** `beforeLocking` runs while the note can still be written. */
   constructor(
@@ -22,6 +23,17 @@ export class Access {
   /** Whether a person may write once the note stands. */
   get opensForWriting(): boolean {
     return this.byHost && this.locks.size === 0;
+  }
+
+  /** Whether what one writes with is there. A lock that is over in a moment takes no field from under the hands. */
+  get showsFields(): boolean {
+    return this.canWrite || (this.isHeld && this.stands());
+  }
+
+  /** Fields outlast a lock, until `hold` is taken back. */
+  holdFields(isHeld: boolean): void {
+    this.isHeld = isHeld;
+    if (!isHeld && !this.canWrite) runAll([...this.hearers]);
   }
 
   /** What the host said last, whatever locks the note for a while. */

@@ -1,3 +1,4 @@
+import { fieldInUse, unnoticedLock } from '../dom/fieldInUse';
 import { Access } from './Access';
 import { OpenEdits } from './OpenEdits';
 import { runAll } from './runAll';
@@ -23,11 +24,15 @@ export class NoteLife {
   readonly edits = new OpenEdits();
   readonly access = new Access(
     () => this.stands,
-    () => this.edits.close(),
+    () => this.beforeLock(),
   );
+  private releaseFields?: Untie;
 
   /** For requests, streams and `addEventListener`. */
   readonly signal: AbortSignal = this.controller.signal;
+
+  /** `keepsFields`: who writes beside the text goes on writing when the note is locked for no more than a moment. */
+  constructor(private readonly keepsFields = false) {}
 
   get state(): NoteState {
     return this.currentState;
@@ -55,6 +60,20 @@ export class NoteLife {
     if (this.isOver) return;
     this.currentState = state;
     this.access.changed();
+  }
+
+  private beforeLock(): void {
+    if (!this.keepsFields || !fieldInUse()) {
+      this.edits.close();
+      return;
+    }
+    this.edits.write();
+    this.releaseFields?.();
+    this.access.holdFields(true);
+    this.releaseFields = this.setTimeout(() => {
+      if (!this.access.canWrite) this.edits.close();
+      this.access.holdFields(false);
+    }, unnoticedLock);
   }
 
   close(): void {

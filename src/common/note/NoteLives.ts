@@ -2,8 +2,12 @@ import { NoteLife, type Untie } from './NoteLife';
 
 /** The notes that a page shows, one after the other. Only its shell begins and ends them. */
 export class NoteLives {
-  private life = new NoteLife();
+  private life: NoteLife;
   private readonly watchers = new Set<(life: NoteLife) => void>();
+
+  constructor(private readonly keepsFields = false) {
+    this.life = new NoteLife(keepsFields);
+  }
 
   /** Before the first `setup` it is loading; after `cleanup` it is closed. */
   get current(): NoteLife {
@@ -16,7 +20,7 @@ export class NoteLives {
     before.close();
     // What it told the host may have made that set up another note: that one has gone by now, too.
     if (this.life !== before) this.life.close();
-    this.life = new NoteLife();
+    this.life = new NoteLife(this.keepsFields);
     for (const watcher of [...this.watchers]) watcher(this.life);
     return this.life;
   }

@@ -2,11 +2,11 @@ import { useCallback, useEffectEvent, useLayoutEffect, useSyncExternalStore } fr
 import type { NoteLives } from './NoteLives';
 import type { OpenEdit } from './OpenEdits';
 
-/** Whether a person may write in the open note. */
+/** Whether the open note shows what a person writes with. */
 export function useCanWrite(lives: NoteLives): boolean {
   // Another function would be another subscription, at each drawing.
   const subscribe = useCallback((hear: () => void) => lives.onAccess(hear), [lives]);
-  return useSyncExternalStore(subscribe, () => lives.current.access.canWrite);
+  return useSyncExternalStore(subscribe, () => lives.current.access.showsFields);
 }
 
 /** What is written in this component belongs to the open note, as long as it is on the page. */

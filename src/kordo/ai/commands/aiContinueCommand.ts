@@ -27,7 +27,11 @@ function tellHost(writer: AIWriter): void {
     HostNotifier.send('aiStatusChange', { status: 'stop', requestId });
   };
   // An answer that is still being typed ends with the leave to write.
-  const untie = noteLives.current.edits.open({ close: stop });
+  const { edits, access } = noteLives.current;
+  const ties = [edits.open({ close: stop }), access.onChange(stop)];
+  const untie = () => {
+    for (const each of ties) each();
+  };
   writer.on('removed', () => {
     untie();
     stop();
