@@ -139,7 +139,7 @@ test('a rename is told once, and is one step', async () => {
     { action: 'delete', hash: resources.pdf.hash },
     { action: 'update', hash: resources.away.hash, filesize: 1 },
   ]);
-  await page.getByRole('textbox', { name: 'Rename' }).waitFor({ state: 'detached' });
+  await page.locator('#vq-note').getByRole('textbox', { name: 'Rename' }).waitFor({ state: 'detached' });
   expect(await editor.notifications('rename')).toHaveLength(3);
 });
 

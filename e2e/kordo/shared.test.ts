@@ -157,25 +157,33 @@ test('what is being written of a recording stays when another writes there, move
     view.dispatch(tr);
   });
   await settled();
+  await a.page.keyboard.type('es');
   await a.page.keyboard.press('Enter');
-  await expect.poll(() => memos(b)).toContain('talkspeech.wav');
+  await expect.poll(() => memos(b)).toContain('talkspeeches.wav');
   expect(await a.notifications('rename')).toHaveLength(1);
 
+  const deleteForAMoment = async (meanwhile: () => Promise<void>) => {
+    await b.call('execCommand', 'resources', json({ action: 'delete', hash: 'a'.repeat(32) }));
+    await a.page.locator('#vq-note .audio-block').waitFor({ state: 'detached' });
+    await meanwhile();
+    await b.call('execCommand', 'undo');
+    await settled();
+  };
   await write(' too');
-  await b.call('execCommand', 'resources', json({ action: 'delete', hash: 'a'.repeat(32) }));
-  await a.page.locator('.audio-marks').waitFor({ state: 'detached' });
-  await b.call('execCommand', 'undo');
-  await expect.poll(() => memos(b)).toContain('"memo mine, theirs too"');
+  await deleteForAMoment(() => a.page.keyboard.type(', and'));
+  await a.page.evaluate(async () => {
+    const { VQ } = window as any;
+    VQ.execCommand('active', false);
+    await new Promise(resolve => setTimeout(resolve));
+    VQ.execCommand('active', true);
+  });
+  await a.page.keyboard.type(' more');
+  await a.page.keyboard.press('Enter');
+  await expect.poll(() => memos(b)).toContain('"memo mine, theirs too, and more"');
 
-  // The host has been asked for it.
-  const file = { hash: 'a'.repeat(32), url: 'a.wav', state: 'loaded', metaexist: true };
-  await a.call('execCommand', 'resources', json({ action: 'update', ...file }));
   await rename(' of mine');
-  await b.call('execCommand', 'resources', json({ action: 'delete', hash: 'a'.repeat(32) }));
-  await a.page.locator('.audio-block').waitFor({ state: 'detached' });
-  expect(await a.notifications('rename')).toHaveLength(1);
-  await b.call('execCommand', 'undo');
-  await expect.poll(() => memos(b)).toContain('talkspeech of mine.wav');
+  await deleteForAMoment(() => a.page.keyboard.press('Enter'));
+  await expect.poll(() => memos(b)).toContain('talkspeeches of mine.wav');
   await expect.poll(() => a.notifications('rename')).toHaveLength(2);
 });
 
@@ -200,14 +208,30 @@ test('a picture’s address and a column’s title stay when another moves the b
   await a.page.locator('#vq-note').getByRole('button', { name: 'Link', exact: true }).hover();
   await a.page.getByRole('textbox', { name: 'Link' }).fill('site.example');
   await moveToEnd('image');
+  await settled();
+  await a.page.keyboard.type('/more');
+  await a.page.keyboard.press('Enter');
   await expect
     .poll(async () => decodeURIComponent(await b.content()))
-    .toContain('"link":"http://site.example"');
+    .toContain('"link":"http://site.example/more"');
 
   await a.page.locator('[data-column="0"]').dblclick();
   await a.page.locator('[role="dialog"] input').first().fill('Title');
   await moveToEnd('smarttable');
-  await expect.poll(() => b.content()).toContain('&quot;Title&quot;');
+  await settled();
+  await a.page.keyboard.type(' of mine');
+  await b.page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { tr, doc } = view.state;
+    doc.forEach((node, pos) => {
+      if (node.type.name === 'smarttable') tr.delete(pos, pos + node.nodeSize);
+    });
+    view.dispatch(tr);
+  }`);
+  await settled();
+  await a.page.keyboard.press('Enter');
+  await b.call('execCommand', 'undo');
+  await expect.poll(() => b.content()).toContain('&quot;Title of mine&quot;');
 });
 
 function element(name: string, attrs: object, ...children: (Y.XmlElement | Y.XmlText)[]) {

@@ -1,5 +1,5 @@
 import type { EditorView as CodeView } from '@codemirror/view';
-import type { ResolvedPos } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import {
   type CodeBlockSettings,
@@ -10,6 +10,7 @@ import {
 } from '../base/blocks/codeBlocks';
 import { notifyHeadingStateChanged } from '../base/blocks/headingFolds';
 import { asUpkeep } from '../base/editor/sharedMetas';
+import { writeWhenBack } from '../base/views/keepFields';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import type { CodeBlockView } from './CodeBlockView';
@@ -31,6 +32,19 @@ export const setLanguageToAttr = ({ language, ...target }: Target & { language: 
   change(target, { lang: language });
 export const setTitleToAttr = ({ title, ...target }: Target & { title: string }): void =>
   change(target, { title });
+
+/** Another has deleted the block while its title was being written: that comes back with it. */
+export function keepTitle(view: EditorView, { attrs }: Node, title: string): void {
+  writeWhenBack(attrs.blockId, () => {
+    let pos: number | undefined;
+    view.state.doc.descendants((node, at) => {
+      if (isCodeblock(node) && node.attrs.blockId === attrs.blockId) pos = at;
+      return !node.isTextblock;
+    });
+    if (pos !== undefined) setTitleToAttr({ view, pos, title });
+    return pos !== undefined;
+  });
+}
 export const setThemeToAttr = ({ theme, ...target }: Target & { theme: string }): void =>
   change(target, { theme });
 export const setLineWrapToAttr = ({ lineWrap, ...target }: Target & { lineWrap: boolean }): void =>

@@ -1,5 +1,6 @@
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
+import { keepFields } from '../base/views/keepFields';
 import { CodeBlockView } from './CodeBlockView';
 import { codeBlockCommand } from './codeBlockCommand';
 import {
@@ -32,10 +33,13 @@ export const codeBlockFeature: EditorFeature = {
     copyCodeBlock: copyCodeBlockCommand,
   }),
   nodeViews: {
-    codeblock: (node, view, getPos, decorations, innerDecorations) => {
-      prepareExport(node.attrs.meta?.lang);
-      return new CodeBlockView(node, view, getPos, decorations, innerDecorations);
-    },
+    codeblock: keepFields(
+      ({ attrs }) => attrs.blockId,
+      (node, view, getPos, decorations, innerDecorations) => {
+        prepareExport(node.attrs.meta?.lang);
+        return new CodeBlockView(node, view, getPos, decorations, innerDecorations);
+      },
+    ),
   },
   plugins: () => [codeBlockPlugin()],
 };

@@ -1,6 +1,8 @@
+import type { Node } from 'prosemirror-model';
 import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { fullsizeHandlers } from '../base/resources/fullsizeHandlers';
+import { keepFields } from '../base/views/keepFields';
 import { lateComponent } from '../base/views/lateComponent';
 import { mediaNodeView } from '../base/views/mediaNodeView';
 import { pressesPlugin } from '../base/views/oncePerPress';
@@ -32,6 +34,8 @@ const VideoBlock = lateComponent(
   async () => (await import(/* webpackChunkName: 'components' */ './resources/playerBlocks')).VideoBlock,
 );
 
+const byHash = ({ attrs }: Node) => attrs.hash;
+
 fullsizeHandlers.preview = { open: openImageGallery, close: closeImageGallery };
 
 /** Pictures, recordings, videos and other files that belong to the note. */
@@ -46,11 +50,11 @@ export const mediaFeature: EditorFeature = {
     audioDuration: audioDurationCommand,
   }),
   nodeViews: {
-    image: imageNodeView,
+    image: keepFields(byHash, imageNodeView),
     img: imageNodeView,
-    file: mediaNodeView(FileBlock),
-    audio: mediaNodeView(AudioBlock, { style: 'display:flex;flex-direction: column;' }),
-    video: mediaNodeView(VideoBlock),
+    file: keepFields(byHash, mediaNodeView(FileBlock)),
+    audio: keepFields(byHash, mediaNodeView(AudioBlock, { style: 'display:flex;flex-direction: column;' })),
+    video: keepFields(byHash, mediaNodeView(VideoBlock)),
   },
   panels: {
     imageLinkMenu: {

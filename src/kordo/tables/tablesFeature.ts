@@ -3,6 +3,7 @@ import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { findSmartTable } from '../base/tables/tableFinders';
 import { tableKinds } from '../base/tables/tableKinds';
+import { keepFields } from '../base/views/keepFields';
 import { mobileMenuRegistry } from '../base/widgets/sheet/mobileMenuRegistry';
 import { SmartTableCellView } from './cells/SmartTableCellView';
 import { plainTableCommands } from './commands/plainTableCommands';
@@ -34,7 +35,10 @@ export const tablesFeature: EditorFeature = {
   }),
   nodeViews: {
     table: (node, view, getPos, decorations) => new TableNodeView(node, view, getPos, decorations),
-    smarttable: (node, view, getPos, decorations) => new SmartTableNodeView(node, view, getPos, decorations),
+    smarttable: keepFields(
+      table => table.firstChild?.firstChild?.attrs.blockId,
+      (node, view, getPos, decorations) => new SmartTableNodeView(node, view, getPos, decorations),
+    ),
     td: (node, view, getPos, decorations) =>
       findSmartTable(view.state.doc.resolve(getPos() ?? 0))
         ? new SmartTableCellView(node, view, getPos, decorations)

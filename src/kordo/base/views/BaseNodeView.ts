@@ -44,6 +44,8 @@ export interface BaseNodeViewConfig {
   domAttrs?: Record<string, string>;
   stopEvent?: (event: Event) => boolean;
   ignoreMutation?: (mutation: ViewMutationRecord) => boolean;
+  /** Whether the field is one of this block's, though it stands elsewhere in the page. */
+  ownsField?: (field: Element, node: Node) => boolean;
 }
 
 let count = 0;
@@ -68,6 +70,7 @@ class ComponentNodeView implements NodeView {
   readonly options: NodeViewOptions;
   readonly component: ComponentType<NodeViewProps>;
   readonly stopEvent?: (event: Event) => boolean;
+  readonly ownsField: (field: Element) => boolean;
   readonly ignoreMutation: (mutation: ViewMutationRecord) => boolean;
   componentProps: object;
   node: Node;
@@ -89,6 +92,7 @@ class ComponentNodeView implements NodeView {
     this.dom = withAttributes(tag, options.inline ? domAttrs : { ...domAttrs, class: blockClass });
     this.contentDOM = node.isLeaf ? null : document.createElement(tag);
     this.stopEvent = config.stopEvent;
+    this.ownsField = field => !!config.ownsField?.(field, this.node);
     this.ignoreMutation = config.ignoreMutation ?? (mutation => this.isOwnDrawing(mutation));
     this.createNodeView();
   }

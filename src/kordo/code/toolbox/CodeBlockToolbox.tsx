@@ -13,7 +13,7 @@ import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick'
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
 import type { BlockPlace } from '../../base/views/blockActions';
 import { goOnWriting } from '../../base/views/goOnWriting';
-import { setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockChanges';
+import { keepTitle, setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockChanges';
 import type { EmbeddedCodeEditor } from '../editor/createEmbeddedCodeEditor';
 import { copyWhole, getToolbarMenuConfig, report } from './getToolbarMenuConfig';
 import { LanguagePicker } from './LanguagePicker';
@@ -126,7 +126,11 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
           editable={editable}
           isMobile={isMobile}
           printMode={!!printMode}
-          onChange={title => here(target => setTitleToAttr({ ...target, title }))()}
+          onChange={title => {
+            const pos = getPos();
+            if (pos === undefined) keepTitle(view, node, title);
+            else setTitleToAttr({ view, pos, title });
+          }}
           onDone={() => report('set_title')}
           onLeaveByKey={() => cm.editor.focus()}
         />

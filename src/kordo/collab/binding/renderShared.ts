@@ -1,6 +1,7 @@
 import type { ContentMatch, Node, NodeType, Schema } from 'prosemirror-model';
 import { type ID, type Item, isDeleted, Snapshot, typeListToArraySnapshot, XmlElement, XmlText } from 'yjs';
-import type { Attrs, KordoNodeSpec } from '../../base/schema/specTypes';
+import { withPrivateAttrs } from '../../base/schema/privateAttrs';
+import type { Attrs } from '../../base/schema/specTypes';
 import type { SharedType } from '../moves/letters';
 import { cleanNodeAttrs } from './cleanShared';
 import { describeElement } from './elementDescription';
@@ -103,21 +104,6 @@ function renderChildren(
     }
   }
   return nodes;
-}
-
-/** The attributes as this client has them: some never leave it, some follow from both sides. */
-function withPrivateAttrs(type: NodeType, shared: Attrs, before: Node | undefined): Attrs {
-  if (!before || before.type !== type) return shared;
-  const result = { ...shared };
-  const specs = (type.spec as KordoNodeSpec).attrs ?? {};
-  for (const name in specs) {
-    const { yUpdate, yPrivate } = specs[name];
-    if (yUpdate) result[name] = yUpdate(before.attrs, shared);
-    else if (yPrivate) result[name] = before.attrs[name];
-  }
-  // The identifier that this page made up for a block that came without one.
-  if ('blockId' in specs) result.blockId ??= before.attrs.blockId;
-  return result;
 }
 
 /** What a version has lost still has the attributes of the one before. */

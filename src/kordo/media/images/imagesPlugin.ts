@@ -13,7 +13,7 @@ import { wholeRect } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { clearEditingMindmapModule, setEditingMindmapModule } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { BaseNodeView } from '../../base/views/BaseNodeView';
 import { lateComponent } from '../../base/views/lateComponent';
 import { imageExtras, isMindMap, mindMapTree } from './imageMarks';
@@ -152,4 +152,7 @@ export const imageNodeView: NodeViewConstructor = (node, view, getPos, decoratio
     domAttrs: { spellcheck: 'false' },
     stopEvent,
     ignoreMutation: () => true,
+    ownsField: (field, { attrs }) =>
+      !!field.closest('.image-link-menu') &&
+      editorStore.getState().imageLinkMenu.reference === attrs.reference,
   });

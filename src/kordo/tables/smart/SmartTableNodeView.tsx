@@ -54,6 +54,8 @@ export class SmartTableNodeView extends TableFrame {
   protected readonly printOrigin = 'bottom';
   private readonly inner = make('div', 'smarttableInner');
   private colCalculateCache?: { node: Node; statistics: ColumnStatistics[] };
+  /** Where the title of a column is being written. It stands outside of the table. */
+  titleField: Element | null = null;
   private firstTap?: { column: number; cancel: Untie };
   private readonly recount = debounce(() => this.updateAdornments(), 200);
 
@@ -87,6 +89,10 @@ export class SmartTableNodeView extends TableFrame {
     // The figures may follow a little later than the typing.
     if (isUpdated && hasChanged && node.attrs.showCount) this.recount();
     return isUpdated;
+  }
+
+  ownsField(field: Element): boolean {
+    return field === this.titleField;
   }
 
   destroy(): void {
@@ -214,11 +220,17 @@ export class SmartTableNodeView extends TableFrame {
     return this.destroyed;
   }
 
-  handleHeadInfosChange(kept: KeptColumn, applyToAll: boolean, change: (stored: HeadInfo) => HeadInfo): void {
+  /** False when the note doesn't hold the column. */
+  handleHeadInfosChange(
+    kept: KeptColumn,
+    applyToAll: boolean,
+    change: (stored: HeadInfo) => HeadInfo,
+  ): boolean {
     const { node, view } = this;
-    const place = this.destroyed ? kept.find(view.state.doc) : { node, pos: this.pos, column: kept.in(node) };
+    const pos = this.destroyed ? undefined : this.getPos();
+    const place = pos === undefined ? kept.find(view.state.doc) : { node, pos, column: kept.in(node) };
     const stored = place && headInfosOf(place.node)[place.column];
-    if (!stored) return;
+    if (!stored) return false;
     const record = change(stored);
     const { style, cellStyle } = record;
     this.writeHeads(
@@ -226,6 +238,7 @@ export class SmartTableNodeView extends TableFrame {
         column === place.column ? record : applyToAll ? { ...head, style, cellStyle } : head,
       place,
     );
+    return true;
   }
 
   setCountDisplayType(index: number, countType: HeadInfo['countType']): void {

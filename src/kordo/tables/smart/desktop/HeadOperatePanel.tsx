@@ -12,6 +12,7 @@ import { cleanupAllMenus } from '../../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { HeadInfo } from '../../../base/tables/headInfos';
+import { writeWhenBack } from '../../../base/views/keepFields';
 import { useReturnFocus } from '../../cells/popups/useReturnFocus';
 import { classes, join } from '../../shared/controls/tableClasses';
 import type { HeadEdit } from '../SmartTableAdornments';
@@ -70,11 +71,14 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
       handleApplyAllSwitch,
       stored => joinChanges(before, stored, head) as HeadInfo,
     );
-  // The panel goes with its table, which another may have moved.
-  const keep = useEffectEvent(() => table.isGone && store());
+  const finish = () => {
+    if (!store()) writeWhenBack(edit.column, store);
+  };
+  // The panel goes with its table, which another may have moved or deleted.
+  const keep = useEffectEvent(() => table.isGone && finish());
   useEffect(() => () => void keep(), []);
   const save = () => {
-    store();
+    finish();
     setEdit(null);
   };
   const cancel = () => {
@@ -112,7 +116,10 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
       <div onMouseDown={closeMenus}>
         <div className={classes.handlesInputContainer}>
           <TextField
-            ref={field}
+            ref={element => {
+              field.current = element;
+              table.titleField = element;
+            }}
             {...{ inputtype: 'table' }}
             value={head.text}
             aria-label={kordoL10n.t('Rename Table Header')}
