@@ -26,6 +26,7 @@ test.each<[string, (tr: Transaction) => Transaction, string]>([
   ['written above', tr => tr.insertText('xx', 2), 'date'],
   ['written right before it', tr => tr.insertText('xx', 7), 'date'],
   ['given another time', tr => tr.setNodeMarkup(7, null, { timestamp: 2 }), 'date'],
+  ['moved with its line', tr => tr.delete(5, 10).insert(0, tr.before.child(1)), 'date'],
   ['deleted', tr => tr.delete(7, 8), 'gone'],
   ['deleted with its line', tr => tr.delete(5, 10), 'gone'],
 ])('a chip is found again after something was %s', (_what, change, expected) => {
@@ -33,6 +34,17 @@ test.each<[string, (tr: Transaction) => Transaction, string]>([
   const place = keepNode(view, 7);
   view.dispatch(change(view.state.tr));
   expect(place.isGone ? 'gone' : view.state.doc.nodeAt(place.from)?.type.name).toBe(expected);
+});
+
+test('a chip is found again once its line has come back', () => {
+  open();
+  const { state } = view;
+  const place = keepNode(view, 7);
+  view.dispatch(state.tr.delete(5, 10));
+  view.dispatch(view.state.tr.insertText('xx', 1));
+  expect(place.isGone).toBe(true);
+  view.dispatch(view.state.tr.insert(0, state.doc.child(1)));
+  expect([place.isGone, view.state.doc.nodeAt(place.from)?.type.name]).toEqual([false, 'date']);
 });
 
 test('a caret stays between its letters', () => {

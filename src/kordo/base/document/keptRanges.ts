@@ -1,20 +1,51 @@
+import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { noteLives } from '../editor/noteLives';
+import { changedRanges } from './selectionRanges';
 
 /** A place in the note that outlives changes: it moves along with what stands there. */
 export interface KeptRange {
   readonly from: number;
   readonly to: number;
-  /** What stood there has been deleted, or the note has gone. The numbers then mean nothing. */
+  /**
+   * What stood there has been deleted, or the note has gone. The numbers then mean nothing. Once the block around it
+   * comes back, they are right again.
+   */
   readonly isGone: boolean;
   /** Nobody needs it any more. */
   drop(): void;
 }
 
+/** The block that holds a range, or is it, and how far into the block that begins. */
+interface Surroundings {
+  block: Node;
+  offset: number;
+}
+
+function surroundingsOf(doc: Node, from: number, to: number): Surroundings | undefined {
+  const $from = doc.resolve(from);
+  const { nodeAfter } = $from;
+  if (nodeAfter?.isBlock && from + nodeAfter.nodeSize === to) return { block: nodeAfter, offset: 0 };
+  const depth = $from.sharedDepth(to);
+  return depth ? { block: $from.node(depth), offset: from - $from.before(depth) } : undefined;
+}
+
+/** Where the block has come into the note. Another who moves it deletes it in one place and inserts it in another. */
+function findInserted(tr: Transaction, block: Node): number | undefined {
+  let found: number | undefined;
+  for (const { from, to } of changedRanges(tr))
+    tr.doc.nodesBetween(from, to, (node, pos) => {
+      if (found === undefined && node.eq(block)) found = pos;
+      return found === undefined;
+    });
+  return found;
+}
+
 class Range implements KeptRange {
   isGone = false;
+  private left?: Surroundings & { size: number };
 
   constructor(
     public from: number,
@@ -23,7 +54,24 @@ class Range implements KeptRange {
     readonly whenGone?: () => void,
   ) {}
 
-  follow(mapping: Mappable): void {
+  follow(tr: Transaction): void {
+    const { from, to } = this;
+    if (!this.isGone) this.map(tr.mapping);
+    if (!this.isGone) return;
+    if (!this.left) {
+      const around = surroundingsOf(tr.before, from, to);
+      this.left = around && { ...around, size: to - from };
+    }
+    const { left } = this;
+    const pos = left && findInserted(tr, left.block);
+    if (!left || pos === undefined) return;
+    this.from = pos + left.offset;
+    this.to = this.from + left.size;
+    this.isGone = false;
+    this.left = undefined;
+  }
+
+  private map(mapping: Mappable): void {
     if (this.from === this.to) {
       const { pos, deletedAcross } = mapping.mapResult(this.from, -1);
       this.from = this.to = pos;
@@ -68,11 +116,12 @@ function lose({ drop, whenGone }: Range): void {
 }
 
 /** From where the view takes in a transaction, and from nowhere else. */
-export function followChange(view: EditorView, { docChanged, mapping }: Transaction): void {
-  if (!docChanged) return;
+export function followChange(view: EditorView, tr: Transaction): void {
+  if (!tr.docChanged) return;
   for (const range of rangesOf.get(view) ?? []) {
-    range.follow(mapping);
-    if (range.isGone) lose(range);
+    range.follow(tr);
+    // Who closes then has no use for it when it comes back.
+    if (range.isGone && range.whenGone) lose(range);
   }
 }
 

@@ -1,4 +1,4 @@
-import { TextSelection } from 'prosemirror-state';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { typesetFormula } from '../../../common/formula/typesetFormula';
@@ -37,6 +37,11 @@ function leaveNeighbour({ state: { tr, selection, schema }, dispatch }: EditorVi
   if (selection.empty) return;
   tr.insert(selection.to, schema.nodes.p.create());
   dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1)));
+}
+
+/** Another may have moved it, or deleted it and brought it back: it is no longer selected then. */
+function selectFormula({ state: { tr, doc }, dispatch }: EditorView, pos: number): void {
+  if (doc.nodeAt(pos)?.type.name === 'mathblock') dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
 }
 
 /** Where a formula is written, with its picture below. */
@@ -87,6 +92,7 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
     if (!isReady) return;
     const isGone = type === 'update' && edited.isGone;
     if (isGone) leaveNeighbour(view);
+    else if (type === 'update') selectFormula(view, edited.from);
     if (getEditorInstance()?.execCommand('mathblock', { type: isGone ? 'insert' : type, latex: tex }))
       close();
   };
