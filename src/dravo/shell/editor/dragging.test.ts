@@ -19,6 +19,14 @@ const lettersIn = (node: Node) =>
     .map(({ data }) => data.trim())
     .join('');
 
+/** How many lists the letter stands in. */
+function depthOf(letter: string): number {
+  let depth = 0;
+  const text = textsIn(editor.field).find(({ data }) => data.includes(letter));
+  for (let at = text?.parentElement; at; at = at.parentElement) depth += Number(at.matches('ul, ol'));
+  return depth;
+}
+
 test('items, tasks and tables that are dragged stand whole behind the block they were dropped at, and nothing else moves', async () => {
   editor = await startEditor();
   const { field } = editor;
@@ -47,7 +55,11 @@ test('items, tasks and tables that are dragged stand whole behind the block they
         const { left, bottom } = line.getBoundingClientRect();
         updateDroppableTarget({ clientX: left + 5, clientY: bottom + 5 }, state);
         updateDroppableTarget({ clientX: left + across, clientY: bottom + 5 }, state);
-        const target = state.dropTarget && lettersIn(state.dropTarget);
+        const { dropTarget, dropArea } = state;
+        const target = dropTarget && lettersIn(dropTarget);
+        const isNested = dropArea === 'right' || dropTarget?.nextElementSibling?.matches('li + ul, li + ol');
+        const isInList = state.dragType === 'list' && !dropTarget?.matches('li');
+        const depth = target && depthOf(target[0]) + Number(isNested || isInList);
         const isDropped = dropItems(event, state, editor);
         clear(state);
         if (!isDropped) {
@@ -59,6 +71,8 @@ test('items, tasks and tables that are dragged stand whole behind the block they
         const before = [...target!].findLast(letter => !moved.includes(letter));
         const place = before ? rest.indexOf(before) + 1 : all.indexOf(moved);
         expect(lettersIn(field)).toBe(rest.toSpliced(place, 0, ...moved).join(''));
+        expect(field.querySelector('li:not(ul > li, ol > li)')).toBeNull();
+        if (before) expect(depthOf(moved[0])).toBe(depth);
         const dropped = savedContent(editor);
         editor.execCommand('undo');
         expect(savedContent(editor)).toBe(original);
