@@ -122,7 +122,7 @@ function spreadOverItems(item: HTMLElement, blocks: HTMLElement[], tail: Node[])
   item.after(...items);
   // The last one may stand in a list below another.
   const [last = item] = items
-    .flatMap(each => (isLi(each) ? each : [...each.querySelectorAll('li')]))
+    .flatMap((each): Element[] => (isLi(each) ? [each] : [...each.querySelectorAll('li')]))
     .reverse();
   last.append(...tail);
   if (!item.firstElementChild) item.remove();
