@@ -71,7 +71,7 @@ test('items, tasks and tables that are dragged stand whole behind the block they
         const before = [...target!].findLast(letter => !moved.includes(letter));
         const place = before ? rest.indexOf(before) + 1 : all.indexOf(moved);
         expect(lettersIn(field)).toBe(rest.toSpliced(place, 0, ...moved).join(''));
-        expect(field.querySelector('li:not(ul > li, ol > li)')).toBeNull();
+        expect(field.querySelector(':not(ul, ol) > li, :is(ul, ol) > :not(li, ul, ol)')).toBeNull();
         if (before) expect(depthOf(moved[0])).toBe(depth);
         const dropped = savedContent(editor);
         editor.execCommand('undo');
