@@ -149,6 +149,19 @@ test.each([
   expect(names()).not.toContain('contentChanged');
 });
 
+test.each([0, 10])(
+  'newer content that comes while the core loads, %i turns after setup, is what shows',
+  async turns => {
+    const page = new MindMapPage({ mindmap: load, outline: load });
+    page.setup({ rte: { vqml: vqml({}) } } as any);
+    for (let turn = 0; turn < turns; turn++) await Promise.resolve();
+    page.execCommand('content', { content: vqml({ name: 'newer' }) });
+    await vi.waitFor(() => expect(FakeCore.last?.bus.size('updated')).toBe(1));
+    expect(FakeCore.last.data.name).toBe('newer');
+    expect(page.queryCommandState('rte.changes')).toBe(false);
+  },
+);
+
 test('a search or a snapshot locks the note, for what the host asks and sends too', async () => {
   const page = await open();
   const stats = () => JSON.parse(page.queryCommandValue('stats')!);
