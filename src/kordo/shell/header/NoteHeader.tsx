@@ -3,7 +3,7 @@ import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { ChangeNotice } from '../../../common/note/ChangeNotice';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { noteLives } from '../../base/editor/noteLives';
+import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -94,9 +94,13 @@ function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
   const leave = () => {
     if (editorStore.getState().topMenu.titleFocused) reportFocus(false);
   };
+  // The field outlasts a lock for a moment, but takes nothing then.
+  const change = (text: string) => {
+    if (canWrite()) changeTitle(text);
+  };
   const write = () => {
     const text = input.current?.composed();
-    if (text !== undefined) changeTitle(text);
+    if (text !== undefined) change(text);
   };
   useOpenEdit(noteLives, { write, close: leave });
   // A field that is taken away hears of no blur.
@@ -111,7 +115,7 @@ function TitleField({ title, fontSize }: { title: string; fontSize: number }) {
       placeholder={kordoL10n.t('Title')}
       maxLength={longestTitle}
       allowLineBreaks={false}
-      onChange={changeTitle}
+      onChange={change}
       onFocus={() => reportFocus(true)}
       onBlur={() => reportFocus(false)}
       onKeyDown={onKeyDown}
