@@ -166,9 +166,6 @@ describe.each(Object.entries(editors))('%s', (_name, { file, setup, cases }) => 
       'the end': page => call(page, 'cleanup'),
       'read-only': async page => {
         await exec(page, file.startsWith('mindmap') ? 'content.active' : 'active', false);
-        // Kordo takes a field away only when the lock has lasted a moment: hosts lock a note to read it.
-        if (file.startsWith('kordo'))
-          await page.waitForSelector(':is(input, textarea):focus', { state: 'detached' });
         await page.keyboard.type('later');
         await page.waitForTimeout(1500);
       },
