@@ -328,6 +328,10 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
       HostNotifier.send(name, name === 'pasteRequested' ? { plain: true } : undefined);
       return true;
     };
+    const askForPaste = askHost('pasteRequested');
+    /** The code editor would put nothing, as of a picture, in the place of what is selected. */
+    const hasNoText = ({ clipboardData }: ClipboardEvent) =>
+      !!clipboardData && !['text/plain', 'text/uri-list'].some(type => clipboardData.getData(type));
     return {
       focus: () => {
         pageCommands()?.execCommand('virtualselection', false);
@@ -342,7 +346,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
       },
       copy: askHost('copy'),
       cut: askHost('cut'),
-      paste: askHost('pasteRequested'),
+      paste: (event: ClipboardEvent) => askForPaste(event) || hasNoText(event),
     };
   }
 

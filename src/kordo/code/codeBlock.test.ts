@@ -57,6 +57,22 @@ test('a screen reader hears what the code editor is', async () => {
   expect(content().getAttribute('aria-label')).toBe(kordoL10n.t('codeblock'));
 });
 
+test('a picture that is pasted over selected code leaves the code', async () => {
+  const view = await open(p('above'), code('ab'));
+  await putCaret(view, 0);
+  const paste = (clipboardData: DataTransfer) =>
+    content().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  const picture = new DataTransfer();
+  picture.items.add(new File(['x'], 'a.png', { type: 'image/png' }));
+  const text = new DataTransfer();
+  text.setData('text/plain', 'c');
+  await userEvent.keyboard('{Shift>}{End}{/Shift}');
+  paste(picture);
+  expect(view.state.doc.child(1).textContent).toBe('ab');
+  paste(text);
+  expect(view.state.doc.child(1).textContent).toBe('c');
+});
+
 test('what is written while the code is being formatted stays', async () => {
   const view = await open(code('if (a) {\nb();\n}', { lang: 'JavaScript' }));
   const { instance } = nodeViewInstances.getInstances<CodeBlockView>(0)!;
