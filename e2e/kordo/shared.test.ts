@@ -216,6 +216,7 @@ test('a picture’s address and a column’s title stay when another moves the b
     .toContain('"link":"http://site.example/more"');
 
   await a.page.locator('[data-column="0"]').dblclick();
+  await a.page.locator('.image-link-menu').waitFor({ state: 'detached' });
   await a.page.locator('[role="dialog"] input').first().fill('Title');
   await moveToEnd('smarttable');
   await settled();
