@@ -36,6 +36,11 @@ test.each<[string, PasteRequest | null, object]>([
     { resources: [{ hash: 'h', marks: [1] }] },
   ],
   ['a way of pasting', { value: 'a', matchStyle: true }, { matchStyle: true, retainStyle: false }],
+  [
+    'text of a mind map',
+    { values: [html('[_MORVELIN_MINDMAP_]<p>a</p>'), plain('a')] },
+    { values: [plain('a'), html('<p>a</p>')], pasteValue: '<p>a</p>' },
+  ],
   ['nothing', '', { values: [], pasteValue: '' }],
   ['what is no request', null, { values: [], pasteValue: '' }],
 ])('%s', (_, request, expected) => {

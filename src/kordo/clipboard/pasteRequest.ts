@@ -1,3 +1,4 @@
+import { withoutMindMapMarks } from '../../common/text/mindMapMarks';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { ResourceRecord } from '../base/resources/ResourceManager';
 import { renderedText } from './clipboardText';
@@ -59,14 +60,15 @@ export function normalizePasteRequest(
 
   if (typeof request === 'string') {
     if (request) {
-      values.push({ type: 'text/html', value: request });
-      pasteValue = request;
+      pasteValue = withoutMindMapMarks(request, 'text/html');
+      values.push({ type: 'text/html', value: pasteValue });
       type = 'text/html';
     }
   } else if (offered.some(entry => entry?.value && /^text\/(?:html|plain)$/.test(entry.type ?? ''))) {
     for (const entry of offered.slice().reverse()) {
       if (!entry?.type || typeof entry.value !== 'string' || !entry.value) continue;
-      const value = entry.type === 'text/html' ? wrapped(entry.value) : entry.value;
+      const read = withoutMindMapMarks(entry.value, entry.type);
+      const value = entry.type === 'text/html' ? wrapped(read) : read;
       values.push({ type: entry.type, value });
       if (entry.type !== 'text/html') continue;
       pasteValue = value;
@@ -80,7 +82,8 @@ export function normalizePasteRequest(
     );
   } else if (typeof record.value === 'string' && record.value) {
     type = record.type === 'plain' ? 'text/plain' : 'text/html';
-    pasteValue = type === 'text/html' ? wrapped(record.value) : record.value;
+    const read = withoutMindMapMarks(record.value, type);
+    pasteValue = type === 'text/html' ? wrapped(read) : read;
     values.push({ type, value: pasteValue });
     if (record.type === 'html') values.push({ type: 'text/plain', value: renderedText(pasteValue) });
     if (Array.isArray(record.resources)) resources = record.resources;

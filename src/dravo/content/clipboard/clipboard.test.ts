@@ -54,6 +54,7 @@ test.each<[string, string, string | object, string]>([
     '<div class=MsoNormal><hr></div>',
     `${lines('a')}<hr />${lines('|b')}`,
   ],
+  ['text of a mind map', lines('a|'), `[_MORVELIN_MINDMAP_]${lines('1', '2')}`, lines('a1', '2|')],
   ['lines in a link', lines(link('a|b')), plain('1\n2'), lines(link('a1'), link('2|b'))],
   ['a line and its end', lines('ab|cd'), plain('1\n'), lines('ab1', '|cd')],
   ['a line end alone', lines('ab|cd'), plain('\n'), lines('ab', '|cd')],

@@ -1,5 +1,6 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import type { EditorContext, ResourceDict } from '../../base/editor/EditorContext';
 import { format } from '../../base/editor/format';
 
@@ -75,7 +76,10 @@ export const getValueType = ({ values }: NormalizedPasteOptions, wanted: string)
 
 /** Says what to paste, and tells the context where it comes from. */
 export function normalizeOptions(options: PasteOptions, context: EditorContext): NormalizedPasteOptions {
-  const values = valuesOf(options);
+  const values = valuesOf(options).map(({ type, value }) => ({
+    type,
+    value: withoutMindMapMarks(value, type),
+  }));
   const { matchStyle, mode, fromDrag = false, resources } = Object(options) as PasteRecord;
   const html = values.find(({ type }) => type === MIME.TEXT_HTML);
   const plain = values.filter(({ type }) => type === MIME.TEXT_PLAIN).at(-1);

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { Node, Editor as Slates } from 'slate';
 import { expect, test } from 'vitest';
-import { COPY_PLACEHOLDER } from '../copyMarks';
+import { COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
 import { edit, place, richTexts, select } from '../testing/anyRichText';
 import { copySelection, pasteText } from './clipboardText';
 import type { RichTextEditor } from './RichTextEditor';
@@ -79,4 +79,10 @@ test.each([
   select(editor, at, at);
   pasteText(editor, markup);
   expect(htmlOf(editor)).toBe(expected);
+});
+
+test('other programs get the items of a list as lines', () => {
+  const editor = edit('<ul><li>one</li><li>t<strong>w</strong>o</li></ul><p>three</p>');
+  editor.select(Slates.range(editor, []));
+  expect(copySelection(editor)?.plain).toBe('one\ntwo\nthree');
 });

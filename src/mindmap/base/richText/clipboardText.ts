@@ -1,8 +1,8 @@
 import { flushSync } from 'react-dom';
-import { createEditor, type Descendant, Editor, type Range, Text, Transforms } from 'slate';
+import { createEditor, type Descendant, Editor, Node, type Range, Text, Transforms } from 'slate';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { COPY_PLACEHOLDER } from '../copyMarks';
+import { COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
 import { catchUpSelection } from './catchUpSelection';
 import { withLists } from './lists';
 import { pasteBlocks } from './pasteBlocks';
@@ -21,13 +21,19 @@ function withoutEmptyTexts(blocks: readonly Descendant[]): Descendant[] {
   );
 }
 
+/** Other programs take the items of a list as lines. */
+const linesOf = (blocks: readonly Descendant[]): string[] =>
+  blocks.flatMap(node =>
+    Text.isText(node) || node.children.some(Text.isText) ? [Node.string(node)] : linesOf(node.children),
+  );
+
 /** The selected text with our mark, by which a paste knows that it may keep the formats. */
 export function copySelection(editor: RichTextEditor): RichTextValue | undefined {
   const { selection } = editor;
   if (!selection) return;
-  const { html, plain } = editor.serializing({
-    children: withoutEmptyTexts(Editor.fragment(editor, selection)),
-  });
+  const children = withoutEmptyTexts(Editor.fragment(editor, selection));
+  const { html } = editor.serializing({ children });
+  const plain = linesOf(children).join('\n');
   if (plain) copied = { children: structuredClone(editor.children), selection, letters: lettersOf(html) };
   return { html: COPY_PLACEHOLDER + html, plain };
 }

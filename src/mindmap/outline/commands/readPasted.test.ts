@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark } from '../../base/copyMarks';
+import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark } from '../../../common/text/mindMapMarks';
 import { readPasted } from './readPasted';
 
 const bold = '<p><strong>a</strong></p>';

@@ -1,6 +1,6 @@
 import { parseInert } from '../../../common/dom/inertDocument';
+import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
 import { parseJson } from '../../../common/text/parseJson';
-import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../base/copyMarks';
 import { asParagraphs } from '../tree/nodeText';
 
 /** The clipboard as the host sends it: whole, or one of its forms by `type`. */

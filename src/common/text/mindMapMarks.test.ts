@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark, withoutMindMapMarks } from './mindMapMarks';
+
+const node = '{"id":"a","name":"a < b","html":"<p>a &lt; b</p>"}';
+const branch = '{"id":"c","name":"c","children":[{"id":"d","name":"d"}],"_children":[{"id":"e","name":"e"}]}';
+const list = '<ul><li>a &lt; b</li><li>c<ul><li>d</li><li>e</li></ul></li></ul>';
+
+test.each([
+  ['a text with formats', 'text/html', `${mark}<p>a <b>b</b></p>`, '<p>a <b>b</b></p>'],
+  ['a text with a marked line', 'text/html', `<p>${mark}</p><p>a</p>`, '<p>a</p>'],
+  ['a node', 'text/html', node, 'a &lt; b'],
+  ['nodes', 'text/html', `[${node},${branch}]`, list],
+  ['nodes in a document', 'text/html', `<html><body>\n${mark}[${node},${branch}]</body></html>`, list],
+  ['cut nodes', 'text/plain', `${mark}[${node},${branch}]`, 'a < b\nc\nd\ne'],
+  ['names of nodes', 'text/plain', `${each}a${each}b`, 'a\nb'],
+  ['code that somebody copied', 'text/plain', node, node],
+  ['other code', 'text/html', '{"id":1}', '{"id":1}'],
+  ['markup of others', 'text/html', '<p>{"a"}</p>', '<p>{"a"}</p>'],
+])('a note takes in %s', (_, type, value, expected) => {
+  expect(withoutMindMapMarks(value, type)).toBe(expected);
+});

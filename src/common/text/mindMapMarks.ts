@@ -1,0 +1,49 @@
+import { escapeMarkup } from './escapeMarkup';
+
+/** Marks what comes from a mind map; the last copy is kept under this key. */
+export const COPY_PLACEHOLDER = '[_MORVELIN_MINDMAP_]';
+/** Stands before each name in the text of several nodes. */
+export const COPY_MUTI_NODE_TEXT = '[_MORVELIN_MUTI_TEXT_]';
+
+interface Node {
+  name?: string;
+  children?: Node[];
+  _children?: Node[];
+}
+
+const below = ({ children = [], _children = [] }: Node) => [...children, ..._children];
+const namesOf = (nodes: Node[]): string[] =>
+  nodes.flatMap(node => [node.name ?? '', ...namesOf(below(node))]);
+const writeList = (nodes: Node[]): string => {
+  const items = nodes.map(node => `<li>${escapeMarkup(node.name ?? '')}${writeList(below(node))}</li>`);
+  return items.length ? `<ul>${items.join('')}</ul>` : '';
+};
+
+/** Copied nodes are written as their records, to which a clipboard can add a document around them. */
+function readNodes(text: string): Node[] {
+  const records = /^(?:\s|<[^<>]+>)*(\[?\{".*\}\]?)(?:\s|<[^<>]+>)*$/s.exec(text)?.[1];
+  try {
+    const nodes: (Node & { id?: unknown })[] = records ? [JSON.parse(records)].flat() : [];
+    return nodes.every(({ id, name }) => id && typeof name === 'string') ? nodes : [];
+  } catch {
+    return [];
+  }
+}
+
+/** One form of a clipboard as a note takes it in: what only a mind map reads would be shown as text there. */
+export function withoutMindMapMarks(value: string, type: string): string {
+  const text = value.replaceAll(`<p>${COPY_PLACEHOLDER}</p>`, '').replaceAll(COPY_PLACEHOLDER, '');
+  if (type === 'text/html') {
+    const nodes = readNodes(text);
+    const [first] = nodes;
+    return nodes.length > 1 || (first && below(first).length)
+      ? writeList(nodes)
+      : first
+        ? escapeMarkup(first.name ?? '')
+        : text;
+  }
+  const cut = value.startsWith(COPY_PLACEHOLDER) ? readNodes(text) : [];
+  return cut.length
+    ? namesOf(cut).join('\n')
+    : text.replace(COPY_MUTI_NODE_TEXT, '').replaceAll(COPY_MUTI_NODE_TEXT, '\n');
+}
