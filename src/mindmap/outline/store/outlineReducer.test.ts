@@ -68,6 +68,21 @@ test.each([
   }
 });
 
+test('the map shows several nodes of both sides in the order in which they came', () => {
+  const sides = ['right', 'left', 'right', undefined, 'left'];
+  const came = sides.map((direction, i) => node(String(i), [], direction && { direction }));
+  for (const level of [[], [node('r', [], { direction: 'right' })], [node('l', [], { direction: 'left' })]]) {
+    const { children } = outlineReducer(
+      { ...state, data: node('1', level) as MindMapRoot },
+      actions.paste('1', came),
+    ).data;
+    const shown = [...children!].sort(
+      (a, b) => Number(a.direction === 'left') - Number(b.direction === 'left'),
+    );
+    expect(ids(shown)).toEqual([...ids(level)!, '0', '1', '2', '3', '4']);
+  }
+});
+
 test.each([
   actions.appendChildNode('nobody'),
   actions.deleteNode('a', 'b'),

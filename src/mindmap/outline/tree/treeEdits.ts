@@ -75,8 +75,10 @@ export function insertNodes<Tree extends MindMapNode>(
     const open = unfold(parent);
     const children = [...(open.children ?? [])];
     const start = typeof position === 'number' ? position : position(children);
-    const placed = parentId === tree.id ? nodes.map(node => onSideAt(children, start, node)) : nodes;
-    children.splice(start, 0, ...placed.map(node => ({ ...node, parent: parentId })));
+    for (const [i, node] of nodes.entries()) {
+      const placed = parentId === tree.id ? onSideAt(children, start + i, node) : node;
+      children.splice(start + i, 0, { ...placed, parent: parentId });
+    }
     return { ...open, children };
   });
 }
