@@ -5,9 +5,8 @@ import { findAnyTable } from '../base/tables/tableFinders';
 import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingParser';
 import type { MarkupParseOptions } from '../base/vqml/parser/ParseContext';
 import { freeTextBesideChips } from '../base/vqml/staging/textBesideChips';
-import { checkboxSpansToTodoLists } from './checkLists';
 import { cleanClipboard, removeClipboardMarkers } from './cleanClipboard';
-import { normalizeForeignMarkup, normalizeNoteMarkup, spaceEmbedBlocks } from './foreignHtml';
+import { clipboardMarkup } from './clipboardMarkup.carried';
 import { isOwnMarkup } from './ownMarkup';
 
 /** How far a slice read from foreign HTML may join the text around it. */
@@ -98,12 +97,14 @@ export class ClipboardParser extends ListRepairingParser {
     const isOwn = isOwnMarkup(whole);
     const dom = cleanClipboard(whole, this.schema, isOwn);
     const isNote = isOwn || !!dom.querySelector('[style*="-vq-clipboard"]');
-    spaceEmbedBlocks(dom);
+    const markup = clipboardMarkup();
+    markup.spaceEmbedBlocks(dom);
     removeClipboardMarkers(dom);
     let root: Element | DocumentFragment = dom;
     if (isNote && !isOwn) freeTextBesideChips(dom);
-    if (!isOwn) root = (isNote ? normalizeNoteMarkup : normalizeForeignMarkup)(dom, options.context);
-    checkboxSpansToTodoLists(root);
+    if (!isOwn)
+      root = (isNote ? markup.normalizeNoteMarkup : markup.normalizeForeignMarkup)(dom, options.context);
+    markup.checkboxSpansToTodoLists(root);
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
     const settings: MarkupParseOptions = { ...options, preserveWhitespace: 'full' };
     const { content, openStart, openEnd } = isNote

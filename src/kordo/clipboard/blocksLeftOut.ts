@@ -1,10 +1,10 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
-import { transformPastedSliceChain } from '../base/clipboard/sliceTransforms';
 import { asPaste } from '../base/editor/sharedMetas';
 import { markerGroupAround } from '../base/schema/markerGroupFinder';
 import { isInSmartTable, isInTable } from '../base/tables/tableFinders';
+import { clipboardMarkup } from './clipboardMarkup.carried';
 
 /** Pictures, files, formulas and cards: no text stands for them. */
 function blocksWithoutText({ content }: Slice): Node[] {
@@ -30,9 +30,13 @@ export function blocksLeftOut(pasted: Slice, fitted: Slice, $at: ResolvedPos): N
 export function insertBelow(state: EditorState, blocks: readonly Node[], options: PasteOptions): Transaction {
   const { tr, doc, selection } = state;
   const $context = doc.resolve(markerGroupAround(selection.$to)?.to ?? selection.$to.after(1));
-  const { content } = transformPastedSliceChain(new Slice(Fragment.from(blocks), 0, 0), state, {
-    ...options,
-    $context,
-  });
+  const { content } = clipboardMarkup().transformPastedSliceChain(
+    new Slice(Fragment.from(blocks), 0, 0),
+    state,
+    {
+      ...options,
+      $context,
+    },
+  );
   return asPaste(tr.insert($context.pos, content), !options.retainStyle);
 }

@@ -14,17 +14,15 @@ import { isShiftHeld } from '../base/editor/frameworkInternals';
 import { isToBeFitted } from '../base/editor/sharedMetas';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
 import '../base/clipboard/pasteOptions';
-import { transformPastedSliceChain } from '../base/clipboard/sliceTransforms';
 import { editorConfig } from '../base/config/editorConfig';
 import { clearPastedFormatting } from '../base/document/resetBlockFormatting';
 import { changedRanges } from '../base/document/selectionRanges';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { foreignContentPositions, foreignContentToBlocks } from '../base/vqml/foreignContent';
 import { takePendingOpenDepths } from './ClipboardParser';
+import { clipboardMarkup } from './clipboardMarkup.carried';
 import { clipboardTextSerializer } from './clipboardText';
 import { caretBeside, rememberCut } from './lastCut';
-import { repairGradientLinks } from './sourceQuirks';
-import { wordLists } from './wordLists.carried';
 
 /** Gives the outermost nodes of one side what they must hold, from the depth on where they are closed. */
 function fillSide(
@@ -113,7 +111,7 @@ function naturalize(transactions: readonly Transaction[], state: EditorState): T
     const start = tr.mapping.map(pos, -1);
     if (!foreignContentToBlocks(tr, pos)) continue;
     const end = tr.mapping.map(pos + 1, 1);
-    const slice = transformPastedSliceChain(tr.doc.slice(start, end), state, {});
+    const slice = clipboardMarkup().transformPastedSliceChain(tr.doc.slice(start, end), state, {});
     tr.replaceRange(start, end, slice);
     clearPastedFormatting(tr, pos, pos + 1);
   }
@@ -133,14 +131,16 @@ export const clipboardPlugin = (): Plugin =>
       transformPastedHTML(html) {
         const markup = formsAsBlocks(html);
         const isOfWord = /mso|<o:p/i.test(markup);
-        return repairGradientLinks(isOfWord ? wordLists().normalizeWordLists(markup) : markup);
+        const { normalizeWordLists, repairGradientLinks } = clipboardMarkup();
+        return repairGradientLinks(isOfWord ? normalizeWordLists(markup) : markup);
       },
       transformPasted(slice) {
         const depths = takePendingOpenDepths();
         return depths ? closeSlice(slice, depths.openStart, depths.openEnd) : slice;
       },
       clipboardTextSerializer,
-      transformPastedSlice: (slice, view, options) => transformPastedSliceChain(slice, view.state, options),
+      transformPastedSlice: (slice, view, options) =>
+        clipboardMarkup().transformPastedSliceChain(slice, view.state, options),
     },
     appendTransaction: (transactions, _, state) => naturalize(transactions, state),
   });

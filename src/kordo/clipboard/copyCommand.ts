@@ -17,15 +17,10 @@ import {
   isInsideTextInput,
 } from '../base/page/textFields';
 import { selectedRect } from '../base/tables/tableSelection';
+import { clipboardMarkup } from './clipboardMarkup.carried';
 import { clipboardPlainText } from './clipboardText';
 import { caretBeside, rememberCut } from './lastCut';
-import {
-  type ClipboardPayload,
-  type CopyKind,
-  type CopyOptions,
-  findCodeBlock,
-  serializeSelection,
-} from './serializeSelection';
+import type { ClipboardPayload, CopyKind, CopyOptions } from './serializeSelection';
 
 const wrappers: [first: RegExp, before: string, after: string][] = [
   [/^\s*<td\b/i, '<table><tbody><tr>', '</tr></tbody></table>'],
@@ -102,6 +97,7 @@ function copy({
   }
   if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock') kind = 'mathblock';
   const inCodeTools = isInCodeBlckTool(domSelection);
+  const { findCodeBlock, serializeSelection } = clipboardMarkup();
   if (inCodeTools || findCodeBlock(selection)) {
     kind = 'codeblock';
     const inTitle = anchor instanceof Element && anchor.classList.contains('cm-title');

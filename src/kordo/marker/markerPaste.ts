@@ -1,6 +1,6 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import { asParagraphs } from '../base/clipboard/sliceTransforms';
+import { asParagraphs } from '../base/clipboard/asParagraphs';
 import { markerGroupFinder, markerRecord, summaryOf } from '../base/schema/markerGroupFinder';
 import { markerSummaryCodec } from '../base/schema/markerSummaryCodec';
 

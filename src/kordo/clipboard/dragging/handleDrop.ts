@@ -3,11 +3,11 @@ import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
-import { transformPastedSliceChain } from '../../base/clipboard/sliceTransforms';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { asDrop, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import type { DragRecord } from '../../base/editor/viewHooks';
 import { isInSmartTable } from '../../base/tables/tableFinders';
+import { clipboardMarkup } from '../clipboardMarkup.carried';
 import { readOutsideHtml } from '../pastedHtml';
 import { textSlice } from '../textSlice';
 import { dropRemovesProtectedNode, getDropContext } from './dragState';
@@ -20,7 +20,7 @@ export function transformForDrop(
   dragging: DragRecord | null,
 ): Slice {
   const vqclipboard = !!dragging?.slice;
-  return transformPastedSliceChain(slice, view.state, {
+  return clipboardMarkup().transformPastedSliceChain(slice, view.state, {
     vqclipboard,
     dragging,
     $context,

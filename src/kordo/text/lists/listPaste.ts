@@ -1,6 +1,6 @@
 import { Fragment, type Node, type NodeType, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import { asParagraphs } from '../../base/clipboard/sliceTransforms';
+import { asParagraphs } from '../../base/clipboard/asParagraphs';
 import { itemEdge } from '../../base/lists/itemEdge';
 import { isLi, liFor } from '../../base/lists/listItems';
 import { innermostList, isList } from '../../base/lists/lists';

@@ -1,17 +1,18 @@
 import { Fragment, type Mark, type Node, type NodeType, type Schema, Slice } from 'prosemirror-model';
 import { EditorState, type Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
-import { getLogger } from '../../../common/log/loggers';
-import { blockText, findAncestorPos, isInGroup } from '../document/findNodes';
-import { canWrapIn } from '../document/placementChecks';
-import { clearPastedFormatting } from '../document/resetBlockFormatting';
-import { hasRole } from '../schema/nodeRoles';
-import { type Column, getColumnWidths } from '../tables/columnWidths';
-import { missingCells } from '../tables/missingCells';
-import { isInSmartTable, isInTable } from '../tables/tableFinders';
-import { selectedRect } from '../tables/tableSelection';
-import { foreignContentToBlocks } from '../vqml/foreignContent';
-import type { PasteOptions } from './pasteOptions';
+import { getLogger } from '../../common/log/loggers';
+import { asParagraphs } from '../base/clipboard/asParagraphs';
+import type { PasteOptions } from '../base/clipboard/pasteOptions';
+import { blockText, findAncestorPos, isInGroup } from '../base/document/findNodes';
+import { canWrapIn } from '../base/document/placementChecks';
+import { clearPastedFormatting } from '../base/document/resetBlockFormatting';
+import { hasRole } from '../base/schema/nodeRoles';
+import { type Column, getColumnWidths } from '../base/tables/columnWidths';
+import { missingCells } from '../base/tables/missingCells';
+import { isInSmartTable, isInTable } from '../base/tables/tableFinders';
+import { selectedRect } from '../base/tables/tableSelection';
+import { foreignContentToBlocks } from '../base/vqml/foreignContent';
 
 type Transform = (slice: Slice, state: EditorState, options: PasteOptions) => Slice;
 
@@ -153,15 +154,6 @@ const carryCaretMarks: Transform = (
 };
 
 const log = getLogger('paste');
-
-/** The lines of any block of text. */
-export function asParagraphs(block: Node, { nodes: { p } }: Schema): Node[] {
-  if (block.type === p) return [block];
-  if (block.type.name === 'codeblock')
-    return block.textContent.split('\n').map(line => p.create(null, line ? p.schema.text(line) : null));
-  const shared = Object.entries(block.attrs).filter(([name]) => p.spec.attrs && name in p.spec.attrs);
-  return [p.create(Object.fromEntries(shared), block.content)];
-}
 
 /** The ordinary blocks that a block of foreign markup stands for. */
 function convertForeign(node: Node, schema: Schema): Fragment {

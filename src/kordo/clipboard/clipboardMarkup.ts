@@ -1,0 +1,6 @@
+export { checkboxSpansToTodoLists } from './checkLists';
+export { normalizeForeignMarkup, normalizeNoteMarkup, spaceEmbedBlocks } from './foreignHtml';
+export { findCodeBlock, serializeSelection } from './serializeSelection';
+export { transformPastedSliceChain } from './sliceTransforms';
+export { repairGradientLinks } from './sourceQuirks';
+export { normalizeWordLists } from './wordLists';
