@@ -95,6 +95,16 @@ test.each(['setup', 'cleanup'])('the last letters are told before %s, while the 
   expect(heard.slice(-2)).toEqual(['rename', 'contentChanged']);
 });
 
+test('a host that fails when it hears of the page is told all the same that it is ready', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  page.noteEditor.onWebViewLoaded = () => {
+    throw new Error('not yet');
+  };
+  told = [];
+  bridge.initializeIframe();
+  expect(told).toEqual([['ready', {}]]);
+});
+
 test('only the frame is listened to', async () => {
   const info = JSON.stringify({ a: 1 });
   const from = (source: Window | null, data: unknown) =>

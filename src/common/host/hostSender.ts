@@ -11,7 +11,8 @@ export type InfoOf<Notifications, Name> = Name extends keyof Notifications ? Not
 
 type HostObjects = Record<string, Record<string, unknown> | undefined>;
 
-function hostMethod(object: string, method: string): ((...args: unknown[]) => unknown) | undefined {
+/** A host object's method, if it is there. What it throws stays here. */
+export function hostMethod(object: string, method: string): ((...args: unknown[]) => unknown) | undefined {
   const host = (globalThis as unknown as HostObjects)[object];
   const found = host?.[method];
   if (typeof found !== 'function') return;

@@ -1,4 +1,5 @@
 import { isRecord } from '../../common/data/isRecord';
+import { hostMethod } from '../../common/host/hostSender';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { parseJson } from '../../common/text/parseJson';
@@ -37,7 +38,6 @@ const hostObjects = ['noteEditor', 'corvantaClient', 'Corvanta'];
 export const page = globalThis as {
   MP?: MediaPageCommands;
   VQ?: EditorCommands;
-  noteEditor?: { onWebViewLoaded?(): void };
 };
 
 /** There the host hands every payload over as JSON text. */
@@ -83,7 +83,7 @@ export class MediaPageBridge {
   }
 
   fireUpAndroid(): void {
-    page.noteEditor?.onWebViewLoaded?.();
+    hostMethod('noteEditor', 'onWebViewLoaded')?.();
   }
 
   setupMp(): void {
