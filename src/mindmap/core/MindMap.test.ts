@@ -517,6 +517,7 @@ test('opening and saving keeps names and a theme of a newer client, and bears od
   core!.switchTheme('true');
   expect(shown()).toBe('root(a?x=1&copy=2 &amp; old & <b> 2024)');
   expect(core!.getData()).toHaveProperty('treeTheme', 'ztv_theme12');
+  expect(core!.getData().children![3].remark).toEqual({ htmlContent: '<p>x</p>' });
 });
 
 test('a node that is folded away is neither selected nor edited, and keeps what was written', async () => {
