@@ -65,6 +65,15 @@ test("a host that answers the browser's paste with its own pastes nothing twice"
   expect(await outline.shape()).toBe('Root(aa!)');
 });
 
+test('selected rows are copied as their names', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a', { children: [node('a1')] }), node('b')));
+  await outline.write('a', 'Control+a', 'Control+a');
+  await outline.page.locator('.outline__root.outline__node--selected').waitFor();
+  await outline.press('Control+c');
+  await outline.write('b', 'Control+v');
+  await expect.poll(() => outline.shape()).toBe('Root(a(a1) bRoot a a1 b)');
+});
+
 const folded = { isFolded: true, _children: [node('hidden')] };
 
 test.each([

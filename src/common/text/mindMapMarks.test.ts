@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark, withoutMindMapMarks } from './mindMapMarks';
 
-const node = '{"id":"a","name":"a < b","html":"<p>a &lt; b</p>"}';
+const node = '{"id":"a","name":"a < b","children":null,"html":"<p>a &lt; b</p>"}';
 const branch = '{"id":"c","name":"c","children":[{"id":"d","name":"d"}],"_children":[{"id":"e","name":"e"}]}';
 const list = '<ul><li>a &lt; b</li><li>c<ul><li>d</li><li>e</li></ul></li></ul>';
 

@@ -5,16 +5,17 @@ export const COPY_PLACEHOLDER = '[_MORVELIN_MINDMAP_]';
 /** Stands before each name in the text of several nodes. */
 export const COPY_MUTI_NODE_TEXT = '[_MORVELIN_MUTI_TEXT_]';
 
+/** What other programs can take of a node. */
 interface Node {
   name?: string;
-  children?: Node[];
-  _children?: Node[];
+  children?: Node[] | null;
+  _children?: Node[] | null;
 }
 
-const below = ({ children = [], _children = [] }: Node) => [...children, ..._children];
-const namesOf = (nodes: Node[]): string[] =>
+const below = ({ children, _children }: Node) => [...(children ?? []), ...(_children ?? [])];
+export const namesOf = (nodes: Node[]): string[] =>
   nodes.flatMap(node => [node.name ?? '', ...namesOf(below(node))]);
-const writeList = (nodes: Node[]): string => {
+export const writeList = (nodes: Node[]): string => {
   const items = nodes.map(node => `<li>${escapeMarkup(node.name ?? '')}${writeList(below(node))}</li>`);
   return items.length ? `<ul>${items.join('')}</ul>` : '';
 };

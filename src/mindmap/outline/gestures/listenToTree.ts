@@ -1,4 +1,5 @@
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { namesOf, writeList } from '../../../common/text/mindMapMarks';
 import { isMobile } from '../../base/platform';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { nodeElementOf, treeContainer } from '../nodeElements';
@@ -6,6 +7,7 @@ import { batchRemoveNodes, cancelAllSelectedNodes, editNode } from '../store/act
 import { appStore } from '../store/appStore';
 import { hasSelection } from '../store/OutlineState';
 import { report } from '../store/report';
+import { findNodeById } from '../tree/findNodeById';
 import { NodeDragging } from './dragNode';
 import { opensText } from './opensText';
 import { NodeSelecting } from './selectNodes';
@@ -24,6 +26,17 @@ function handleKeyDown(event: KeyboardEvent): void {
   else if (event.key === 'Tab') event.preventDefault();
   else if (['Backspace', 'Delete'].includes(event.key) && hasSelection(getState()))
     dispatch(batchRemoveNodes());
+}
+
+/** Selected rows are copied as their names. The clipboard would keep what was copied before. */
+function handleCopy(event: ClipboardEvent): void {
+  const { data, isAllNodesSelected, isStandalone, selectedGroup } = getState();
+  const isInField = (event.target as Element).closest?.('input, textarea');
+  if (isStandalone || isInField || !hasSelection(getState())) return;
+  const nodes = isAllNodesSelected ? [data] : [...selectedGroup].flatMap(id => findNodeById(id, data) ?? []);
+  event.preventDefault();
+  event.clipboardData?.setData('text/html', writeList(nodes));
+  event.clipboardData?.setData('text/plain', namesOf(nodes).join('\n'));
 }
 
 /** Hears what concerns more than one item. Answers with how to end that. */
@@ -76,6 +89,7 @@ export function listenToTree(): () => void {
   container?.addEventListener('pointerdown', handleMouseDown, { signal });
   container?.addEventListener('click', handleClick, { signal });
   document.addEventListener('keydown', handleKeyDown, { signal });
+  document.addEventListener('copy', handleCopy, { signal });
   window.addEventListener('pointermove', handleMouseMove, { signal });
   window.addEventListener('pointerup', handleMouseUp, { signal });
   window.addEventListener(
