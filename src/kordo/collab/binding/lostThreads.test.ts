@@ -1,7 +1,8 @@
 import { Plugin } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
-import { p } from '../../base/testing/noteView';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { p, schema } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
 
@@ -71,6 +72,32 @@ test('two who comment on words keep their threads, though another parts those me
       );
     const expected = ['oXne t:a,b', 'wo:a,b'];
     expect([a, b, c].map(lines), numbers.join()).toEqual([expected, expected, expected]);
+    closeAll();
+  }
+});
+
+test('words that were deleted meanwhile come back with their comment and their format', async () => {
+  for (const numbers of [
+    [1, 2],
+    [2, 1],
+  ]) {
+    const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('one two')], [comments()], number));
+    await started();
+    synchronize(a, b);
+    comment(b, 'b', 5, 8);
+    b.view.dispatch(b.view.state.tr.addMark(6, 7, schema.marks.bold.create()));
+    a.view.dispatch(a.view.state.tr.delete(4, 8));
+    synchronize(a, b);
+    expect(commented(b)).toBe('one:');
+    pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
+    synchronize(a, b);
+    for (const { view } of [a, b])
+      expect(
+        view.state.doc.firstChild!.children.map(({ text, marks }) => [
+          text,
+          ...marks.map(({ type }) => type.name),
+        ]),
+      ).toEqual([['one '], ['t', 'comment'], ['w', 'comment', 'bold'], ['o', 'comment']]);
     closeAll();
   }
 });

@@ -1,4 +1,4 @@
-import { type Transaction, UndoManager, type XmlFragment } from 'yjs';
+import { getState, type Transaction, UndoManager, type XmlFragment } from 'yjs';
 import type { Mover } from './Mover';
 import { linkRows } from './returnedCells';
 import { type Step, takeBack } from './takeBack';
@@ -22,6 +22,10 @@ export class SharedUndoManager extends UndoManager {
   constructor(fragment: XmlFragment, { origin, captureTimeout, moverFor }: Options) {
     super(fragment, { trackedOrigins: new Set([origin]), captureTimeout, deleteFilter: () => false });
     this.moverFor = moverFor;
+    this.on('stack-item-added', ({ stackItem }) => {
+      const { store } = this.doc;
+      stackItem.meta.set('known', new Map([...store.clients.keys()].map(id => [id, getState(store, id)])));
+    });
   }
 
   get isTakingBack(): boolean {

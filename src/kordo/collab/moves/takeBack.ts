@@ -51,9 +51,10 @@ class TakeBack {
   /** Lines that came back for letters which stand elsewhere by now. */
   private readonly needless = new Set<XmlElement>();
   private readonly homeless = new Set<LetterId>();
-  /** For letters that come back in place of a copy: what has been done to the copy's formats since the step. */
+  /** For letters that come back: what has been done to their formats, or to those of a copy, since the step. */
   private readonly reformatted: FormatChanges = new Map();
   private readonly changesByText = new Map<XmlText, FormatChanges>();
+  private readonly othersByText = new Map<XmlText, FormatChanges>();
   /** For a line that the step joined letters to: the lines in which its own letters stand now. */
   private readonly successors = new Map<XmlElement, Set<XmlElement | undefined>>();
 
@@ -225,8 +226,11 @@ class TakeBack {
         this.doomed.add(back);
         const line = mover.lines.around(itemOf(this.doc, back)!);
         if (line) this.needless.add(line);
-      } else if (standing === undefined) mover.copied(id, back, true);
-      else {
+      } else if (standing === undefined) {
+        mover.copied(id, back, true);
+        const changes = this.othersChangesTo(id);
+        if (changes) this.reformatted.set(back, changes);
+      } else {
         mover.copied(standing, back);
         this.doomed.add(standing);
         const changes = this.changesTo(standing);
@@ -288,6 +292,24 @@ class TakeBack {
     if (!changes) {
       changes = formatChangesIn(text, isLive, item => !covers(this.step.insertions, letterId(item.id)));
       this.changesByText.set(text, changes);
+    }
+    return changes.get(id);
+  }
+
+  /**
+   * Somebody who didn't know that a letter was gone may have commented on it, or made it bold. The library
+   * has tidied that away since, as it stood on no text.
+   */
+  private othersChangesTo(id: LetterId): Formats | undefined {
+    const text = itemOf(this.doc, id)!.parent;
+    if (!(text instanceof XmlText)) return;
+    let changes = this.othersByText.get(text);
+    if (!changes) {
+      const known: ReadonlyMap<number, number> = this.step.meta.get('known');
+      const isLater: Counts = ({ id: { client, clock } }) =>
+        client !== this.doc.clientID && clock >= (known.get(client) ?? 0);
+      changes = formatChangesIn(text, item => isLive(item) || isLater(item), isLater);
+      this.othersByText.set(text, changes);
     }
     return changes.get(id);
   }
