@@ -158,7 +158,10 @@ export class CollabBinding {
   };
 
   private readonly mendMerge = (transaction: SharedTransaction): void => {
-    if (transaction.local) return;
+    if (transaction.local) {
+      if (!transaction.origin) this.mender.noteTidied(transaction);
+      return;
+    }
     try {
       if (this.mender.mend(transaction, this.view.editable)) this.waiting = transaction;
     } catch (error) {
@@ -337,13 +340,9 @@ export class CollabBinding {
   private threadsToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
     const { view, doc, mender, whereIs } = this;
     const stateOf = (thread: string) => view.someProp('threadState', state => state(thread));
-    const deleted: XmlText[] = [];
-    iterateDeletedStructs(transaction, transaction.deleteSet, struct => {
-      const type = struct instanceof Item && struct.content instanceof ContentType && struct.content.type;
-      if (type instanceof XmlText) deleted.push(type);
-    });
     const changed = events.filter(event => event instanceof YTextEvent);
-    const lost = lostThreads(doc, changed, deleted, mender.stoodBefore(transaction), whereIs, stateOf);
+    const [texts, wasThere] = [mender.textsBefore(transaction), mender.stoodBefore(transaction)];
+    const lost = lostThreads(doc, changed, texts, wasThere, whereIs, stateOf);
     return () => {
       if (!lost.length || !view.editable) return;
       this.doc.transact(() => {

@@ -76,6 +76,42 @@ test('two who comment on words keep their threads, though another parts those me
   }
 });
 
+test('who formats words keeps that, and has it nowhere else, though both press Enter in their line at once', async () => {
+  for (const [first, second, from, to] of [
+    [5, 5, 8, 9],
+    [5, 7, 1, 5],
+    [7, 5, 7, 9],
+  ])
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('abcdefgh')], [comments()], number));
+      await started();
+      synchronize(a, b);
+      const format = () => {
+        const letters = 'abcdefgh'.slice(from - 1, to - 1);
+        const start = from + (from < first ? 0 : 2);
+        comment(a, 'a', start, start + letters.length);
+        const { tr } = a.view.state;
+        a.view.dispatch(tr.addMark(start, start + letters.length, schema.marks.bold.create()));
+        return letters;
+      };
+      a.view.dispatch(a.view.state.tr.split(first));
+      const letters = format();
+      b.view.dispatch(b.view.state.tr.split(second));
+      for (let round = 0; round < 2; round++) synchronize(a, b);
+      for (const { view } of [a, b]) {
+        const marked: string[] = [];
+        view.state.doc.descendants(({ text, marks }) => {
+          if (text && marks.length) marked.push(text, ...marks.map(({ type }) => type.name));
+        });
+        expect(marked, `${first} ${second} ${numbers}`).toEqual([letters, 'comment', 'bold']);
+      }
+      closeAll();
+    }
+});
+
 test('words that were deleted meanwhile come back with their comment and their format', async () => {
   for (const numbers of [
     [1, 2],

@@ -62,13 +62,13 @@ function broughtThreads(event: YTextEvent, had: ReadonlySet<string>): string[][]
 /**
  * All threads of a letter travel as one value. Of two people who comment on it at once, one overwrites the
  * other without having seen that thread: answers the letters that have lost one, of those that are known here
- * and of those that come with the change, wherever they stand now. `deleted` are the texts that the change has
- * taken out, and `wasThere` says what stood before it.
+ * and of those that come with the change, wherever they stand now. `texts` are those that the change has
+ * touched or taken out, and `wasThere` says what stood before it.
  */
 export function lostThreads(
   doc: Doc,
   events: readonly YTextEvent[],
-  deleted: readonly XmlText[],
+  texts: ReadonlySet<XmlText>,
   wasThere: Counts,
   whereIs: WhereIs,
   stateOf: (thread: string) => ThreadState | undefined,
@@ -81,9 +81,7 @@ export function lostThreads(
     const letters = wanted.get(text)!;
     letters.set(id!, [...(letters.get(id!) ?? []), ...threads]);
   };
-  const had = [...events.map(({ target }) => target as XmlText), ...deleted]
-    .filter(isCommented)
-    .flatMap(text => threadsIn(text, wasThere));
+  const had = [...texts].filter(isCommented).flatMap(text => threadsIn(text, wasThere));
   const known = new Set(had.flatMap(([, threads]) => threads));
   for (const event of events) {
     const text = event.target as XmlText;

@@ -60,6 +60,8 @@ export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown): 
 /** What one change from elsewhere has taken out of the note. */
 interface Loss {
   deleted: Transaction['deleteSet'];
+  /** The formats that the library took away since, as they stood on nothing any more. */
+  tidied: Transaction['deleteSet'][];
   /** Its writer had it in the note until then. */
   isCutOff: Counts;
   lines: Set<XmlElement>;
@@ -103,11 +105,28 @@ export class MergeMender {
     );
   };
 
+  /** The library has deleted formats that a change from elsewhere has made useless. */
+  noteTidied({ deleteSet }: Transaction): void {
+    if (deleteSet.clients.size) this.losses.at(-1)?.tidied.push(mergeDeleteSets([deleteSet]));
+  }
+
   /** What stood in the note before a change from elsewhere, and before it was put right. */
   stoodBefore(merge: Transaction): Counts {
     const isNew = addedIn(merge);
     const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
     return item => !isNew(item) && (isLive(item) || deletions.some(wasDeleted => wasDeleted(item)));
+  }
+
+  /** The texts that such a change has written in or taken out, and those that were put right. */
+  textsBefore(merge: Transaction): Set<XmlText> {
+    const texts = new Set<unknown>();
+    for (const { changed, deleteSet } of [merge, this.mending ?? []].flat()) {
+      for (const type of changed.keys()) texts.add(type);
+      iterateDeletedStructs(merge, deleteSet, struct => {
+        if (struct instanceof Item) texts.add(typeIn(struct));
+      });
+    }
+    return new Set([...texts].filter(type => type instanceof XmlText));
   }
 
   /** Runs after a change that came from elsewhere. Answers whether it has changed the document. */
@@ -278,25 +297,46 @@ export class MergeMender {
 
   /** What this user did to the formats of letters while others, who hadn't seen it, moved those. */
   private formatsLeftBehind(spans: readonly Span[], counts: Counts): FormatChanges {
+    const { ledger, isOwn } = this;
     const changes: FormatChanges = new Map();
     const movesOf = new Map<XmlText, Set<Move>>();
+    /** This user's own moves of letters out of a text, and into it. */
+    const [takenBy, broughtBy] = [new Map<XmlText, Set<Move>>(), new Map<XmlText, Set<Move>>()];
+    const note = (map: Map<XmlText, Set<Move>>, id: LetterId, move: Move) => {
+      const text = itemOf(ledger.doc, id)?.parent;
+      if (text instanceof XmlText) map.set(text, (map.get(text) ?? new Set()).add(move));
+    };
     for (const { from, length, move } of spans) {
       for (let id = from; id < from + length; ) {
-        const item = itemOf(this.ledger.doc, id);
+        const item = itemOf(ledger.doc, id);
         if (!item) break;
-        if (item.parent instanceof XmlText)
-          movesOf.set(item.parent, (movesOf.get(item.parent) ?? new Set()).add(move));
+        note(movesOf, id, move);
+        for (const copy of ledger.copiesOf(id).filter(copy => isOwn(copy.id))) {
+          note(movesOf, copy.id, move);
+          note(takenBy, id, copy.span.move);
+          note(broughtBy, copy.id, copy.span.move);
+        }
         id = letterId(item.id) + item.length;
       }
     }
+    const ownCopyOf = (id: LetterId) => ledger.copiesOf(id).find(copy => isOwn(copy.id));
     for (const [text, moves] of movesOf) {
-      const isUnseen: Counts = item => {
-        const id = letterId(item.id);
-        return this.isOwn(id) && ![...moves].some(move => move.hasSeen(id));
-      };
-      const isMoved = (id: LetterId) => this.ledger.copiesOf(id).some(({ span }) => moves.has(span.move));
-      for (const [id, change] of formatChangesIn(text, counts, isUnseen))
-        if (isMoved(id)) changes.set(id, change);
+      const [taken, brought] = [takenBy, broughtBy].map(map => [...(map.get(text) ?? [])]);
+      const isUnseen: Counts = item =>
+        isOwn(letterId(item.id)) &&
+        ![...moves].some(move => move.hasSeen(letterId(item.id))) &&
+        !brought.some(move => move.hasWritten(item));
+      const isMoved = (id: LetterId) =>
+        [id, ledger.sourceOf(id)?.id ?? id].some(source =>
+          ledger.copiesOf(source).some(({ span }) => moves.has(span.move)),
+        );
+      // What this user formatted after taking letters away was never on those.
+      for (const own of [undefined, ...taken]) {
+        const isThen: Counts = item =>
+          counts(item) && (!own || !isOwn(letterId(item.id)) || own.hasSeen(letterId(item.id)));
+        for (const [id, change] of formatChangesIn(text, isThen, isUnseen))
+          if (isMoved(id) && ownCopyOf(id)?.span.move === own) changes.set(id, change);
+      }
     }
     return changes;
   }
@@ -327,16 +367,18 @@ export class MergeMender {
     const keptDeletions = keptUpdates.get(merge.doc);
     const deleted = mergeDeleteSets([merge.deleteSet]);
     const isNew = addedIn(merge);
+    const tidied: Loss['tidied'] = [];
     const isCutOff: Counts = item =>
-      isDeleted(deleted, item.id) &&
-      (!isNew(item) || (!!keptDeletions && !isDeleted(keptDeletions, item.id)));
+      (isDeleted(deleted, item.id) &&
+        (!isNew(item) || (!!keptDeletions && !isDeleted(keptDeletions, item.id)))) ||
+      tidied.some(later => isDeleted(later, item.id));
     const touched = new Set<XmlElement>();
     iterateDeletedStructs(merge, deleted, struct => {
       const line =
         struct instanceof Item && lines.isLetter(struct) && isCutOff(struct) && lines.around(struct);
       if (line) touched.add(line);
     });
-    return { deleted, isCutOff, lines: touched };
+    return { deleted, tidied, isCutOff, lines: touched };
   }
 
   /** Earlier losses that these records speak of. What was moved back since, and again, is another's. */

@@ -42,9 +42,12 @@ export class Move {
     return clock < (client === this.client ? this.end : (this.seen.get(client) ?? 0));
   }
 
+  hasWritten({ id }: Item): boolean {
+    return id.client === this.client && id.clock >= this.start && id.clock < this.end;
+  }
+
   hasMade(type: SharedType | undefined): boolean {
-    const id = type?._item?.id;
-    return id?.client === this.client && id.clock >= this.start && id.clock < this.end;
+    return !!type?._item && this.hasWritten(type._item);
   }
 }
 
