@@ -167,6 +167,8 @@ export default defineConfig({
   source: { include: [libraries] },
   resolve: { alias: { entities$: './src/common/text/namedCharacters.ts' } },
   tools: {
+    // Where a device sleeps while a piece of code is on its way, a timer would give the piece up as it wakes.
+    rspack: { output: { chunkLoadTimeout: 2 ** 31 - 1 } },
     postcss: (_, { addPlugins }) => addPlugins([onlyWoff2, olderValuesFirst, passOverOnlyWhereSound]),
   },
   plugins: [

@@ -1,7 +1,8 @@
+import path from 'node:path';
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser';
-import { closePages, node, OutlinePage, payloadOf, root, vqmlOf } from './outlinePage';
+import { closePages, type HostWindow, node, OutlinePage, payloadOf, root, vqmlOf } from './outlinePage';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -55,6 +56,27 @@ test.each(modes)('what the host says before the %s is there holds for it', async
   await outline.told('contentLoaded');
   expect([await outline.hasChanges(), await outline.shape()]).toEqual([false, 'Root(new)']);
   expect(await outline.page.locator('#outline-toolbar').count()).toBe(0);
+});
+
+test('a device that sleeps while the outline is on its way shows it when it wakes', async () => {
+  const page = await browser.newPage();
+  await page.clock.install();
+  const onTheirWay: (() => Promise<void>)[] = [];
+  let isSlow = false;
+  await page.route('http://pages.test/**', async route => {
+    const { pathname } = new URL(route.request().url());
+    const send = () => route.fulfill({ path: path.join(process.env.DIST ?? 'dist', pathname) });
+    if (isSlow) onTheirWay.push(send);
+    else await send();
+  });
+  await page.goto('http://pages.test/mindmap/index.html');
+  isSlow = true;
+  await page.evaluate(payload => (window as unknown as HostWindow).VQ.setup(payload), payloadOf(root()));
+  await expect.poll(() => onTheirWay.length).toBeGreaterThan(0);
+  await page.clock.fastForward('08:00:00');
+  isSlow = false;
+  await Promise.all(onTheirWay.map(send => send()));
+  await page.locator('.outline__root').waitFor();
 });
 
 test('two switches in one turn are one, and a save in between holds what was typed', async () => {
