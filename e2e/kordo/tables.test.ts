@@ -49,6 +49,8 @@ async function drag(page: Page, from: { x: number; y: number }, to: { x: number;
   await page.mouse.up();
 }
 
+const letterIn = ({ left, y }: { left: number; y: number }) => ({ x: left + 13, y });
+
 async function showHandles(page: Page): Promise<void> {
   await cell(page, 'a').hover();
   await page.getByRole('button', { name: 'Edit row 1' }).waitFor();
@@ -62,8 +64,11 @@ test.each(kinds)('%s: a block of cells is dragged to a later row', async (tag, s
     await page.getByRole('menu').waitFor();
     await page.keyboard.press('Escape');
   }
-  await drag(page, a, e);
+  // By the text of the cell where the selection ends, then by that of the other.
+  await drag(page, letterIn(b), e);
   await expect.poll(() => cells(page)).toBe('  c / d a b');
+  await drag(page, letterIn(e), a);
+  await expect.poll(() => cells(page)).toBe('a b c / d  ');
   await page.close();
 });
 
@@ -185,9 +190,15 @@ test.each(kinds)('%s: the mouse selects cells of a table in its cell, and no oth
   await expect.poll(() => page.locator('td td.selectedCell').count()).toBe(4);
   expect(await page.locator('.selectedCell').count()).toBe(4);
   if (tag === 'vq-smarttable') await page.getByRole('menu').waitFor();
-  // From the text beside it a table is selected whole, and nothing of the cells around both.
   await page.keyboard.press('Escape');
   const text = await centre(page.getByText('a', { exact: true }));
+  const before = await cells(page);
+  await drag(page, letterIn(await inner(0)), text);
+  // They don't take the place of the cell that they are in, but go to others of their table.
+  expect(await cells(page)).toBe(before);
+  await drag(page, letterIn(await inner(0)), await inner(1));
+  await expect.poll(() => page.locator('td td').allTextContents()).toEqual(['', 'x', 'x', '', 'x', 'x']);
+  // From the text beside it a table is selected whole, and nothing of the cells around both.
   await draw({ x: text.left + 1, y: text.y }, await inner(4));
   await page.keyboard.press('Backspace');
   await expect.poll(() => cells(page)).toBe(' b c / d e f');

@@ -43,10 +43,14 @@ function onDragStart(view: EditorView, event: DragEvent): boolean {
   if (selection instanceof CellSelection) {
     const $pos = getDropContext(view, event);
     if (!$pos) return true;
-    // Cells are dragged by the table's handles.
+    // Cells are dragged by one that was selected, or by their own table's handles: these may lie in another's cell.
     const isInCell = isInTable($pos) || isInSmartTable($pos);
     const target = event.target as Element;
-    if (isInCell && target.closest?.('td, th')) {
+    if (
+      isInCell &&
+      !view.isCellHeld &&
+      target.closest?.('td, th, vq-table, vq-smarttable')?.matches('td, th')
+    ) {
       event.preventDefault();
       return true;
     }
@@ -113,12 +117,12 @@ function onDragEnter(view: EditorView, event: DragEvent): boolean {
   return false;
 }
 
-/** Tables don't go into tables, nor a smart table into a code block. */
+/** Tables don't go into tables of the other kind, nor a smart table into a code block. */
 function isTableInWrongPlace({ dataTransfer, target }: DragEvent): boolean {
+  const place = (target as Element).closest?.('vq-codeblock, vq-table, vq-smarttable')?.nodeName;
   const dragged = dataTransfer?.getData('draggedNode');
-  const over = (selector: string) => (target as Element).closest?.(selector) != null;
-  if (dragged === 'VQ-SMARTTABLE') return over('vq-codeblock, vq-table');
-  return dragged === 'VQ-TABLE' && over('vq-smarttable');
+  if (dragged === 'VQ-SMARTTABLE') return place === 'VQ-CODEBLOCK' || place === 'VQ-TABLE';
+  return dragged === 'VQ-TABLE' && place === 'VQ-SMARTTABLE';
 }
 
 function onDrop(view: EditorView, event: DragEvent): boolean {

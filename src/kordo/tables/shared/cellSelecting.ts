@@ -53,15 +53,16 @@ export function armCellSelectionDrag(view: EditorView, { target, shiftKey }: Mou
   if (!table) return false;
   view.isCellHeld = true;
   let hasBegun = false;
-  const begin = () => {
-    hasBegun = true;
-  };
+  const end = new AbortController();
+  const on = (type: string, listener: () => void) =>
+    view.root.addEventListener(type, listener, { signal: end.signal });
+  const markHeld = (isHeld: boolean) => unobserved(view, () => table.classList.toggle('cells-held', isHeld));
   const finish = () => {
-    view.root.removeEventListener('mouseup', finish);
-    view.root.removeEventListener('dragend', finish);
-    view.root.removeEventListener('dragstart', begin);
+    if (end.signal.aborted) return;
+    end.abort();
     view.isCellHeld = false;
     if (view.isDestroyed) return;
+    markHeld(false);
     unobserved(view, () => table.removeAttribute('draggable'));
     if (hasBegun || !table.isConnected || cellAtTarget()?.pos !== cell.pos) return;
     const pos = view.posAtDOM(target as Node, 0);
@@ -69,9 +70,18 @@ export function armCellSelectionDrag(view: EditorView, { target, shiftKey }: Mou
     view.focus();
   };
   unobserved(view, () => table.setAttribute('draggable', 'true'));
-  view.root.addEventListener('mouseup', finish);
-  view.root.addEventListener('dragend', finish);
-  view.root.addEventListener('dragstart', begin);
+  // On text the browser would begin to select, so the pointer passes through it until the drag has begun.
+  on('mousemove', () => {
+    if (!hasBegun) markHeld(true);
+  });
+  on('dragstart', () => {
+    hasBegun = true;
+    markHeld(false);
+  });
+  on('mouseup', finish);
+  on('dragend', finish);
+  // A dragged cell that is drawn anew by its drop tells of no end.
+  on('drop', finish);
   return true;
 }
 

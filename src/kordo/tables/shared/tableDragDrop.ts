@@ -12,7 +12,7 @@ import type {
   DropCursorRect,
 } from '../../base/editor/viewHooks';
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
-import { findAnyTable, findDataCell, type TableInfo } from '../../base/tables/tableFinders';
+import { findAnyTable, findCellOf, findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
@@ -175,6 +175,23 @@ function isAtHome({ tableDrag, tableDropIndex = 0 }: TableDrag, { left, right, t
   return tableDrag === 'row' && top <= tableDropIndex && tableDropIndex <= bottom;
 }
 
+/** Whether the place lies in what is dragged, or a block of cells would cover the cell that it is dragged out of. */
+function wouldCoverItself(
+  over: TableInfo,
+  $drop: ResolvedPos,
+  selection: CellSelection,
+  grid: CellGrid | null,
+): boolean {
+  if (selection.ranges.some(({ $from, $to }) => $from.pos <= over.pos && over.pos < $to.pos)) return true;
+  const source = findCellOf(over, selection.$anchorCell);
+  const first = findCellOf(over, $drop);
+  if (!grid || !source || !first) return false;
+  const [held, { left, top }] = [cellRectAt(over, source.pos), cellRectAt(over, first.pos)];
+  return (
+    left < held.right && held.left < left + grid.width && top < held.bottom && held.top < top + grid.height
+  );
+}
+
 const holdsEmptyParagraph = ({ node }: TableInfo) =>
   node.childCount === 1 && node.firstChild!.type.name === 'p' && node.firstChild!.content.size === 0;
 
@@ -205,6 +222,13 @@ export const dropHandlerOf =
     const dragged = selection instanceof CellSelection ? selectedRect(selection) : null;
     if (drag.move && isSameTable && dragged && isAtHome(drag, dragged)) return true;
     const grid = sliceToCellGrid(slice);
+    if (
+      over &&
+      !isSameTable &&
+      dragged &&
+      wouldCoverItself(over, $drop, selection as CellSelection, isLines ? null : grid)
+    )
+      return true;
     const adapt = tableDrag === 'row' ? carryCell : fitCell;
     // A move destroys nothing: rows that would lose something are copied, and a block stays where it is.
     if (drag.move && grid && over && tableDrag !== 'column') {
