@@ -82,3 +82,10 @@ test('Enter right behind a word composed in code leaves the word', async () => {
   await browser.press('Enter', '"c"');
   await expect.poll(async () => (await saved()).join('')).toMatch(/^ab你\s+c/);
 });
+
+test('a line break that is selected in code gives way to Enter', async () => {
+  await open('<div style="--vq-codeblock:true;"><div>xy</div><div>zw</div></div>');
+  await writeIn('.cm-content', '.cm-line');
+  await browser.press('End', 'Shift+ArrowRight', 'Enter', '"1"');
+  await expect.poll(async () => (await saved()).join('')).toMatch(/^xy\s1zw\s*$/);
+});

@@ -37,7 +37,7 @@ import { codeKeys } from './codeKeys';
 import { highlightLayers } from './highlightLayers';
 
 interface Internals {
-  inputState: { endAndroidSelection(): void; flushIOSKey(): void };
+  inputState: { endAndroidSelection(): void; flushIOSKey(): void; pendingIOSKey?: object };
   observer: { delayedFlush: number; forceFlush(): void };
 }
 
@@ -123,15 +123,22 @@ const nativeHistory = (step: (direction: HistoryDirection) => void): Extension =
   });
 
 /**
- * On iOS the code editor hears of Backspace and Delete only once the web view has deleted. At the code's edges that
- * would take from the text around it, which the keys' own commands know how to treat.
+ * On iOS the code editor acts on Enter, Backspace and Delete only once the web view has. At the code's edges that would
+ * take from the text around it, which the keys' own commands know how to treat; and a new line in the place of a
+ * selected line break looks like no change, so that one more would follow. The web view is kept out of both.
  */
-const ownEdges = CodeView.domEventHandlers({
-  beforeinput(event, { state }) {
-    const [, direction] = /^delete.*(Backward|Forward)$/.exec((event as InputEvent).inputType) ?? [];
-    const { empty, head } = state.selection.main;
-    const edge = direction === 'Backward' ? 0 : state.doc.length;
-    if (browserChecks.isWebKit && direction && empty && head === edge) event.preventDefault();
+const ownKeys = CodeView.domEventHandlers({
+  beforeinput(event, view) {
+    if (!browserChecks.isWebKit) return;
+    const { inputType } = event as InputEvent;
+    const [, direction] = /^delete.*(Backward|Forward)$/.exec(inputType) ?? [];
+    const { empty, head } = view.state.selection.main;
+    const edge = direction === 'Backward' ? 0 : view.state.doc.length;
+    const isAtEdge = direction && empty && head === edge;
+    // What is dictated comes without a key.
+    const { pendingIOSKey } = (view as unknown as Internals).inputState;
+    const replaces = pendingIOSKey && !empty && /^insert(?:LineBreak|Paragraph)$/.test(inputType);
+    if (isAtEdge || replaces) event.preventDefault();
   },
 });
 
@@ -183,7 +190,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           bracketMatching(),
           closeBrackets(),
           endSelectingBeforeText,
-          ownEdges,
+          ownKeys,
           nativeHistory(step),
           drawSelection({ cursorBlinkRate: 1000 }),
           EditorState.allowMultipleSelections.of(true),
