@@ -31,8 +31,9 @@ function leaveRemovedText(view: EditorView): void {
   if (!browserChecks.isWebKit || view.composing || !view.hasFocus()) return;
   const selection = document.getSelection()!;
   const { anchorNode, anchorOffset, isCollapsed } = selection;
-  if (isCollapsed && anchorNode instanceof Element && view.dom.contains(anchorNode))
-    selection.collapse(anchorNode, anchorOffset);
+  if (!isCollapsed || !(anchorNode instanceof Element) || !view.dom.contains(anchorNode)) return;
+  // The place can still count what has just been taken out.
+  selection.collapse(anchorNode, Math.min(anchorOffset, anchorNode.childNodes.length));
 }
 
 /**
