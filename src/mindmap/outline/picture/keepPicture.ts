@@ -41,8 +41,9 @@ export function keepPicture(life: NoteLife): void {
     }
   };
 
-  let stopWaiting: Untie = life.setTimeout(saveImage);
   let known = getState();
+  // The rows of a long outline are on the screen long before their picture is drawn.
+  let stopWaiting: Untie = life.setTimeout(saveImage, known.nodeAmount * 3);
   const follow = () => {
     const before = known;
     known = getState();
