@@ -1,6 +1,7 @@
 import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { formula } from './kordoBlocks.ts';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -154,6 +155,21 @@ test.each(kinds)('%s: a border makes its column wider, and the note is saved so'
   await page.mouse.up();
   await expect.poll(() => editor.content()).toContain('width: 190px');
   await page.close();
+});
+
+test('a long formula has room in its column', async () => {
+  const editor = await open('');
+  const long = formula(Array(20).fill('x').join('+'));
+  const note = vqml('').replace('<p>a</p>', `<p>a</p>${long}`);
+  await editor.setup(note, { guid: 'formula', editable: true });
+  await expect
+    .poll(() =>
+      editor.page
+        .locator('vq-mathblock')
+        .evaluate(box => box.clientWidth >= box.scrollWidth && box.clientWidth),
+    )
+    .toBeGreaterThan(400);
+  await editor.page.close();
 });
 
 test('a border that came under the resting pointer can be dragged', async () => {

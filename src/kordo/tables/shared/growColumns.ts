@@ -15,6 +15,15 @@ export const alwaysFits = (part: Node): boolean => {
 const cellsOf = (row: Element): readonly HTMLTableCellElement[] =>
   Array.from((row as HTMLTableRowElement).cells);
 
+/** What a cell takes up from edge to edge. A long formula hides in a box that scrolls, where there is room for none. */
+function widthOf(cell: HTMLElement): number {
+  const hidden = Array.from(cell.querySelectorAll('vq-mathblock'), formula =>
+    formula.closest('td, th') === cell ? formula.scrollWidth - formula.clientWidth : 0,
+  );
+  const { scrollWidth, offsetWidth, clientWidth } = cell;
+  return Math.max(scrollWidth, clientWidth + Math.max(0, ...hidden)) + offsetWidth - clientWidth;
+}
+
 interface MeasuredTable {
   node: Node;
   /** The table when it was measured last: only rows that have changed since are looked at. */
@@ -40,7 +49,7 @@ export function neededWidths({ node, before, rows, colWidths, layerWidth }: Meas
       const dom = cells[i];
       const { left, right } = map.findCell(cellStart);
       cellStart += cell.nodeSize;
-      const content = !dom || alwaysFits(cell) ? 0 : dom.scrollWidth + dom.offsetWidth - dom.clientWidth;
+      const content = !dom || alwaysFits(cell) ? 0 : widthOf(dom);
       const others = colWidths.slice(left, right - 1).reduce((sum, width) => sum + width, 0);
       const width = Math.max(content, layerWidth(cell)) - others;
       if (width > (needed.get(right - 1) ?? colWidths[right - 1]) + 1) needed.set(right - 1, width);
