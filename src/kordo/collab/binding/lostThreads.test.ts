@@ -15,7 +15,7 @@ afterEach(() => {
 const comments = () => new Plugin({ props: { threadState: id => (deleted.has(id) ? 'deleted' : 'there') } });
 
 const comment = ({ view }: Client, id: string, from: number, to: number) =>
-  view.dispatch(addCommentMark(view.state.tr, from, to, { id, status: 0 }));
+  view.dispatch(addCommentMark(view.state.tr, from, to, { id, status: 0 }).setMeta('addToHistory', false));
 
 const commented = ({ view }: Client) =>
   view.state.doc
@@ -112,7 +112,7 @@ test('who formats words keeps that, and has it nowhere else, though both press E
     }
 });
 
-test('words that were deleted meanwhile come back with their comment and their format', async () => {
+test('words that were deleted meanwhile come back with their comments and their format', async () => {
   for (const numbers of [
     [1, 2],
     [2, 1],
@@ -120,20 +120,18 @@ test('words that were deleted meanwhile come back with their comment and their f
     const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('one two')], [comments()], number));
     await started();
     synchronize(a, b);
+    comment(a, 'a', 2, 6);
+    synchronize(a, b);
     comment(b, 'b', 5, 8);
     b.view.dispatch(b.view.state.tr.addMark(6, 7, schema.marks.bold.create()));
-    a.view.dispatch(a.view.state.tr.delete(4, 8));
+    const expected = commented(b);
+    expect(expected).toBe('o: ne :a t:a,b w:b, o:b');
+    a.view.dispatch(a.view.state.tr.delete(1, 8));
     synchronize(a, b);
-    expect(commented(b)).toBe('one:');
+    expect(commented(b)).toBe('');
     pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
     synchronize(a, b);
-    for (const { view } of [a, b])
-      expect(
-        view.state.doc.firstChild!.children.map(({ text, marks }) => [
-          text,
-          ...marks.map(({ type }) => type.name),
-        ]),
-      ).toEqual([['one '], ['t', 'comment'], ['w', 'comment', 'bold'], ['o', 'comment']]);
+    expect([a, b].map(commented)).toEqual([expected, expected]);
     closeAll();
   }
 });

@@ -23,6 +23,7 @@ import {
   itemsOf,
   type LetterId,
   letterId,
+  lettersOfText,
   parentOf,
   type SharedType,
   sharedId,
@@ -37,6 +38,14 @@ export type Step = UndoManager['undoStack'][number];
 type Ranges = Step['insertions'];
 
 const covers = (ranges: Ranges, id: LetterId) => isDeleted(ranges, sharedId(id));
+
+/** Who formats a stretch anew puts the new format right before the one that it takes the place of. */
+function isReplaced({ id, content, left }: Item): boolean {
+  const { key } = content as ContentFormat;
+  for (let item = left; item?.content instanceof ContentFormat; item = item.left)
+    if (item.content.key === key && item.id.client === id.client && item.id.clock > id.clock) return true;
+  return false;
+}
 
 /** One step of this user's history while it is undone or redone. What it had deleted stands again already. */
 class TakeBack {
@@ -228,8 +237,8 @@ class TakeBack {
         if (line) this.needless.add(line);
       } else if (standing === undefined) {
         mover.copied(id, back, true);
-        const changes = this.othersChangesTo(id);
-        if (changes) this.reformatted.set(back, changes);
+        const formats = this.formatsWithOthers(id);
+        if (formats) this.reformatted.set(back, formats);
       } else {
         mover.copied(standing, back);
         this.doomed.add(standing);
@@ -298,20 +307,38 @@ class TakeBack {
 
   /**
    * Somebody who didn't know that a letter was gone may have commented on it, or made it bold. The library
-   * has tidied that away since, as it stood on no text.
+   * has tidied that away since, as it stood on no text, and what comes back finds its own formats parted.
    */
-  private othersChangesTo(id: LetterId): Formats | undefined {
+  private formatsWithOthers(id: LetterId): Formats | undefined {
     const text = itemOf(this.doc, id)!.parent;
     if (!(text instanceof XmlText)) return;
-    let changes = this.othersByText.get(text);
-    if (!changes) {
-      const known: ReadonlyMap<number, number> = this.step.meta.get('known');
+    let wanted = this.othersByText.get(text);
+    if (!wanted) {
+      wanted = new Map();
+      this.othersByText.set(text, wanted);
+      const { insertions, deletions, meta } = this.step;
+      const known: ReadonlyMap<number, number> = meta.get('known');
       const isLater: Counts = ({ id: { client, clock } }) =>
         client !== this.doc.clientID && clock >= (known.get(client) ?? 0);
-      changes = formatChangesIn(text, item => isLive(item) || isLater(item), isLater);
-      this.othersByText.set(text, changes);
+      const isFormat = ({ content }: Item) => content instanceof ContentFormat;
+      if (![...itemsOf(text)].some(item => isFormat(item) && isLater(item))) return;
+      const isNew = addedIn(this.mover.transaction);
+      const stoodBefore: Counts = item => {
+        if (isLater(item) || covers(insertions, letterId(item.id))) return false;
+        return covers(deletions, letterId(item.id)) || (isLive(item) && !isNew(item));
+      };
+      const own = lettersOfText(text, () => true, stoodBefore);
+      const others = lettersOfText(
+        text,
+        () => true,
+        item => isLater(item) && !isReplaced(item),
+      );
+      const names = [...own, ...others].flatMap(({ formats }) => Object.keys(formats));
+      const none = Object.fromEntries(names.map(name => [name, null]));
+      for (const [i, { id, formats }] of own.entries())
+        wanted.set(id, { ...none, ...formats, ...others[i].formats });
     }
-    return changes.get(id);
+    return wanted.get(id);
   }
 
   /** An element that holds what others wrote stays, with its attributes; so do the rows and cells beside it. */
