@@ -120,7 +120,7 @@ export function splitListItem(editor: Editor): boolean {
   const paragraph = editor.selection.getSelection()?.start.paragraph;
   const item = paragraph?.parentElement;
   if (!paragraph || !item) return false;
-  if (isSeeminglyEmpty(paragraph)) return outdentSelection(editor);
+  if (isSeeminglyEmpty(item)) return outdentSelection(editor);
   const halves = splitParagraph(editor);
   if (!halves) return false;
   const next = createListItem(halves.newParagraph);

@@ -250,3 +250,103 @@ test('what is deleted where two blocks meet', { timeout: 600_000 }, async () => 
   expect(faults).toEqual([]);
   await expect(`${lines.join('\n')}\n`).toMatchFileSnapshot('everyOutcome.edges.txt');
 });
+
+const containers: Record<string, (lines: string) => string> = {
+  item: lines => `<ol><li>${lines}</li><li><div>next</div></li></ol>`,
+  'nested item': lines =>
+    `<ul><li><div>above</div></li><ul><li>${lines}</li></ul><li><div>next</div></li></ul>`,
+  quote: lines => `<blockquote>${lines}</blockquote>`,
+  code: lines => `<div style="-vq-codeblock:true;">${lines}</div>`,
+  cell: lines => `<table><tbody><tr><td>${lines}</td><td><div>next</div></td></tr></tbody></table>`,
+};
+const words = ['one', 'two', 'six'];
+/** In any line but the first, whose outcomes are recorded above, and from one line into the next. */
+const places = [1, 2].flatMap(i => {
+  const half = (word: string) => `${word[0]}|${word.slice(1)}`;
+  const word = words[i];
+  return [
+    ...[`|${word}`, half(word), `${word}|`, `|${word}|`, `${half(word)}|`].map(line => words.with(i, line)),
+    words.with(i - 1, half(words[i - 1])).with(i, half(word)),
+  ];
+});
+
+/** What takes the place of the selected text. */
+const written: Record<string, string> = {
+  'key Enter': '\n',
+  'key Shift+Enter': '\n',
+  insertparagraph: '\n',
+  'key x': 'x',
+  cut: '',
+  'paste {"type":"plain","value":"x\\ny"}': 'x\ny',
+  'paste {"type":"html","value":"<b>x</b>"}': 'x',
+  'paste {"type":"html","value":"<ul><li>x</li><li>y</li></ul>"}': 'xy',
+};
+const arranging = 'key Tab,key Shift+Tab,insertunorderedlist,insertorderedlist,indent,outdent'.split(',');
+
+/** Each line with all that it stands in. */
+const linesOf = (markup: string): string[] =>
+  [...new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('div:not(:has(div))')].map(
+    line => {
+      let path = line.innerHTML;
+      for (let at: Element | null = line; at; at = at.parentElement) path = `${at.localName}>${path}`;
+      return path;
+    },
+  );
+
+/** Breaks within a line and the bullets of a list in code count as ends of lines, and lines that have nothing don't. */
+const textOf = (lines: string[]): string =>
+  lines
+    .map(line =>
+      line
+        .replace(/^(\w+>)+/, '')
+        .replace(/<br>|\* /g, '\n')
+        .replace(/<.*?>|&nbsp;| /g, ''),
+    )
+    .join('\n')
+    .replace(/\n+/g, '\n');
+
+test.each(Object.entries(containers))(
+  'text stays whole and in order, and other lines as they are: %s',
+  { timeout: 300_000 },
+  (_, hold) => {
+    const wrong: string[] = [];
+    for (const lines of places) {
+      const note = `<div>first</div>${hold(lines.map(line => `<div>${line}</div>`).join(''))}<div>last</div>`;
+      const marked = linesOf(note);
+      const isSelected = (line: string) => line.includes('|');
+      const [head, ...selected] = textOf(marked).split('|');
+      const tail = selected.pop()!;
+      for (const name of [...Object.keys(written), 'key Backspace', 'key Delete', ...arranging]) {
+        let above = marked.findIndex(isSelected);
+        let below = marked.length - 1 - marked.findLastIndex(isSelected);
+        let expected = [head + (written[name] ?? '') + tail];
+        // At the edges of a line, it may join the next one or leave what holds it.
+        const isAtEdge =
+          !selected.length &&
+          ((name === 'key Backspace' && head.endsWith('\n')) ||
+            (name === 'key Delete' && tail.startsWith('\n')));
+        if (!selected.length && name === 'key Backspace') expected = [head.slice(0, -1) + tail];
+        if (!selected.length && name === 'key Delete') expected = [head + tail.slice(1)];
+        if (isAtEdge) expected.push(head + tail);
+        if (arranging.includes(name)) expected = [head + selected.join('') + tail];
+        if (isAtEdge || arranging.includes(name)) above = below = 1;
+        if (isAtEdge && tail === '\nlast') below = 0;
+        open(note);
+        const before = linesOf(saved());
+        actions[name]();
+        const after = linesOf(saved());
+        // Whether the blocks of a list join the lines around them is up to these.
+        const lineEnds = written[name] === 'xy' ? /\n+/g : /\n(?=\n)/g;
+        const isExpected = (text: string) =>
+          text.replace(lineEnds, '') === textOf(after).replace(lineEnds, '');
+        if (
+          !expected.some(isExpected) ||
+          before.slice(0, above).join() !== after.slice(0, above).join() ||
+          before.slice(before.length - below).join() !== after.slice(after.length - below).join()
+        )
+          wrong.push(`${name} in ${lines.join(' / ')}: ${saved()}`);
+      }
+    }
+    expect(wrong).toEqual([]);
+  },
+);
