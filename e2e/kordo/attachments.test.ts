@@ -281,6 +281,14 @@ test.each([true, false])('a link in a pasted drawing goes to the host; editable:
   expect(await editor.notifications('openLink')).toMatchObject([{ href: 'http://site.example/' }]);
 });
 
+test('pasted markup is chosen by a tap, and made editable', async () => {
+  const page = await open('android', '<svg width="200" height="40"><text y="20">drawn words</text></svg>');
+  await page.getByText('Pasted HTML').tap();
+  await page.getByText('Simplify & Make Editable').tap();
+  await expect.poll(() => page.locator('foreign-content').count()).toBe(0);
+  await expect.poll(() => editor.content()).toContain('drawn words');
+});
+
 test.each(['foreign-content .header', 'text=Before'])(
   'keys pressed at the selected words of pasted markup leave the note alone, after a click on %s',
   async clicked => {

@@ -1,4 +1,5 @@
 import type { Node as DocNode } from 'prosemirror-model';
+import { NodeSelection } from 'prosemirror-state';
 import type { Decoration, EditorView, NodeView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import type { Untie } from '../../../common/note/NoteLife';
@@ -121,6 +122,7 @@ export class ForeignContentView implements NodeView {
     this.dom.contentEditable = 'false';
     this.dom.append(header, wrapper);
     const { signal } = this.listeners;
+    header.addEventListener('click', () => this.select(), { signal });
     this.panel.addEventListener('click', event => this.openLink(event), { signal });
     this.panel.addEventListener('auxclick', event => this.openLink(event), { signal });
     this.panel.addEventListener('mousedown', event => this.takeFocus(event), { signal });
@@ -160,6 +162,15 @@ export class ForeignContentView implements NodeView {
     this.destroyed = true;
     this.listeners.abort();
     this.closePopover();
+  }
+
+  /** On a phone a tap beside the text goes past the editor. */
+  private select(): void {
+    const pos = this.getPos();
+    const { state, editable } = this.view;
+    const isSelected = state.selection instanceof NodeSelection && state.selection.from === pos;
+    if (pos === undefined || !editable || isSelected) return;
+    this.view.dispatch(state.tr.setSelection(NodeSelection.create(state.doc, pos)));
   }
 
   private closePopover(): void {
