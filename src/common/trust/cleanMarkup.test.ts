@@ -52,3 +52,10 @@ test.each([
 ] as const)('the style %s, for %s', (style, level, cleaned) => {
   expect(cleanStyle(style, { level })).toBe(cleaned);
 });
+
+test.each([
+  ['a<svg><text>b</text><style>c</style></svg><math><mi>d</mi></math>', 'abd'],
+  ['<svg><text>a</text><script>x()</script><g>b</g></svg><button>c</button>', 'abc'],
+])('drawings and formulas leave their text where a caller wants it: %s', (markup, kept) => {
+  expect(markupOf(cleanStoredMarkup(markup, { keepsText: true }))).toBe(kept);
+});

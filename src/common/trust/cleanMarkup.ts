@@ -47,11 +47,18 @@ export interface Further {
   tags?: readonly string[];
   /** `data-*` stands for all of them. */
   attributes?: readonly string[];
+  /** Drawings and formulas give way to their text too, and don't go with it. */
+  keepsText?: boolean;
 }
+
+/** What these hold is no text. */
+const withoutText = list(
+  'audio head iframe noembed noframes noscript plaintext script style template title video xmp',
+);
 
 type Cleaner = (markup: string | Node, further?: Further) => DocumentFragment;
 
-function cleaner(own: Required<Further>, loads: boolean): Cleaner {
+function cleaner(own: Required<Pick<Further, 'tags' | 'attributes'>>, loads: boolean): Cleaner {
   let purify: typeof DOMPurify | undefined;
   let attributes: Set<string>;
 
@@ -81,6 +88,7 @@ function cleaner(own: Required<Further>, loads: boolean): Cleaner {
       // Values may hold "-->" and the like: no listed element is read as raw text, where that would matter.
       SAFE_FOR_XML:
         further.tags?.some(tag => /^(?:svg|math|style|xmp|textarea|noscript)$/.test(tag)) ?? false,
+      ...(further.keepsText && { FORBID_CONTENTS: withoutText }),
       RETURN_DOM_FRAGMENT: true,
     }) as DocumentFragment;
   };

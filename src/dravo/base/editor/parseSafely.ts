@@ -2,7 +2,7 @@ import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cle
 import { flattenElement } from '../dom/changeNodes';
 import { type ContentFormat, format } from './format';
 
-/** They go with their texts, which are no text of a note. */
+/** They go with their texts, unless a stored note has them: the next save would lose what others see in it. */
 const controls = ['button', 'select', 'option'];
 
 /** The clients and the clipboard write files, check boxes and sections with these. */
@@ -44,7 +44,7 @@ export function parseSafely(
   hostFiles: readonly unknown[] = [],
 ): DocumentFragment {
   const clean = source === format.CLIPBOARD ? cleanForeignMarkup : cleanStoredMarkup;
-  const content = clean(markup, source === format.VQML ? { tags: controls } : editorForms);
+  const content = clean(markup, source === format.VQML ? { keepsText: true } : editorForms);
   for (const control of content.querySelectorAll(controls.join())) control.remove();
   keepHostFiles(content, hostFiles);
   return content;
