@@ -122,6 +122,11 @@ test('sizes and indents of the first clients are stored as what they show', () =
   ).toContain('height="20px" width="30px"');
 });
 
+test('the words that stand for a picture are stored again', () => {
+  const markup = '<vq-media type="image/png" hash="1" longdesc="https://a.test/" alt="A cat"/>';
+  expect(save(markup).replace(' />', '/>')).toContain(markup);
+});
+
 test('hidden elements stay out of the document and come back as they were, those of this note only', () => {
   const markup = `<div>a</div>${hidden}<div>b</div><center style="display:none">c</center>`;
   expect(read(markup).toString()).toBe('doc(p("a"), p("b"))');

@@ -79,7 +79,7 @@ const resourceTable: Table = {
   mime: local,
   height: { ...markup, yPrivate: true },
   width: orNumber(markup),
-  ...each(local, 'usemap', 'longdesc', 'alt'),
+  ...each(markup, 'usemap', 'longdesc', 'alt'),
   state: whileSameHash('state'),
   ...each(local, 'reference', 'filename'),
   filesize: orNumber(local),
