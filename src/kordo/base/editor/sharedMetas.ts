@@ -70,6 +70,10 @@ export function showsVersion(state: EditorState): boolean {
 export const lacksShared = (state: EditorState): boolean =>
   Boolean(pluginKeys.ySync.getState(state)?.binding?.isBehind);
 
+/** The view is just taking in what has changed in the shared document. */
+export const showsOthersChange = (state: EditorState): boolean =>
+  Boolean(pluginKeys.ySync.getState(state)?.binding?.isRendering);
+
 /** What the host saves, counts and compares: the note as it is, whatever version of it is on show. */
 export function savedState(state: EditorState): EditorState {
   const binding = showsVersion(state) && pluginKeys.ySync.getState(state)?.binding;

@@ -4,7 +4,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
 import type { Untie } from '../../../common/note/NoteLife';
 import { noteLives } from '../editor/noteLives';
-import { asUpkeep } from '../editor/sharedMetas';
+import { asUpkeep, showsOthersChange } from '../editor/sharedMetas';
 import { withPrivateAttrs } from '../schema/privateAttrs';
 import { SetAttrsStep } from './SetAttrsStep';
 
@@ -17,6 +17,7 @@ export interface FieldedView extends NodeView {
 type Arguments = Parameters<NodeViewConstructor>;
 type Create = (...given: Arguments) => FieldedView;
 type NameOf = (node: Node) => unknown;
+type Field = NonNullable<ReturnType<typeof fieldInUse>>;
 const views = new Set<KeptView>();
 
 /** What was finished in blocks that somebody else had deleted, by the block, with what writes it there. */
@@ -37,24 +38,37 @@ function giveBack(): void {
 }
 
 /** While the note is drawn: a field that goes with its block, and comes back with it, has never lost the focus. */
-let drawing: Set<KeptView> | undefined;
+let drawing: { field: Field; left: Set<KeptView> } | undefined;
 
-function holdFocus(field: NonNullable<ReturnType<typeof fieldInUse>>): Set<KeptView> {
-  if (drawing) return drawing;
+/** Its block may have been taken out of the page a moment ago. */
+const fieldInHand = () => drawing?.field ?? fieldInUse();
+
+function holdFocus(field: Field): Set<KeptView> {
+  if (drawing) return drawing.left;
   const left = new Set<KeptView>();
-  drawing = left;
+  drawing = { field, left };
   const { selectionStart: start, selectionEnd: end, selectionDirection } = field;
-  const hush = (event: Event) => event.stopImmediatePropagation();
+  // What takes the focus elsewhere on purpose is heard.
+  const hush = (event: Event) => {
+    if (event.target === field && !(event as FocusEvent).relatedTarget) event.stopImmediatePropagation();
+  };
   const types = ['blur', 'focusout', 'focus', 'focusin'];
   for (const type of types) window.addEventListener(type, hush, true);
+  const settle = () => {
+    const { activeElement: focused, body } = document;
+    const isInUse = focused === field || focused === body || !focused;
+    for (const view of left) view.settle(isInUse ? field : null);
+    if (!isInUse || !field.isConnected || document.activeElement === field) return;
+    field.focus({ preventScroll: true });
+    if (start !== null) field.setSelectionRange(start, end, selectionDirection ?? undefined);
+  };
   queueMicrotask(() => {
     drawing = undefined;
-    for (const view of left) view.settle(field);
-    if (field.isConnected && document.activeElement !== field) {
-      field.focus({ preventScroll: true });
-      if (start !== null) field.setSelectionRange(start, end, selectionDirection ?? undefined);
+    try {
+      settle();
+    } finally {
+      for (const type of types) window.removeEventListener(type, hush, true);
     }
-    for (const type of types) window.removeEventListener(type, hush, true);
   });
   return left;
 }
@@ -71,8 +85,13 @@ class KeptView {
   private leaveShelf?: Untie;
   /** What the block was like before it moved. */
   private before?: Node;
+  private isTakenByOthers = false;
 
-  constructor(create: Create, [node, view, getPos, ...decorations]: Arguments) {
+  constructor(
+    private readonly nameOf: NameOf,
+    create: Create,
+    [node, view, getPos, ...decorations]: Arguments,
+  ) {
     this.node = node;
     this.view = view;
     this.getPos = getPos;
@@ -80,18 +99,29 @@ class KeptView {
     views.add(this);
   }
 
-  /** Whether this is the view of the block that is drawn anew. */
-  isOf(node: Node, view: EditorView, nameOf: NameOf): boolean {
-    const name = nameOf(node);
-    const isSame = (other: Node) => other.type === node.type && nameOf(other) === name;
-    if (!name || this.view !== view || this.life !== noteLives.current || !isSame(this.node)) return false;
+  /** Whether it shows this block, wherever that stands now. */
+  private shows(node: Node): boolean {
+    const name = this.nameOf(node);
+    return !!name && node.type === this.node.type && this.nameOf(this.node) === name;
+  }
+
+  /** Whether this is the view of the block that is drawn anew, and somebody writes in it. */
+  isOf(node: Node, view: EditorView, field: Field): boolean {
+    if (this.view !== view || this.life !== noteLives.current || !this.shows(node)) return false;
+    if (!this.owns(field)) return false;
     if (!this.holder) return true;
     // It can be drawn where it is now before it goes from where it was. But another block may be a copy of it.
     let count = 0;
     view.state.doc.descendants(other => {
-      if (isSame(other)) count++;
+      if (this.shows(other)) count++;
     });
     return count === 1;
+  }
+
+  /** The framework lets a view go over to the next block: not while somebody writes in one of them. */
+  private isAnothers(node: Node): boolean {
+    if (!fieldInHand() || this.shows(node)) return false;
+    return [...views].some(other => other.view === this.view && other.shows(node));
   }
 
   moveTo([node, , getPos, ...decorations]: Arguments): boolean {
@@ -111,7 +141,8 @@ class KeptView {
       dom: shown.dom,
       contentDOM: shown.contentDOM,
       update: (node, ...decorations) => {
-        if (this.holder !== holder || shown.update?.(node, ...decorations) === false) return false;
+        if (this.holder !== holder || this.isAnothers(node)) return false;
+        if (shown.update?.(node, ...decorations) === false) return false;
         this.node = node;
         return true;
       },
@@ -131,7 +162,8 @@ class KeptView {
   private leave(): void {
     this.holder = undefined;
     this.getPos = () => undefined;
-    const field = fieldInUse();
+    this.isTakenByOthers = showsOthersChange(this.view.state);
+    const field = fieldInHand();
     if (!field || this.life !== noteLives.current || this.life.isOver) this.destroy();
     else holdFocus(field).add(this);
   }
@@ -141,12 +173,12 @@ class KeptView {
   }
 
   /** The note is drawn. Somebody may be writing in a block that another has deleted, and may yet bring back. */
-  settle(field: Element): void {
+  settle(field: Element | null): void {
     if (this.holder) {
       this.bringPrivateAttrs();
       return;
     }
-    if (!this.owns(field)) {
+    if (!this.isTakenByOthers || !this.owns(field)) {
       this.destroy();
       return;
     }
@@ -197,12 +229,12 @@ export const keepFields =
   (nameOf: NameOf, create: Create): NodeViewConstructor =>
   (...given) => {
     const [node, view] = given;
-    const field = fieldInUse();
-    const before = field && [...views].find(kept => kept.isOf(node, view, nameOf));
+    const field = fieldInHand();
+    const before = field && [...views].find(kept => kept.isOf(node, view, field));
     giveBack();
     if (before) {
       holdFocus(field).add(before);
       if (before.moveTo(given)) return before.hold();
     }
-    return new KeptView(create, given).hold();
+    return new KeptView(nameOf, create, given).hold();
   };
