@@ -30,98 +30,139 @@ const idsOf = (root: MindMapNode) => [...walkTree(root)].map(({ id }) => id);
 /** What the remarks say, line by line: a node can have taken over those of others. */
 const remarksOf = (root: MindMapNode) =>
   [...walkTree(root)].flatMap(({ remark }) => remark?.htmlContent?.match(/<p>.*?<\/p>/g) ?? []);
+/** Where a step puts its node: beside another, or among those below it. */
+type Place = ['before' | 'after' | 'first' | 'last', id: string];
+
+function placeOf(root: MindMapNode, id: string, [at]: Place): string | undefined {
+  const parent = [...walkTree(root)].find(({ children }) => children?.some(child => child.id === id));
+  const siblings = parent?.children ?? [];
+  const index = siblings.findIndex(child => child.id === id);
+  if (at === 'first' || at === 'last')
+    return index === (at === 'first' ? 0 : siblings.length - 1) ? parent?.id : undefined;
+  return siblings[index + (at === 'before' ? 1 : -1)]?.id;
+}
+
 const seeds = [3, 17, 230, Number((import.meta as { env?: Record<string, string> }).env?.VITE_SEED) || 5];
 
-test.each(seeds)('nothing goes unless it was deleted, and each step is undone and done again (%i)', seed => {
-  let random = seed;
-  const below = (count: number) => {
-    random = (random * 48271) % 2147483647;
-    return random % count;
-  };
-  const text = () => ({ plain: `t${below(99)}`, html: `<p>t${below(99)}</p>` });
-  let state = { ...initialState(), data: tree };
-  const trees = [tree];
-  const done: string[] = [];
+test.each(seeds)(
+  'nothing goes unless it was deleted, all stands where it was put, each step is undone and redone (%i)',
+  seed => {
+    let random = seed;
+    const below = (count: number) => {
+      random = (random * 48271) % 2147483647;
+      return random % count;
+    };
+    const text = () => ({ plain: `t${below(99)}`, html: `<p>t${below(99)}</p>` });
+    let state = { ...initialState(), data: tree };
+    const trees = [tree];
+    const done: string[] = [];
 
-  for (let i = 0; i < 400; i++) {
-    const shown: [MindMapNode, MindMapNode | undefined][] = [];
-    const collect = (at: MindMapNode, parent?: MindMapNode) => {
-      shown.push([at, parent]);
-      for (const child of at.children ?? []) collect(child, at);
-    };
-    collect(state.data);
-    const [at, parent] = shown[below(shown.length)];
-    const [target, targetParent] = shown[below(shown.length)];
-    const beside = parent?.children?.[parent.children.indexOf(at) - 1];
-    const nodeId = at.id;
-    const wanted: (OutlineAction | undefined | false)[] = [
-      actions.appendChildNode(nodeId, text()),
-      actions.appendChildNode(nodeId),
-      parent &&
-        actions.insertAdjacentNode({
-          position: (['before', 'after'] as const)[below(2)],
-          baseNodeId: nodeId,
-          insertedNodeId: parent.id,
-          data: text(),
-          transformChild: below(2) === 0,
-          direction: at.direction,
-        }),
-      actions.batchAppendChildNode(nodeId, below((at.children?.length ?? 0) + 1), [text(), text()]),
-      actions.paste(nodeId, [node(`p${i}`, { children: [node(`p${i}a`)] })]),
-      actions.batchUpdateNodes({ editNodeId: nodeId, batchNodes: [node(`q${i}`)] }),
-      actions.changeFoldingStatus({ nodeId, status: below(2) === 0 }),
-      parent &&
-        beside &&
-        actions.increaseIndent({ baseNodeId: nodeId, siblingNodeId: beside.id, parentNodeId: parent.id }),
-      parent &&
-        targetParent &&
-        actions.dragNode({
-          position: (['before', 'after', 'child'] as const)[below(3)],
-          baseNodeId: nodeId,
-          baseNodeParentId: parent.id,
-          targetNodeId: target.id,
-          targetNodeParentId: targetParent.id,
-        }),
-      parent && actions.deleteNode(nodeId, parent.id),
-      parent && actions.deleteNode(nodeId, parent.id, { heirId: parent.id }),
-      parent && actions.addToSelectedGroup(nodeId),
-      actions.batchRemoveNodes(),
-      actions.updateNodeContent(nodeId, text()),
-      actions.editLink({ nodeId, link: { url: `u${below(3)}` } }),
-      actions.deleteLink(nodeId),
-      actions.editNodeIcon({ nodeId, icons: below(2) ? ['star'] : [] }),
-    ];
-    const action = wanted[below(wanted.length)];
-    if (!action) continue;
-    const before = state;
-    state = outlineReducer(state, action);
-    const deleted: MindMapNode[] = [];
-    if (action.type === 'Node/DELETE_NODE') deleted.push(at);
-    if (action.type === 'Node/BATCH_REMOVE_NODES')
-      deleted.push(...[...walkTree(before.data)].filter(({ id }) => before.selectedGroup.has(id)));
-    const hasHeir = action.type === 'Node/DELETE_NODE' && action.payload.heirId !== undefined;
-    const row = [...done.slice(-9), action.type].join(', ');
-    const lost = (tellAll: (root: MindMapNode) => string[], mayGo: MindMapNode[]) => {
-      const left = new Set([...tellAll(state.data), ...mayGo.flatMap(tellAll)]);
-      return tellAll(before.data).filter(each => !left.has(each));
-    };
-    expect(lost(idsOf, deleted), `lost by ${row}`).toEqual([]);
-    const withoutHeir = hasHeir ? [...(at.children ?? []), ...(at._children ?? [])] : deleted;
-    expect(lost(remarksOf, withoutHeir), `remarks lost by ${row}`).toEqual([]);
-    expect(new Set(idsOf(state.data)).size, `twice after ${row}`).toBe(idsOf(state.data).length);
-    if (state.past.length === before.past.length && state.data === before.data) continue;
-    expect(state.future, 'a new change ends redo').toEqual([]);
-    expect(state.data, `an empty step by ${row}`).not.toEqual(before.data);
-    done.push(action.type);
-    trees.push(state.data);
-  }
-  const undone = trees.slice(-101, -1).reverse();
-  for (const expected of undone) {
-    state = outlineReducer(state, actions.undo());
-    expect(state.data).toBe(expected);
-  }
-  for (const expected of trees.slice(-100)) {
-    state = outlineReducer(state, actions.redo());
-    expect(state.data).toBe(expected);
-  }
-});
+    for (let i = 0; i < 400; i++) {
+      const shown: [MindMapNode, MindMapNode | undefined][] = [];
+      const collect = (at: MindMapNode, parent?: MindMapNode) => {
+        shown.push([at, parent]);
+        for (const child of at.children ?? []) collect(child, at);
+      };
+      collect(state.data);
+      const [at, parent] = shown[below(shown.length)];
+      const [target, targetParent] = shown[below(shown.length)];
+      const grandParent = shown.find(([each]) => each === parent)?.[1];
+      const beside = parent?.children?.[parent.children.indexOf(at) - 1];
+      const nodeId = at.id;
+      const side = (['before', 'after'] as const)[below(2)];
+      const dropsAt = (['before', 'after', 'child'] as const)[below(3)];
+      const wanted: (OutlineAction | undefined | false | [OutlineAction, Place])[] = [
+        [actions.appendChildNode(nodeId, text()), ['first', nodeId]],
+        [actions.appendChildNode(nodeId), ['first', nodeId]],
+        parent && [
+          actions.insertAdjacentNode({
+            position: side,
+            baseNodeId: nodeId,
+            insertedNodeId: parent.id,
+            data: text(),
+            transformChild: below(2) === 0,
+            direction: at.direction,
+          }),
+          [side, nodeId],
+        ],
+        actions.batchAppendChildNode(nodeId, below((at.children?.length ?? 0) + 1), [text(), text()]),
+        [actions.paste(nodeId, [node(`p${i}`, { children: [node(`p${i}a`)] })]), ['last', nodeId]],
+        [actions.batchUpdateNodes({ editNodeId: nodeId, batchNodes: [node(`q${i}`)] }), ['last', nodeId]],
+        actions.changeFoldingStatus({ nodeId, status: below(2) === 0 }),
+        parent &&
+          beside && [
+            actions.increaseIndent({ baseNodeId: nodeId, siblingNodeId: beside.id, parentNodeId: parent.id }),
+            ['last', beside.id],
+          ],
+        parent &&
+          grandParent && [
+            actions.decreaseIndent({
+              baseNodeId: nodeId,
+              parentNodeId: parent.id,
+              grandParentNodeId: grandParent.id,
+            }),
+            ['after', parent.id],
+          ],
+        parent &&
+          targetParent &&
+          target !== at && [
+            actions.dragNode({
+              position: dropsAt,
+              baseNodeId: nodeId,
+              baseNodeParentId: parent.id,
+              targetNodeId: target.id,
+              targetNodeParentId: targetParent.id,
+            }),
+            [dropsAt === 'child' ? 'first' : dropsAt, target.id],
+          ],
+        parent && actions.deleteNode(nodeId, parent.id),
+        parent && actions.deleteNode(nodeId, parent.id, { heirId: parent.id }),
+        parent && actions.addToSelectedGroup(nodeId),
+        actions.batchRemoveNodes(),
+        actions.updateNodeContent(nodeId, text()),
+        actions.editLink({ nodeId, link: { url: `u${below(3)}` } }),
+        actions.deleteLink(nodeId),
+        actions.editNodeIcon({ nodeId, icons: below(2) ? ['star'] : [] }),
+      ];
+      const chosen = wanted[below(wanted.length)];
+      if (!chosen) continue;
+      const [action, place] = Array.isArray(chosen) ? chosen : [chosen];
+      const before = state;
+      state = outlineReducer(state, action);
+      const deleted: MindMapNode[] = [];
+      if (action.type === 'Node/DELETE_NODE') deleted.push(at);
+      if (action.type === 'Node/BATCH_REMOVE_NODES')
+        deleted.push(...[...walkTree(before.data)].filter(({ id }) => before.selectedGroup.has(id)));
+      const hasHeir = action.type === 'Node/DELETE_NODE' && action.payload.heirId !== undefined;
+      const row = [...done.slice(-9), action.type].join(', ');
+      const lost = (tellAll: (root: MindMapNode) => string[], mayGo: MindMapNode[]) => {
+        const left = new Set([...tellAll(state.data), ...mayGo.flatMap(tellAll)]);
+        return tellAll(before.data).filter(each => !left.has(each));
+      };
+      expect(lost(idsOf, deleted), `lost by ${row}`).toEqual([]);
+      const withoutHeir = hasHeir ? [...(at.children ?? []), ...(at._children ?? [])] : deleted;
+      expect(lost(remarksOf, withoutHeir), `remarks lost by ${row}`).toEqual([]);
+      expect(new Set(idsOf(state.data)).size, `twice after ${row}`).toBe(idsOf(state.data).length);
+      if (state.past.length === before.past.length && state.data === before.data) continue;
+      const known = new Set(idsOf(before.data));
+      const made = idsOf(state.data).filter(id => !known.has(id));
+      const movesOrGoes = new Set([...(place && !made.length ? [at] : []), ...deleted].flatMap(idsOf));
+      const othersOf = (root: MindMapNode) => idsOf(root).filter(id => known.has(id) && !movesOrGoes.has(id));
+      expect(othersOf(state.data), `order after ${row}`).toEqual(othersOf(before.data));
+      if (place) expect(placeOf(state.data, made[0] ?? nodeId, place), `${place} by ${row}`).toBe(place[1]);
+      expect(state.future, 'a new change ends redo').toEqual([]);
+      expect(state.data, `an empty step by ${row}`).not.toEqual(before.data);
+      done.push(action.type);
+      trees.push(state.data);
+    }
+    const undone = trees.slice(-101, -1).reverse();
+    for (const expected of undone) {
+      state = outlineReducer(state, actions.undo());
+      expect(state.data).toBe(expected);
+    }
+    for (const expected of trees.slice(-100)) {
+      state = outlineReducer(state, actions.redo());
+      expect(state.data).toBe(expected);
+    }
+  },
+);
