@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { setCommentContacts } from '../../base/store/actions';
+import { setCommentContacts, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { CommentEditor } from './CommentEditor';
 
@@ -18,4 +18,31 @@ test.each([
   await userEvent.type(page.getByPlaceholder('Write'), `${before}${behind}${back}@an{Enter}{Enter}`);
   expect(onSend).toHaveBeenCalledWith(text, [expect.objectContaining({ nickname: 'Ann' })]);
   root.unmount();
+});
+
+test('what is written stays until it is sent or given up, however often its field goes', async () => {
+  const field = page.getByPlaceholder('Write');
+  const onSend = vi.fn<(text: string) => string | undefined>();
+  const inNewField = async (act: () => Promise<unknown>, note = 'one') => {
+    dispatchToStore(setNoteInformation({ guid: note }));
+    const root = createRoot(document.body.appendChild(document.createElement('div')));
+    root.render(<CommentEditor draftKey="reply" placeholder="Write" onSend={onSend} onCancel={() => {}} />);
+    await expect.element(field).toBeVisible();
+    const found = (field.element() as HTMLTextAreaElement).value;
+    await act();
+    root.unmount();
+    return found;
+  };
+  const look = async () => {};
+  const type = (keys: string) => () => userEvent.type(field, `{Control>}{End}{/Control}${keys}`);
+
+  await inNewField(type('half'));
+  expect(await inNewField(look, 'another')).toBe('');
+  expect(await inNewField(type(' done{Shift>}{Enter}{/Shift}x'))).toBe('half');
+  onSend.mockReturnValueOnce('The thread is gone');
+  expect(await inNewField(type('{Enter}'))).toBe('half done\nx');
+  expect(await inNewField(type('{Enter}'))).toBe('half done\nx');
+  expect(onSend.mock.calls.map(([text]) => text)).toEqual(['half done\nx', 'half done\nx']);
+  expect(await inNewField(type('no{Escape}'))).toBe('');
+  expect(await inNewField(look)).toBe('');
 });
