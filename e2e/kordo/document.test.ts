@@ -80,6 +80,10 @@ test('copy, cut and paste by key go through the host, and typing goes on after t
   await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: copied.html }] });
   await page.keyboard.type('!');
   expect(await editor.content()).toContain('three<b>two!</b>');
+  // The host has nothing to paste, and doesn't answer.
+  await page.keyboard.press('Control+v');
+  await page.keyboard.type('?');
+  expect(await editor.content()).toContain('three<b>two!?</b>');
 
   await page.locator('#vq-note b').first().dblclick();
   await page.keyboard.press('Control+x');

@@ -78,6 +78,14 @@ const askHost = (name: 'copy' | 'cut') => (view: EditorView, event: Event) => {
   return true;
 };
 
+/** Who types on before the host answers, or while it has nothing to paste, still means the note. */
+function returnAtKey(view: EditorView): void {
+  const returnFocus = () => {
+    if (document.activeElement === document.body && !view.isDestroyed && view.editable) view.focus();
+  };
+  document.addEventListener('keydown', returnFocus, { capture: true, once: true });
+}
+
 function askHostToPaste(view: EditorView, event: Event): boolean {
   event.preventDefault();
   if (!intercepts()) return true;
@@ -85,6 +93,7 @@ function askHostToPaste(view: EditorView, event: Event): boolean {
   (document.activeElement as HTMLElement | null)?.blur();
   const tools = document.querySelector('vq-tools');
   if (tools) getSelection()?.collapse(tools, 0);
+  returnAtKey(view);
   return true;
 }
 
