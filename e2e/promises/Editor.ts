@@ -27,18 +27,25 @@ export abstract class Editor {
   /** What the host does once, when the page has loaded. */
   async start(): Promise<void> {}
 
-  /** Calls `setup`, and in the same turn `after`, a query, whose answer it returns. */
-  setup(note: Note, markup = this.markupOf(note)): Promise<string> {
+  /** Every name that the host may call. */
+  abstract commandNames(): Promise<readonly string[]>;
+
+  /** The host writes a word at the caret, if it can before the note stands. */
+  writing?(word: string): HostCall;
+
+  /** Calls `setup`, and in the same turn `calls` and a query for the content, whose answer it returns. */
+  setup(note: Note, markup = this.markupOf(note), calls: HostCall[] = []): Promise<string> {
     return this.page.evaluate(
-      payload => {
+      ([payload, more]) => {
         const { VQ, told } = window as unknown as HostWindow;
         told.length = 0;
         VQ.setup(payload);
+        for (const [operation, ...args] of more) VQ[operation](...args);
         // On the way, the note before has told its last change.
         told.splice(0, told.length, ...told.filter(name => name !== 'contentChanged'));
         return VQ.queryCommandValue('content') as string;
       },
-      this.payload(note, markup),
+      [this.payload(note, markup), calls] as const,
     );
   }
 
@@ -120,6 +127,8 @@ export abstract class Editor {
     await (this.isPhone ? this.page.touchscreen.tap(x, y) : this.page.mouse.click(x, y));
   }
 }
+
+export type HostCall = [operation: string, command: string, value?: unknown];
 
 export interface HostWindow {
   VQ: Record<string, (...args: unknown[]) => unknown>;

@@ -1,6 +1,8 @@
 import { expect } from 'vitest';
 import { createTemplateService } from '../../host/server/templateService.mjs';
-import { Editor, type Note } from './Editor.ts';
+import { commandNames as dravoCommands } from '../../src/dravo/shell/commandNames.ts';
+import { commandNames as kordoCommands } from '../../src/kordo/base/commands/commandNames.ts';
+import { Editor, type HostCall, type Note } from './Editor.ts';
 
 const templates = { url: 'https://templates.example' };
 const user = { userID: '1', displayName: 'Writer', authToken: 'token' };
@@ -23,6 +25,12 @@ abstract class TextEditor extends Editor {
   }
 
   setReadOnly = (on: boolean) => this.exec('active', !on);
+
+  override writing = (word: string): HostCall => [
+    'execCommand',
+    'paste',
+    { values: [{ type: 'text/plain', value: word }] },
+  ];
 
   async putCaretAfter(word: string): Promise<void> {
     await this.press(word);
@@ -80,6 +88,7 @@ export class Kordo extends TextEditor {
     editable: !readOnly,
   });
 
+  commandNames = async () => kordoCommands;
   hasChanges = async () => JSON.parse(await this.call('queryCommandValue', 'changes')).contentChanged;
   search = (value: string) => this.call('queryCommandValue', 'search', { value });
   endSearch = () => this.search('');
@@ -104,6 +113,7 @@ export class Dravo extends TextEditor {
     templates,
   });
 
+  commandNames = async () => dravoCommands;
   hasChanges = async () => JSON.parse(await this.call('queryCommandValue', 'changes'));
   search = (value: string) => this.call('queryCommandValue', 'find', { value });
   endSearch = () => this.search('');

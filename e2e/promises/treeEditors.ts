@@ -1,4 +1,22 @@
-import { Editor, type Note } from './Editor.ts';
+import type { pageCommands } from '../../src/mindmap/page/pageCommands.ts';
+import type { pageQueries } from '../../src/mindmap/page/pageQueries.ts';
+import { Editor, type HostWindow, type Note } from './Editor.ts';
+
+type PageCall = keyof typeof pageCommands | keyof typeof pageQueries;
+
+/** What the page itself does, whichever of the two it shows. */
+const pageCalls: Record<PageCall, true> = {
+  ...{ margin: true, 'content.active': true, 'rte.content': true, content: true, createlink: true },
+  ...{ createlinkbymenu: true, unlink: true, resources: true, darkmode: true, editNode: true },
+  ...{ addCildNode: true, addSiblingNode: true, deleteChildNode: true, zoomin: true, zoomout: true },
+  ...{ zoomactual: true, entercallback: true, undo: true, redo: true, snapshotStart: true },
+  ...{ snapshotFinish: true, setResourcesBaseUrlList: true, stats: true, count: true, currentstate: true },
+  ...{ nodeincludelink: true, copy: true, exportimage: true, rootnodetitle: true, mode: true },
+};
+
+interface TreeCore {
+  commands: { execs: object; queryValue: object };
+}
 
 interface TreeNode {
   name?: string;
@@ -35,6 +53,15 @@ abstract class TreeEditor extends Editor {
       markup,
     );
     return textOfNode(JSON.parse(tree));
+  }
+
+  /** Once a note stands: it asks the page for those of the map or the outline. */
+  async commandNames(): Promise<string[]> {
+    const own = await this.page.evaluate(() => {
+      const { commands } = (window as unknown as HostWindow).VQ.editorDelegator as never as TreeCore;
+      return Object.keys({ ...commands.execs, ...commands.queryValue });
+    });
+    return [...new Set([...Object.keys(pageCalls), ...own])];
   }
 
   hasChanges = () => this.call<boolean>('queryCommandState', 'rte.changes');

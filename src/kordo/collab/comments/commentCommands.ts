@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
+import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import {
@@ -278,7 +279,8 @@ const convertRte: CommandModule = {
   execCommand({ dispatch }) {
     const { noteInformation, user } = editorStore.getState();
     const { guid, realtime } = noteInformation;
-    if (!guid || !user.authToken || realtime) return false;
+    // Without a service the note would wait for its own text.
+    if (!guid || !user.authToken || realtime || !editorConfig.getConfig().rteUrl) return false;
     if (!dispatch) return true;
     dispatchToStore(updateRealtime({ convertToRTE: true, ...realtimeLayer().createSharedNote(guid) }));
     return true;
