@@ -320,7 +320,7 @@ test.each(Object.entries(containers))(
         let above = marked.findIndex(isSelected);
         let below = marked.length - 1 - marked.findLastIndex(isSelected);
         let expected = [head + (written[name] ?? '') + tail];
-        // At the edges of a line, it may join the next one or leave what holds it.
+        // At the edges of a line, it may join the one beside it, or the item leaves its list.
         const isAtEdge =
           !selected.length &&
           ((name === 'key Backspace' && head.endsWith('\n')) ||
@@ -329,8 +329,8 @@ test.each(Object.entries(containers))(
         if (!selected.length && name === 'key Delete') expected = [head + tail.slice(1)];
         if (isAtEdge) expected.push(head + tail);
         if (arranging.includes(name)) expected = [head + selected.join('') + tail];
-        if (isAtEdge || arranging.includes(name)) above = below = 1;
-        if (isAtEdge && tail === '\nlast') below = 0;
+        if (isAtEdge && name === 'key Delete') below--;
+        else if (isAtEdge || arranging.includes(name)) above = below = 1;
         open(note);
         const before = linesOf(saved());
         actions[name]();

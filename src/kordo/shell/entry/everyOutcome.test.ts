@@ -8,6 +8,7 @@ import { EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { describeNote } from '../testing/describeNote';
@@ -275,3 +276,113 @@ test('each outcome is as recorded', { timeout: 600_000 }, async () => {
   expect(faults).toEqual([]);
   await expect(`${lines.join('\n').trim()}\n`).toMatchFileSnapshot('everyOutcome.txt');
 });
+
+const summary = markerSummaryCodec.encode({ bookFragment: { guid: 'g', pageNum: 1 } });
+const paragraphs = (lines: string[]) => lines.map(line => `<div>${line}</div>`).join('');
+const containers: Record<string, (lines: string[]) => string> = {
+  item: lines => `<ol><li>${paragraphs(lines)}</li><li>next</li></ol>`,
+  'nested item': lines => `<ul><li>above</li><ul><li>${paragraphs(lines)}</li></ul><li>next</li></ul>`,
+  'to-do': lines => `<ul style="--vq-todo:true;"><li>${paragraphs(lines)}</li><li>next</li></ul>`,
+  quote: lines => quote(lines.join('</p><p>')),
+  callout: lines => callout(lines.join('</p><p>')),
+  code: lines => code(lines.join('\n')),
+  cell: lines => `<table>${row(paragraphs(lines), 'next')}</table>`,
+  passage: lines => lines.map(line => `<div style="--vq-summary:${summary};">${line}</div>`).join(''),
+};
+const words = ['one', 'two', 'six'];
+/** In any line but the first, whose outcomes are recorded above, and from one line into the next. */
+const places = [1, 2].flatMap(i => {
+  const half = (word: string) => `${word[0]}|${word.slice(1)}`;
+  const word = words[i];
+  return [
+    ...[`|${word}`, half(word), `${word}|`, `|${word}|`, `${half(word)}|`].map(line => words.with(i, line)),
+    words.with(i - 1, half(words[i - 1])).with(i, half(word)),
+  ];
+});
+
+/** What takes the place of the selected text. */
+const written: Record<string, string> = {
+  Enter: '\n',
+  'shiftKey Enter': '\n',
+  'a letter': 'x',
+  cut: '',
+  'paste lines': 'x\ny',
+  'paste word': 'x',
+  'paste list': 'xy',
+  'paste heading': 'xy',
+};
+const formatting = ['bold', 'fontsize', 'justifycenter'];
+const arranging =
+  'Tab,shiftKey Tab,insertunorderedlist,insertorderedlist,inserttodolist,indent,outdent'.split(',');
+
+/** Each line with all that it stands in. */
+function linesOf(doc: Node): string[] {
+  const lines: string[] = [];
+  doc.descendants((node, pos) => {
+    if (!node.isTextblock) return;
+    const $pos = doc.resolve(pos + 1);
+    const around = Array.from({ length: $pos.depth }, (_, depth) => $pos.node(depth + 1).type.name).join('>');
+    const { textAlign, summary } = node.type.name === 'codeblock' ? {} : node.attrs;
+    const text = node.children.map(
+      ({ text, marks }) => `${marks.map(({ type }) => `<${type.name}>`).join('')}${text}`,
+    );
+    for (const line of text.join('').split('\n')) lines.push(`${around} ${textAlign} ${!!summary}:${line}`);
+  });
+  return lines;
+}
+
+/** Lines that have nothing don't count. */
+const textOf = (lines: string[]): string =>
+  lines
+    .map(line => line.replace(/^.*?:|<.*?>| /g, ''))
+    .join('\n')
+    .replace(/\n+/g, '\n')
+    .trim();
+
+test.each(Object.entries(containers))(
+  'text stays whole and in order, and other lines as they are: %s',
+  { timeout: 300_000 },
+  (_, hold) => {
+    const wrong: string[] = [];
+    for (const lines of places) {
+      const note = `<div>first</div>${hold(lines)}<div>last</div>`;
+      const marked = linesOf(read(note));
+      const isSelected = (line: string) => line.includes('|');
+      const [head, ...selected] = textOf(marked).split('|');
+      const tail = selected.pop()!;
+      for (const name of [...Object.keys(written), 'Backspace', 'Delete', ...formatting, ...arranging]) {
+        // The editor of code does this by itself.
+        if (hold === containers.code && name === 'shiftKey Enter') continue;
+        let above = marked.findIndex(isSelected);
+        let below = marked.length - 1 - marked.findLastIndex(isSelected);
+        let expected = [head + (written[name] ?? '') + tail];
+        // At the edges of a line, it may join the one beside it.
+        const isAtEdge =
+          !selected.length &&
+          ((name === 'Backspace' && head.endsWith('\n')) || (name === 'Delete' && tail.startsWith('\n')));
+        if (isAtEdge) expected.push(head.slice(0, -1) + tail, head + tail.slice(1));
+        if ([...formatting, ...arranging].includes(name)) expected = [head + selected.join('') + tail];
+        // It writes blanks over a part of a line.
+        if (name === 'Tab') expected.push(head + tail);
+        if (arranging.includes(name)) above = below = 1;
+        else if (isAtEdge && name === 'Delete') below--;
+        else if (isAtEdge) above--;
+        const view = open(note);
+        const before = linesOf(view.state.doc);
+        actions[name]();
+        const after = linesOf(view.state.doc);
+        // Whether pasted blocks join the lines around them is up to these.
+        const lineEnds = written[name] === 'xy' ? /\n+/g : /\n(?=\n)/g;
+        const isExpected = (text: string) =>
+          text.replace(lineEnds, '') === textOf(after).replace(lineEnds, '');
+        if (
+          !expected.some(isExpected) ||
+          before.slice(0, above).join() !== after.slice(0, above).join() ||
+          before.slice(before.length - below).join() !== after.slice(after.length - below).join()
+        )
+          wrong.push(`${name} in ${lines.join(' / ')}: ${describeNote(view.state)}`);
+      }
+    }
+    expect(wrong).toEqual([]);
+  },
+);
