@@ -551,6 +551,18 @@ describe('copying', () => {
     expect(paste(view, html)).toBe(String(doc));
   });
 
+  test('commented words that are cut take their comment to where they are pasted first', () => {
+    const view = editor('<p>one two <b>three</b></p><p>below</p>');
+    const mark = view.state.schema.marks.comment.create({ id: 'a', status: 0 });
+    view.dispatch(view.state.tr.addMark(5, 12, mark, { canAddCommentMark: true }));
+    const { html } = copy(view, 3, 14, 'cut');
+    view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
+    const commented = 'belowe ", comment("two "), comment(bold("thr")), bold("ee")';
+    expect(paste(view, html)).toBe(`doc(p("on"), p("${commented}))`);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
+    expect(paste(view, html)).toBe(`doc(p("one two ", bold("three")), p("${commented}))`);
+  });
+
   test('cutting deletes the selection', () => {
     const view = editor('<p>abc</p>');
     expect(copy(view, 1, 3, 'cut').plain).toBe('ab');

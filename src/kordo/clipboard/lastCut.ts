@@ -1,6 +1,8 @@
-import type { Node } from 'prosemirror-model';
+import type { Mark, Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import type { NoteLife } from '../../common/note/NoteLife';
 import { replaceBlocks } from '../base/document/replaceBlocks';
+import { noteLives } from '../base/editor/noteLives';
 
 interface Cut {
   html: string;
@@ -12,9 +14,61 @@ interface Cut {
 /** By the document that the cut left: any later change forgets it. */
 const cuts = new WeakMap<Node, Cut>();
 
+interface Letter {
+  pos: number;
+  text: string;
+  comments: readonly Mark[];
+}
+
+/** What was commented in the last cut: no clipboard holds comments. */
+let commented: { html: string; letters: Letter[]; note: NoteLife } | undefined;
+
+function lettersBetween(doc: Node, from: number, to: number): Letter[] {
+  const letters: Letter[] = [];
+  doc.nodesBetween(from, to, ({ text, marks }, pos) => {
+    if (!text) return;
+    const comments = marks.filter(({ type }) => type.name === 'comment');
+    for (let i = Math.max(from - pos, 0); i < Math.min(text.length, to - pos); i++)
+      letters.push({ pos: pos + i, text: text[i].replace('\u00a0', ' '), comments });
+  });
+  return letters;
+}
+
 export function rememberCut(html: string, before: EditorState, after: EditorState): void {
-  if (html && after.doc !== before.doc)
-    cuts.set(after.doc, { html, whole: before.doc, end: before.selection.to, caret: after.selection });
+  if (!html || after.doc === before.doc) return;
+  const { from, to } = before.selection;
+  cuts.set(after.doc, { html, whole: before.doc, end: to, caret: after.selection });
+  commented = before.doc.rangeHasMark(from, to, before.schema.marks.comment)
+    ? { html, letters: lettersBetween(before.doc, from, to), note: noteLives.current }
+    : undefined;
+}
+
+/** Commented words that are cut, and pasted elsewhere in their note, take their comments along: once. */
+export function bringComments(tr: Transaction, html: string): void {
+  if (!commented || commented.note !== noteLives.current || !html.includes(commented.html)) return;
+  let [from, to] = [tr.doc.content.size, 0];
+  tr.mapping.maps.forEach((map, i) => {
+    const later = tr.mapping.slice(i + 1);
+    map.forEach((_from, _to, start, end) => {
+      from = Math.min(from, later.map(start, -1));
+      to = Math.max(to, later.map(end, 1));
+    });
+  });
+  if (from >= to) return;
+  const textOf = (letters: Letter[]) => letters.map(({ text }) => text).join('');
+  const pasted = lettersBetween(tr.doc, from, to);
+  const start = textOf(pasted).indexOf(textOf(commented.letters));
+  if (start < 0) return;
+  const { letters } = commented;
+  for (let i = 0, end = 0; i < letters.length; i = end) {
+    const { comments } = letters[i];
+    const { pos } = pasted[start + i];
+    const goesOn = (next: number) =>
+      letters[next]?.comments === comments && pasted[start + next].pos === pos + next - i;
+    for (end = i + 1; goesOn(end); ) end++;
+    for (const mark of comments) tr.addMark(pos, pos + end - i, mark, { canAddCommentMark: true });
+  }
+  commented = undefined;
 }
 
 /** The block beside a cut isn't left selected: the next paste would take its place. */

@@ -15,7 +15,7 @@ import { hasRole } from '../base/schema/nodeRoles';
 import { isInTable } from '../base/tables/tableFinders';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { renderedText } from './clipboardText';
-import { putCutBack } from './lastCut';
+import { bringComments, putCutBack } from './lastCut';
 import { markdown } from './markdown/markdown.carried';
 import { pasteBesideItem } from './pasteBesideItem';
 import { readOutsideHtml } from './pastedHtml';
@@ -104,6 +104,7 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
     else tr.replaceSelection(slice);
     if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr, slice);
   }
+  bringComments(tr, options.pasteValue ?? '');
   dispatch(asUndoStep(asPaste(tr, !options.retainStyle)).scrollIntoView());
 }
 
