@@ -69,6 +69,7 @@ test.each([
     `<a href="${href}">a</a>`,
     `<a href="${href}">a</a>`,
   ]),
+  ['half a character before another that XML hardly bears', 'a\ud83d\ufffd\ud83d\uffffb', 'a\ufffdb'],
   ['what XML forbids is left out', '<b title="a\bb">c\vd\ud83d\ufffe\fe😀</b>', '<b title="ab">cd e😀</b>'],
   [
     'lists hold their items only, and what else stands in them becomes one',

@@ -1,4 +1,5 @@
 import { escapeMarkup } from '../text/escapeMarkup';
+import { withoutInvalidXml } from '../text/withoutInvalidXml';
 import { fontRules } from './fonts';
 import { styledMarkup } from './styledMarkup';
 
@@ -17,9 +18,6 @@ interface PngOptions {
   isWhole?: boolean;
 }
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: one of these would spoil the whole drawing.
-const notXml = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff\p{Cs}]/gu;
-
 async function drawingOf(
   markup: string,
   rules: string,
@@ -31,7 +29,8 @@ async function drawingOf(
     `<foreignObject width="100%" height="100%"><div xmlns="http://www.w3.org/1999/xhtml">` +
     `<style>${style}</style>${markup}</div></foreignObject></svg>`;
   const image = new Image();
-  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg.replace(notXml, ''))}`;
+  // One character that is invalid there would spoil the whole drawing.
+  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(withoutInvalidXml(svg))}`;
   await image.decode();
   return image;
 }

@@ -1,3 +1,5 @@
+import { withoutInvalidXml } from '../text/withoutInvalidXml';
+
 const entities: Record<string, string> = {
   '&': '&amp;',
   '"': '&quot;',
@@ -6,15 +8,8 @@ const entities: Record<string, string> = {
   '>': '&gt;',
 };
 
-/** What no XML document can hold: control characters, and halves of others. */
-const impossible =
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for.
-  /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff\ud800-\udfff]/gu;
-
 export const escapeXml = (text: unknown): string =>
-  String(text ?? '')
-    .replace(impossible, '')
-    .replace(/[&"'<>]/g, character => entities[character]);
+  withoutInvalidXml(String(text ?? '')).replace(/[&"'<>]/g, character => entities[character]);
 
 export type XmlAttributes = { readonly [name: string]: string | number | undefined };
 

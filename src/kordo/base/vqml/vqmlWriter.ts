@@ -1,5 +1,6 @@
 import { Fragment, type Mark, type Node, type Schema } from 'prosemirror-model';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import { withoutInvalidXml } from '../../../common/text/withoutInvalidXml';
 import { isAttributes, type MarkupOutput } from './MarkupSerializer';
 import { getStyleProperty, removeStyleProperty } from './styles';
 import { VqmlSerializer } from './vqmlSerializer';
@@ -17,18 +18,14 @@ const escapes: Record<string, string> = {
   '\n': '&#10;',
   '\r': '&#13;',
 };
-const escapeChar = (char: string) => escapes[char] ?? '';
+const escaped = (text: string, special: RegExp) =>
+  withoutInvalidXml(text).replace(special, char => escapes[char]);
 
-/** What markup must escape, and what XML can't hold at all: control characters and halves of pairs. */
-const unwritable = '\\0-\\x08\\x0b\\x0c\\x0e-\\x1f\\ufffe\\uffff';
-const inText = new RegExp(`[&<>\\r${unwritable}]|\\p{Surrogate}`, 'gu');
-const inAttribute = new RegExp(`["&<>\\t\\n\\r${unwritable}]|\\p{Surrogate}`, 'gu');
-/** Most texts have none of it, and telling so is quick. */
-const mayNeedEscape = new RegExp(`["&<>\\t\\n\\r${unwritable}\\ud800-\\udfff]`);
+/** Most texts have nothing that must be escaped or left out, and telling so is quick. */
+const mayNeedEscape = /["&<>]|[^ -\ud7ff\ue000-\ufffd]/;
 
-const escapeText = (text: string) => (mayNeedEscape.test(text) ? text.replace(inText, escapeChar) : text);
-const escapeAttribute = (text: string) =>
-  mayNeedEscape.test(text) ? text.replace(inAttribute, escapeChar) : text;
+const escapeText = (text: string) => (mayNeedEscape.test(text) ? escaped(text, /[&<>\r]/g) : text);
+const escapeAttribute = (text: string) => (mayNeedEscape.test(text) ? escaped(text, /["&<>\t\n\r]/g) : text);
 
 /** Where an element stands among check lists. */
 enum Place {

@@ -2,6 +2,7 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 import { parseJson } from '../../../common/text/parseJson';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import { withoutInvalidXml } from '../../../common/text/withoutInvalidXml';
 import { ROOT_ID } from '../pageConstants';
 import { checkTree } from './checkTree';
 import { removeImageUrl } from './treeImages';
@@ -25,7 +26,7 @@ const writeAddress = (url: string) =>
   url.replace(/[<>&"\u00a0-\u9999]/g, character => `&#${character.charCodeAt(0)};`);
 
 const writeTree = (tree: MindMapRoot) =>
-  writeText(JSON.stringify(removeImageUrl(JSON.parse(JSON.stringify(tree)))));
+  writeText(withoutInvalidXml(JSON.stringify(removeImageUrl(JSON.parse(JSON.stringify(tree))))));
 
 function writeNote(tree: MindMapRoot, picture: string, more = ''): string {
   const image = picture && `<img src="${writeAddress(picture)}" style="max-width:100%;" />`;
