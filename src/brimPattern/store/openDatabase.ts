@@ -7,8 +7,10 @@ export async function openDatabase(
   config: DatabaseConfig,
   onVersionChange: () => void,
 ): Promise<Database> {
-  const stored = await openIndexedDb(name, config, onVersionChange).catch(() => openInMemory(config));
   let moved: Promise<Database> | undefined;
+  // What is in memory alone must not go with a database that closes.
+  const onClose = () => moved ?? onVersionChange();
+  const stored = await openIndexedDb(name, config, onClose).catch(() => openInMemory(config));
   const current = async () => moved ?? stored;
   const write = async (work: (database: Database) => Promise<void>) => {
     try {
@@ -19,12 +21,27 @@ export async function openDatabase(
       await work(await moved);
     }
   };
+  /** What has been sent or deleted must not be found on the device again, and go out once more. */
+  const keep = async (store: string, key: IDBValidKey) => {
+    if (!moved) return;
+    const record = await (await moved).getItem<object>(store, key);
+    await (record ? stored.setItem(store, key, record) : stored.removeItem(store, key)).catch(() => {});
+  };
   return {
     getAll: async store => (await current()).getAll(store),
     getItem: async (store, key) => (await current()).getItem(store, key),
-    setItem: (store, key, value) => write(database => database.setItem(store, key, value)),
-    removeItem: (store, key) => write(database => database.removeItem(store, key)),
-    updateItem: (store, key, change) => write(database => database.updateItem(store, key, change)),
+    async setItem(store, key, value) {
+      await write(database => database.setItem(store, key, value));
+      await keep(store, key);
+    },
+    async removeItem(store, key) {
+      await write(database => database.removeItem(store, key));
+      await keep(store, key);
+    },
+    async updateItem(store, key, change) {
+      await write(database => database.updateItem(store, key, change));
+      await keep(store, key);
+    },
     updateAll: (store, change) => write(database => database.updateAll(store, change)),
   };
 }
