@@ -63,8 +63,11 @@ const requests: Record<string, [event: string, answer: () => unknown]> = {
   'a picture': ['insertImage', () => exec('resources', [picture])],
 };
 
-const meanwhile: Record<string, (isOutline: boolean) => unknown> = {
+const ask = (event: string, id: string) => (page.editorDelegator as unknown as Core).dispatch(event, id);
+
+const meanwhile: Record<string, (isOutline: boolean, event: string) => unknown> = {
   nothing() {},
+  'another node asks': (_, event) => ask(event, 'd'),
   'another node is selected': isOutline => select('d', isOutline),
   'the node is deleted': async isOutline => {
     await select('b', isOutline);
@@ -99,8 +102,8 @@ test.each([false, true])(
         document.body.innerHTML = '<div id="tree__container"></div>';
         page = new MindMapPage(cores);
         await open(isOutline, tree());
-        (page.editorDelegator as unknown as Core).dispatch(event, 'b');
-        await change(isOutline);
+        ask(event, 'b');
+        await change(isOutline, event);
         await settle();
         const before = saved();
         answer();
