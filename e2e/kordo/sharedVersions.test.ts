@@ -27,6 +27,8 @@ test('an older version is read, and the note stays what it is', async () => {
   await write(reader, 'first line', 'lost');
   await reader.call('execCommand', 'undo');
   await reader.call('execCommand', 'paste', { type: 'plain', value: 'lost' });
+  const file = { action: 'insert', hash: '1'.repeat(32), mime: 'application/pdf', filename: 'a.pdf' };
+  expect(await reader.call('execCommand', 'resources', [file])).toBe('false');
   await reader.page.waitForTimeout(300);
   expect(await linesOf(reader)).toEqual(['first line', 'second line']);
   expect(await reader.content()).toBe(now);

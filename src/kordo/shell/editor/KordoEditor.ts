@@ -15,7 +15,7 @@ import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { leaveComposition, unobserved } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
-import { isNoChange, savedState } from '../../base/editor/sharedMetas';
+import { isNoChange, savedState, showsVersion } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
 import { usedFontIds } from '../../base/looks/fonts';
@@ -334,7 +334,9 @@ export class KordoEditor implements EditorInstance {
     if (fillsView) this.prepareForContent();
     const input = exec.usesOptions ? { value, options } : value;
     const run = () => exec(name, input, view.state, view.dispatch, view, this) || false;
-    if (this.note.isShown && !canWrite() && !handsOver.has(name)) return this.runReadOnly(run);
+    // What is handed over while an older version shows would go into that, and be gone with it.
+    const isHandedOver = handsOver.has(name) && !(name === 'resources' && showsVersion(view.state));
+    if (this.note.isShown && !canWrite() && !isHandedOver) return this.runReadOnly(run);
     const result = run();
     if (fillsView && result) this.note.shown();
     return result;
