@@ -62,6 +62,15 @@ const requests: Record<string, () => () => unknown> = {
     placeCaret(editor, 'lin');
     return () => exec('createlink', { title: 'L', url: 'https://l.example/' });
   },
+  'an encrypted text': () => {
+    let asked: unknown;
+    editor.on('encrypt', ({ cryptInfo }: { cryptInfo: object }) => {
+      asked = cryptInfo;
+    });
+    select('two');
+    exec('crypt');
+    return () => exec('crypt', { encrypt: { cryptInfo: asked, cipherText: 'zz', cipher: 'AES' } });
+  },
   'headings by AI': () => () => exec('aiformatresult'),
   'a preview': () => signIn,
 };
@@ -69,6 +78,12 @@ const requests: Record<string, () => () => unknown> = {
 const type = (word: string) => exec('inserttext', word);
 const meanwhile: Record<string, () => unknown> = {
   nothing() {},
+  'all of it again above'() {
+    exec('selectall');
+    const { html } = editor.queryCommandValue('copy') as { html: string };
+    placeCaret(editor, 'one', 'before');
+    exec('inserthtml', html);
+  },
   'letters before': () => {
     placeCaret(editor, 'two', 'before');
     type('xyz');

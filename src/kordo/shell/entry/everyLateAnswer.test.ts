@@ -13,6 +13,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import type { ResourceView } from '../../base/resources/resourceInsertion';
 import { expectCard } from '../../cards/bookmark/bookmarkCommand';
 import { editByHost } from '../../cards/math/mathBlockCommand';
+import { lockSelection, restoreText, showText, unlockSelection } from '../../crypt/lockedText';
 import { describeNote } from '../testing/describeNote';
 import { endPage, startPage, vq } from '../testing/startPage';
 
@@ -102,6 +103,7 @@ const insert = (view: EditorView, pos: number, content: string) =>
   view.dispatch(view.state.tr.insertText(content, pos));
 const meanwhile: Record<string, (view: EditorView) => unknown> = {
   nothing() {},
+  'all of it again above': view => view.dispatch(view.state.tr.insert(0, view.state.doc.content)),
   'a line above': view => view.dispatch(view.state.tr.insert(0, view.state.schema.nodes.p.create())),
   'letters before': view => insert(view, placeOf(view, 'two'), 'xyz'),
   'letters at the place': view => insert(view, placeOf(view, 'wo '), 'xyz'),
@@ -142,4 +144,56 @@ test('each late answer does as recorded', { timeout: 300_000 }, async () => {
   }
   const steady = lines.join('\n').replace(/[\da-f]{8}-[\da-f-]{27}/g, 'ID');
   await expect(`${steady.trim()}\n`).toMatchFileSnapshot('everyLateAnswer.txt');
+});
+
+const selectLocked = (view: EditorView, which: number) => {
+  const places: number[] = [];
+  view.state.doc.descendants((node, pos) => {
+    if (node.type.name === 'crypt') places.push(pos);
+  });
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, places[which])));
+};
+
+/** Slow work of the page itself, on the first or the second of its kind. */
+const work: Record<string, (view: EditorView, which: number) => Promise<unknown>> = {
+  'a text is being locked'(view, which) {
+    const pos = placeOf(view, ['two', 'one'][which]);
+    select(view, pos, pos + 3);
+    return lockSelection(view, 'pass', '');
+  },
+  'a text is being unlocked'(view, which) {
+    selectLocked(view, which);
+    return unlockSelection(view, 'pass', restoreText);
+  },
+  'a text is being shown'(view, which) {
+    selectLocked(view, which);
+    return unlockSelection(view, 'pass', showText);
+  },
+};
+
+test('slow work of the page does as recorded', { timeout: 300_000 }, async () => {
+  const start = open('<div>one</div><div>two end</div><div>a first b second c</div><div>last</div>');
+  for (const word of ['first', 'second']) {
+    const pos = placeOf(start, word);
+    select(start, pos, pos + word.length);
+    await lockSelection(start, 'pass', '');
+  }
+  const { value } = JSON.parse(vq().queryCommandValue('content') as string);
+  const markup = value.replace(/^.*?<vq-note[^>]*>|<\/vq-note>$/g, '');
+  const lines: string[] = [];
+  for (const [name, begin] of Object.entries(work)) {
+    lines.push('', name);
+    const another = { 'and another one': (view: EditorView) => begin(view, 1) };
+    for (const [what, change] of Object.entries({ ...meanwhile, ...another })) {
+      const view = open(markup);
+      const done = begin(view, 0);
+      const alsoDone = change(view);
+      const before = describeNote(view.state);
+      await Promise.all([done, alsoDone]);
+      const after = describeNote(view.state);
+      lines.push(`  ${what}: ${after === before ? '-' : after}`);
+    }
+  }
+  const steady = lines.join('\n').replace(/ciphertext="[^"]*"/g, 'ciphertext');
+  await expect(`${steady.trim()}\n`).toMatchFileSnapshot('everySlowWork.txt');
 });
