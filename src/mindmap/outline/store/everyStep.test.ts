@@ -71,7 +71,7 @@ test.each(seeds)(
       const nodeId = at.id;
       const side = (['before', 'after'] as const)[below(2)];
       const dropsAt = (['before', 'after', 'child'] as const)[below(3)];
-      const wanted: (OutlineAction | undefined | false | [OutlineAction, Place])[] = [
+      const wanted: (OutlineAction | undefined | false | [OutlineAction, Place | undefined])[] = [
         [actions.appendChildNode(nodeId, text()), ['first', nodeId]],
         [actions.appendChildNode(nodeId), ['first', nodeId]],
         parent && [
@@ -113,7 +113,8 @@ test.each(seeds)(
               targetNodeId: target.id,
               targetNodeParentId: targetParent.id,
             }),
-            [dropsAt === 'child' ? 'first' : dropsAt, target.id],
+            // Nothing moves into itself.
+            idsOf(at).includes(target.id) ? undefined : [dropsAt === 'child' ? 'first' : dropsAt, target.id],
           ],
         parent && actions.deleteNode(nodeId, parent.id),
         parent && actions.deleteNode(nodeId, parent.id, { heirId: parent.id }),
@@ -143,13 +144,19 @@ test.each(seeds)(
       const withoutHeir = hasHeir ? [...(at.children ?? []), ...(at._children ?? [])] : deleted;
       expect(lost(remarksOf, withoutHeir), `remarks lost by ${row}`).toEqual([]);
       expect(new Set(idsOf(state.data)).size, `twice after ${row}`).toBe(idsOf(state.data).length);
-      if (state.past.length === before.past.length && state.data === before.data) continue;
       const known = new Set(idsOf(before.data));
       const made = idsOf(state.data).filter(id => !known.has(id));
       const movesOrGoes = new Set([...(place && !made.length ? [at] : []), ...deleted].flatMap(idsOf));
       const othersOf = (root: MindMapNode) => idsOf(root).filter(id => known.has(id) && !movesOrGoes.has(id));
       expect(othersOf(state.data), `order after ${row}`).toEqual(othersOf(before.data));
       if (place) expect(placeOf(state.data, made[0] ?? nodeId, place), `${place} by ${row}`).toBe(place[1]);
+      const gone = shown.flatMap(([each]) => (deleted.includes(each) ? idsOf(each) : []));
+      const left = new Set(idsOf(state.data));
+      expect(
+        gone.filter(id => left.has(id)),
+        `still there after ${row}`,
+      ).toEqual([]);
+      if (state.past.length === before.past.length && state.data === before.data) continue;
       expect(state.future, 'a new change ends redo').toEqual([]);
       expect(state.data, `an empty step by ${row}`).not.toEqual(before.data);
       done.push(action.type);
