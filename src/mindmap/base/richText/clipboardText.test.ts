@@ -3,7 +3,7 @@ import { Node, Editor as Slates } from 'slate';
 import { expect, test } from 'vitest';
 import { COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
 import { edit, place, richTexts, select } from '../testing/anyRichText';
-import { copySelection, pasteText } from './clipboardText';
+import { copySelection, pasteText, withClipboard } from './clipboardText';
 import type { RichTextEditor } from './RichTextEditor';
 
 const htmlOf = (editor: RichTextEditor) => editor.serializing().html.replaceAll(" style='margin: 0;'", '');
@@ -85,4 +85,14 @@ test('other programs get the items of a list as lines', () => {
   const editor = edit('<ul><li>one</li><li>t<strong>w</strong>o</li></ul><p>three</p>');
   editor.select(Slates.range(editor, []));
   expect(copySelection(editor)?.plain).toBe('one\ntwo\nthree');
+});
+
+test('what the browser drags within a text keeps its formats', () => {
+  const editor = withClipboard(edit('<p>a<strong>b</strong></p>'));
+  select(editor, 2, 3);
+  const data = new DataTransfer();
+  editor.setFragmentData(data);
+  editor.select(Slates.start(editor, []));
+  editor.insertData(data);
+  expect(htmlOf(editor)).toBe('<p><strong>b</strong>a<strong>b</strong></p>');
 });

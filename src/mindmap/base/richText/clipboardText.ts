@@ -78,8 +78,14 @@ export function pasteText(editor: RichTextEditor, markup: string): void {
   flushSync(() => editor.onChange());
 }
 
-/** The browser's own copy and cut leave the same on the clipboard as the host's. */
+/** The browser's own copy, cut and drag leave the same on the clipboard as the host's, and take it back as whole. */
 export function withClipboard(editor: RichTextEditor): RichTextEditor {
+  const { insertData } = editor;
+  editor.insertData = data => {
+    const html = data.getData('text/html');
+    if (html.includes(COPY_PLACEHOLDER)) pasteText(editor, html.replaceAll(COPY_PLACEHOLDER, ''));
+    else insertData(data);
+  };
   editor.setFragmentData = data => {
     catchUpSelection(editor);
     const text = copySelection(editor);
