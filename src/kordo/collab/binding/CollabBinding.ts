@@ -338,11 +338,14 @@ export class CollabBinding {
 
   /** Gives letters back the threads that somebody overwrote who hadn't seen them. */
   private threadsToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
-    const { view, doc, mender, whereIs } = this;
+    const { view, doc, mender, whereIs, lines } = this;
     const stateOf = (thread: string) => view.someProp('threadState', state => state(thread));
     const changed = events.filter(event => event instanceof YTextEvent);
     const [texts, wasThere] = [mender.textsBefore(transaction), mender.stoodBefore(transaction)];
-    const lost = lostThreads(doc, changed, texts, wasThere, whereIs, stateOf);
+    const lost = lostThreads(doc, changed, texts, wasThere, whereIs, stateOf).filter(
+      // Who makes code of a line takes its comments away.
+      ({ text }) => !hasRole(lines.nodeTypeOf(text.parent as SharedType), 'code'),
+    );
     return () => {
       if (!lost.length || !view.editable) return;
       this.doc.transact(() => {

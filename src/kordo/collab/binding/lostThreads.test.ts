@@ -112,6 +112,18 @@ test('who formats words keeps that, and has it nowhere else, though both press E
     }
 });
 
+test('a commented line that becomes code keeps no comment', async () => {
+  const [a, b] = [openShared([p('words')], [comments()]), openShared([], [comments()])];
+  await started();
+  synchronize(a, b);
+  comment(a, 'a', 1, 5);
+  synchronize(a, b);
+  const { tr } = b.view.state;
+  b.view.dispatch(tr.replaceWith(0, 7, schema.nodes.codeblock.create(null, schema.text('words'))));
+  synchronize(a, b);
+  expect([a, b].map(commented)).toEqual(['words:', 'words:']);
+});
+
 test('words that were deleted meanwhile come back with their comments and their format', async () => {
   for (const numbers of [
     [1, 2],
