@@ -22,6 +22,8 @@ export const writeList = (nodes: Node[]): string => {
 
 /** Copied nodes are written as their records, to which a clipboard can add a document around them. */
 function readNodes(text: string): Node[] {
+  // The expression takes long over a large clipboard.
+  if (!text.includes('{"')) return [];
   const records = /^(?:\s|<[^<>]+>)*(\[?\{".*\}\]?)(?:\s|<[^<>]+>)*$/s.exec(text)?.[1];
   try {
     const nodes: (Node & { id?: unknown })[] = records ? [JSON.parse(records)].flat() : [];
