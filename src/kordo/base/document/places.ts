@@ -25,5 +25,5 @@ export const startsWithLine = (block: Node | null): boolean =>
 /** What goes over the edge of a text block; the web view may delete within a line as it likes. */
 export const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): boolean => {
   const $caret = caretIn(selection);
-  return $caret ? isAtEdge($caret) : !selection.$from.sameParent(selection.$to) || 'node' in selection;
+  return $caret ? isAtEdge($caret) : !isInOneTextblock(selection);
 };

@@ -37,6 +37,20 @@ function leaveRemovedText(view: EditorView): void {
 }
 
 /**
+ * Menus on phones take the focus from the note. Whoever has a real keyboard types on, and Safari's engine then writes
+ * where the page's selection is, past the note's own keys: it takes the cells of a selected column apart.
+ */
+function returnAtKey(view: EditorView): () => void {
+  const returnFocus = ({ key }: KeyboardEvent) => {
+    const writes = /^(?:.|Enter|Backspace|Delete)$/u.test(key);
+    if (!writes || !view.editable || document.activeElement !== document.body) return;
+    if (view.dom.contains(document.getSelection()!.anchorNode)) view.focus();
+  };
+  if (browserChecks.isWebKit) document.addEventListener('keydown', returnFocus, true);
+  return () => document.removeEventListener('keydown', returnFocus, true);
+}
+
+/**
  * Keyboards on the screen don't say which key was pressed, but what the web view is about to do. Between
  * blocks it would move elements that aren't text, and text would be lost: our keys do it instead.
  */
@@ -52,7 +66,7 @@ export function softKeyboardPlugin(): Plugin {
   }
 
   return new Plugin({
-    view: () => ({ update: leaveRemovedText }),
+    view: view => ({ update: leaveRemovedText, destroy: returnAtKey(view) }),
     props: {
       handleDOMEvents: {
         keydown(view, event) {
