@@ -155,6 +155,19 @@ test('a head is renamed and styled in its editor, and Escape drops the change', 
   expect((await heads())[1].text).toBe('Price');
 });
 
+test('an option that is being added to a column is in a save, and stays when the note is locked', async () => {
+  await open(smart([type('singleSelect', { options: [] })], ['', '']));
+  await openType(0);
+  await page.getByRole('dialog').getByRole('textbox').click();
+  await page.keyboard.type('gre');
+  const options = async () => (await saved()).types[0].data.options.map(({ title }: any) => title);
+  expect(await options()).toEqual(['gre']);
+  await page.keyboard.type('en');
+  await editor.call('execCommand', 'active', false);
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await options()).toEqual(['green']);
+});
+
 test('heads, row handles and statistics have their menus', async () => {
   await open(smart([text, type('number')], ['a 1', 'b 2', 'c 4']));
   await head(0).click({ button: 'right' });

@@ -253,6 +253,7 @@ export class SmartTableNodeView extends TableFrame {
     if (platform.getIsMobileClient()) phoneSheets.use(sheets => sheets.showColumnTypeSheet(view, column));
     else {
       const typeData = columnSettings(this.node, column);
+      let before = typeData;
       const kept = new KeptColumn(this.node, column);
       popupHelpers.createTablePopup({
         title,
@@ -264,7 +265,8 @@ export class SmartTableNodeView extends TableFrame {
           needsConfirm(this.node, kept.in(this.node), to),
         onClose: (typeInfo: CellTypeInfo) => {
           analyticsHelper(getCellTypeRecord(typeInfo.type)?.analyticsLabel, 'smart_table');
-          if (!this.destroyed) setColumnType(view, this.pos, kept.in(this.node), typeInfo, typeData);
+          if (!this.destroyed) setColumnType(view, this.pos, kept.in(this.node), typeInfo, before);
+          before = typeInfo;
         },
       });
     }

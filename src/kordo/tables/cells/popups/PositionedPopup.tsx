@@ -20,6 +20,8 @@ interface Props extends PopupPlace {
   onDismiss: () => void;
   /** Something outside was pressed. */
   onLeave?: () => void;
+  /** Puts what is chosen and typed so far into the note. */
+  onWrite?: () => void;
   children: ReactNode;
 }
 
@@ -50,7 +52,7 @@ export function PositionedPopup(props: Props) {
       className={join(classes.panel, props.isLeaving && classes.leaving)}
       onClose={onLeave}
       onEscape={onDismiss}
-      note={{ lives: noteLives }}
+      note={{ lives: noteLives, write: props.onWrite }}
     >
       <div className="positioncontent">{children}</div>
     </FloatingPanel>

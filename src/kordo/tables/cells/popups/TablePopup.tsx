@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { deepEqual } from '../../../../common/data/deepEqual';
 import form from '../../../../common/ui/controls/form.module.css';
 import { cleanupTablePopup } from '../../../base/store/actions';
@@ -45,6 +45,7 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
   const [isLeaving, setLeaving] = useState(false);
   useReturnFocus();
   const result = withAllFields(typeInfo);
+  const written = useRef(withAllFields(popup.typeData));
 
   useEffect(() => {
     if (!isLeaving) return;
@@ -52,13 +53,21 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
     return () => clearTimeout(timer);
   }, [isLeaving, asks, popup.id]);
   const remove = () => setLeaving(true);
+  const store = () => {
+    written.current = result;
+    popup.onClose(result, popup.typeData.type);
+  };
+  const write = () => {
+    const old = written.current;
+    if (!isLeaving && !deepEqual(old, result) && !popup.getIsNeedConfirm?.(old, result)) store();
+  };
   const save = () => {
     remove();
-    popup.onClose(result, popup.typeData.type);
+    store();
   };
   const closeAndSaveMenu = () => {
     if (isLeaving) return;
-    const old = withAllFields(popup.typeData);
+    const old = written.current;
     if (deepEqual(old, result)) remove();
     else if (!popup.getIsNeedConfirm?.(old, result)) save();
     else {
@@ -76,6 +85,7 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
       isLeaving={isLeaving}
       onDismiss={remove}
       onLeave={closeAndSaveMenu}
+      onWrite={write}
     >
       <div className={form.form}>
         <h2 className={form.title}>{popup.title}</h2>
