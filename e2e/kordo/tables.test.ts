@@ -1,6 +1,6 @@
 import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { EditorPage, launch } from './editorPage.ts';
+import { androidPhone, EditorPage, launch } from './editorPage.ts';
 import { formula } from './kordoBlocks.ts';
 
 let browser: Browser;
@@ -277,6 +277,22 @@ test.each(kinds.flatMap(([tag, style]) => ['typed', 'composed'].map(how => [tag,
     await page.close();
   },
 );
+
+test.each(kinds)('%s: on a phone a tap into a selected cell puts the caret there', async (_tag, style) => {
+  const phone = { userAgent: androidPhone, hasTouch: true, isMobile: true };
+  const editor = await EditorPage.open(browser, 'android', phone);
+  await editor.initialize();
+  await editor.setup(vqml(style), { editable: true });
+  const { page } = editor;
+  await cell(page, 'a').tap();
+  await page.keyboard.press('Shift+ArrowDown');
+  await expect.poll(() => page.locator('.selectedCell').count()).toBe(2);
+  await cell(page, 'd').tap({ position: { x: 13, y: 18 } });
+  await expect.poll(() => page.locator('.selectedCell').count()).toBe(0);
+  await page.keyboard.type('x');
+  await expect.poll(() => cells(page)).toMatch(/^a b c \/ (dx|xd) e f$/);
+  await page.close();
+});
 
 test('a column of a smart table gets a type, and its cells their pickers', async () => {
   const { page } = await open(smart);

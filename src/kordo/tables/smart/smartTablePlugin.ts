@@ -72,7 +72,9 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
   if (event.button === 2) return selectAndOpen(view, event, true);
   if (event.detail === 2 || event.detail === 3) return selectText(view, event);
   if (event.ctrlKey || event.metaKey) return selectAndOpen(view, event, false);
-  return !isMobile && !target.closest('input, button') && armCellSelectionDrag(view, event);
+  // On phones a tap into the text of a selected cell puts the caret there; else the next letter would replace it all.
+  if (isMobile && !(target as HTMLElement).isContentEditable) return false;
+  return !target.closest('input, button') && armCellSelectionDrag(view, event);
 }
 
 const isIn = (view: EditorView, { target }: Event, tag: string) =>
