@@ -42,8 +42,8 @@ export function keepPicture(life: NoteLife): void {
   };
 
   let known = getState();
-  // The rows of a long outline are on the screen long before their picture is drawn.
-  let stopWaiting: Untie = life.setTimeout(saveImage, known.nodeAmount * 3);
+  // The rows are on the screen before their picture is drawn. Only a block's host asks for it soon.
+  let stopWaiting: Untie = life.setTimeout(saveImage, known.module ? 50 : known.nodeAmount * 3);
   const follow = () => {
     const before = known;
     known = getState();
