@@ -24,3 +24,24 @@ test('a comment document that is gone is a change', () => {
 test('the page has one', () => {
   expect(new ChangeState()).toBe(state);
 });
+
+test.each(['vqmlString', 'yDocString', 'commentYDocString'] as const)(
+  'a change of %s is told until the host has read it, and never by another form',
+  form => {
+    const note = (text: string) => `<vq-note>${text}</vq-note>`;
+    const ask = (text: string, reset: boolean) => {
+      const saved = { vqmlString: note('a'), yDocString: note('a'), commentYDocString: note('a') };
+      const forms = { ...saved, [form]: note(text), reset };
+      return [state.contentHasChanges(forms), state.commentHasChanges(forms)];
+    };
+    const isComment = form === 'commentYDocString';
+    expect(ask('b', false), 'not loaded yet').toEqual([false, false]);
+    state.initVQMLString(() => note('a'));
+    state.initYDocString(note('a'));
+    state.initCommentYDocString(note('a'));
+    expect(ask('a', false)).toEqual([false, false]);
+    for (const reset of [false, false, true]) expect(ask('b', reset)).toEqual([!isComment, isComment]);
+    expect(ask('b', false)).toEqual([false, false]);
+    expect(ask('a', true)).toEqual([!isComment, isComment]);
+  },
+);
