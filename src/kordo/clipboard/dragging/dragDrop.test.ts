@@ -132,6 +132,9 @@ describe('dragging from outside', () => {
     expect(shape()).toContain('new');
     dragEvent('drop', block(view.dom.childElementCount - 1), outside('', 'a\nb'));
     expect(view.state.doc.textContent).toContain('a');
+    dragEvent('drop', block(0), outside('[_MORVELIN_MINDMAP_]<p>of a map</p>'));
+    expect(view.state.doc.textContent).toMatch(/of a map/);
+    expect(view.state.doc.textContent).not.toContain('[');
     view.state.doc.check();
     expect(ran).not.toHaveBeenCalled();
   });

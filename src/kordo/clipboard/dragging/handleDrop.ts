@@ -2,6 +2,7 @@ import type { Node, ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { asDrop, writeBlocksAnew } from '../../base/editor/sharedMetas';
@@ -30,8 +31,7 @@ export function transformForDrop(
 
 /** What was dragged in from outside; null for files, which are others' business. */
 function outsideContent(view: EditorView, data: DataTransfer, $context: ResolvedPos): Slice | null {
-  const html = data.getData('text/html');
-  const text = data.getData('text/plain');
+  const [html, text] = ['text/html', 'text/plain'].map(type => withoutMindMapMarks(data.getData(type), type));
   if (!html && !text) return null;
   const isCode = $context.parent.type.name === 'codeblock';
   return html && !(isCode && text)
