@@ -278,7 +278,7 @@ test.each(kinds.flatMap(([tag, style]) => ['typed', 'composed'].map(how => [tag,
   },
 );
 
-test.each(kinds)('%s: on a phone a tap into a selected cell puts the caret there', async (_tag, style) => {
+test.each(kinds)('%s: on a phone a tap into a selected cell puts the caret there', async (tag, style) => {
   const phone = { userAgent: androidPhone, hasTouch: true, isMobile: true };
   const editor = await EditorPage.open(browser, 'android', phone);
   await editor.initialize();
@@ -291,6 +291,10 @@ test.each(kinds)('%s: on a phone a tap into a selected cell puts the caret there
   await expect.poll(() => page.locator('.selectedCell').count()).toBe(0);
   await page.keyboard.type('x');
   await expect.poll(() => cells(page)).toMatch(/^a b c \/ (dx|xd) e f$/);
+  if (tag === 'vq-smarttable') {
+    await page.getByRole('button', { name: 'Column Datatype' }).tap();
+    await page.getByRole('dialog').waitFor();
+  }
   await page.close();
 });
 
