@@ -563,6 +563,19 @@ describe('copying', () => {
     expect(paste(view, html)).toBe(`doc(p("one two ", bold("three")), p("${commented}))`);
   });
 
+  test('commented words that are pasted into code leave their comment', () => {
+    const view = editor('<p>one two</p><div style="--vq-codeblock:true">code</div>');
+    const mark = view.state.schema.marks.comment.create({ id: 'a', status: 0 });
+    view.dispatch(view.state.tr.addMark(5, 8, mark, { canAddCommentMark: true }));
+    const { html, plain } = copy(view, 5, 8, 'cut');
+    view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
+    const values = [
+      { type: 'text/html', value: html },
+      { type: 'text/plain', value: plain },
+    ];
+    expect(paste(view, { values } as PasteRequest)).toBe('doc(p("one "), codeblock("codetwo"))');
+  });
+
   test('cutting deletes the selection', () => {
     const view = editor('<p>abc</p>');
     expect(copy(view, 1, 3, 'cut').plain).toBe('ab');

@@ -3,6 +3,7 @@ import { type EditorState, NodeSelection, Selection, type Transaction } from 'pr
 import type { NoteLife } from '../../common/note/NoteLife';
 import { replaceBlocks } from '../base/document/replaceBlocks';
 import { noteLives } from '../base/editor/noteLives';
+import { hasRole } from '../base/schema/nodeRoles';
 
 interface Cut {
   html: string;
@@ -54,7 +55,7 @@ export function bringComments(tr: Transaction, html: string): void {
       to = Math.max(to, later.map(end, 1));
     });
   });
-  if (from >= to) return;
+  if (from >= to || hasRole(tr.doc.resolve(from).parent, 'code')) return;
   const textOf = (letters: Letter[]) => letters.map(({ text }) => text).join('');
   const pasted = lettersBetween(tr.doc, from, to);
   const start = textOf(pasted).indexOf(textOf(commented.letters));
