@@ -27,6 +27,8 @@ const select = (word: string) => {
   const { anchorNode, anchorOffset } = document.getSelection()!;
   document.getSelection()!.extend(anchorNode!, anchorOffset + word.length);
 };
+/** The line behind a last file comes a moment later. */
+const content = () => savedContent(editor).replace(/(<vq-media[^>]*><\/div>)<div><br \/><\/div>$/, '$1');
 const settle = async () => {
   for (let turn = 0; turn < 5; turn++) await new Promise(resolve => setTimeout(resolve));
 };
@@ -131,14 +133,14 @@ test('each late answer does as recorded', { timeout: 300_000 }, async () => {
       const answer = ask();
       change();
       await settle();
-      const before = savedContent(editor);
+      const before = content();
       answer();
       await settle();
-      const after = savedContent(editor);
+      const after = content();
       lines.push(`  ${what}: ${after === before ? '-' : after}`);
       while (exec('undo'));
       while (exec('redo'));
-      const again = savedContent(editor);
+      const again = content();
       if (again !== after) lines.push(`    undone and redone: ${again}`);
       editor.cleanup();
     }
