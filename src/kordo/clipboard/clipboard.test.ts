@@ -563,6 +563,16 @@ describe('copying', () => {
     expect(paste(view, html)).toBe(`doc(p("one two ", bold("three")), p("${commented}))`);
   });
 
+  test('a comment that was deleted since the cut stays deleted', () => {
+    const view = editor('<p>one two</p>');
+    const mark = view.state.schema.marks.comment.create({ id: 'a', status: 0 });
+    view.dispatch(view.state.tr.addMark(5, 8, mark, { canAddCommentMark: true }));
+    const { html } = copy(view, 5, 8, 'cut');
+    view.setProps({ threadState: () => 'deleted' });
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1)));
+    expect(paste(view, html)).toBe('doc(p("twoone "))');
+  });
+
   test('commented words that are pasted into code leave their comment', () => {
     const view = editor('<p>one two</p><div style="--vq-codeblock:true">code</div>');
     const mark = view.state.schema.marks.comment.create({ id: 'a', status: 0 });

@@ -1,5 +1,6 @@
 import type { Mark, Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import type { NoteLife } from '../../common/note/NoteLife';
 import { replaceBlocks } from '../base/document/replaceBlocks';
 import { noteLives } from '../base/editor/noteLives';
@@ -45,7 +46,7 @@ export function rememberCut(html: string, before: EditorState, after: EditorStat
 }
 
 /** Commented words that are cut, and pasted elsewhere in their note, take their comments along: once. */
-export function bringComments(tr: Transaction, html: string): void {
+export function bringComments(view: EditorView, tr: Transaction, html: string): void {
   if (!commented || commented.note !== noteLives.current || !html.includes(commented.html)) return;
   let [from, to] = [tr.doc.content.size, 0];
   tr.mapping.maps.forEach((map, i) => {
@@ -67,7 +68,10 @@ export function bringComments(tr: Transaction, html: string): void {
     const goesOn = (next: number) =>
       letters[next]?.comments === comments && pasted[start + next].pos === pos + next - i;
     for (end = i + 1; goesOn(end); ) end++;
-    for (const mark of comments) tr.addMark(pos, pos + end - i, mark, { canAddCommentMark: true });
+    const isThere = ({ attrs }: Mark) =>
+      view.someProp('threadState', stateOf => stateOf(attrs.id)) !== 'deleted';
+    for (const mark of comments.filter(isThere))
+      tr.addMark(pos, pos + end - i, mark, { canAddCommentMark: true });
   }
   commented = undefined;
 }

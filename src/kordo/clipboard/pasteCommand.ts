@@ -104,7 +104,7 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
     else tr.replaceSelection(slice);
     if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr, slice);
   }
-  bringComments(tr, options.pasteValue ?? '');
+  bringComments(view, tr, options.pasteValue ?? '');
   dispatch(asUndoStep(asPaste(tr, !options.retainStyle)).scrollIntoView());
 }
 
