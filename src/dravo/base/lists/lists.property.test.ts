@@ -2,7 +2,8 @@ import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
 import { block, write } from '../../shell/testing/randomNote';
 import { savedContent, startEditor } from '../../shell/testing/startEditor';
-import { textsIn } from '../dom/walkNodes';
+import { isList } from '../dom/nodeKinds';
+import { closest, textsIn } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
 import { normalizeDom } from '../normalize/normalizeDom';
 
@@ -35,10 +36,27 @@ test('commands for lists keep all text in its order, treat all selected lines al
         const selected = all.slice(from % all.length, (from % all.length) + length + 1);
         document.getSelection()!.setBaseAndExtent(first, 0, last, length ? last.length : 0);
         const original = savedContent(editor);
+        const itemOf = (text: Text) => closest(text, 'li') ?? text;
+        const depthOf = (text: Text) => {
+          let depth = 0;
+          for (let at = text.parentElement!; at !== editor.field; at = at.parentElement!)
+            depth += isList(at) ? 1 : Number.parseFloat(at.style.marginLeft || '0') / 40;
+          return depth;
+        };
         for (const name of steps) {
           const value = editor.queryCommandValue(name);
+          const moved = new Set(
+            texts()
+              .filter(({ data }) => selected.includes(data.trim()))
+              .map(itemOf),
+          );
+          const by = { indent: 1, outdent: -1 }[name];
+          const wantedDepths = texts().map(text =>
+            Math.max(depthOf(text) + (moved.has(itemOf(text)) ? (by ?? 0) : 0), 0),
+          );
           if (editor.execCommand(name, undefined, undefined, true) === false) continue;
           expect(letters(), name).toBe(all);
+          if (by) expect(texts().map(depthOf), `depths after ${name}`).toEqual(wantedDepths);
           if (!kinds[name]) continue;
           const wanted = value === kinds[name] ? 'none' : kinds[name];
           expect(editor.queryCommandValue(name), `${name} after ${value}`).toBe(wanted);
