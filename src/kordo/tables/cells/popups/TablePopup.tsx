@@ -6,6 +6,7 @@ import { dispatchToStore, type StoreState } from '../../../base/store/editorStor
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
+import { isSelect } from '../cellValues';
 import { ColumnTypeForm, withOptions } from './ColumnTypeForm';
 import { confirmTypeChange } from './confirmTypeChange';
 import { type PopupPlace, PositionedPopup } from './PositionedPopup';
@@ -57,9 +58,15 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
     written.current = result;
     popup.onClose(result, popup.typeData.type);
   };
+  // Options that are added take nothing from a cell. All else may be half-written, and waits for the end.
   const write = () => {
     const old = written.current;
-    if (!isLeaving && !deepEqual(old, result) && !popup.getIsNeedConfirm?.(old, result)) store();
+    const titles = result.data.options?.map(({ title }) => title) ?? [];
+    const isAddition =
+      isSelect(result.type) &&
+      (popup.typeData.data.options ?? []).every(({ title }) => titles.includes(title));
+    if (isLeaving || !isAddition || deepEqual(old, result) || popup.getIsNeedConfirm?.(old, result)) return;
+    store();
   };
   const save = () => {
     remove();
