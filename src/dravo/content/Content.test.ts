@@ -107,6 +107,12 @@ test('a note saved twice is the same, and its root keeps what it says', async ()
   expect(editor.queryCommandValue('content')).toMatchObject({ value });
 });
 
+test('what XML can’t hold stays out of the stored note: half a character, a page break', async () => {
+  editor = await startEditor(note('<div>a</div>'));
+  editor.field.querySelector('div')!.append('b\ud83dc\fd😀');
+  expect(savedContent(editor)).toBe('<div>abcd😀</div>');
+});
+
 test('a screen reader is told what check boxes and formulas say, and the note is not', async () => {
   const box = '<div><vq-todo checked="true" />a</div>';
   const formula = `<img src="x.png" style="--vq-mathblock:true;--vq-latex:${btoa('x^2')};" />`;

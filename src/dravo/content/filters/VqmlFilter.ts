@@ -1,5 +1,6 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import { withoutInvalidXml } from '../../../common/text/withoutInvalidXml';
 import { flattenElement, wrap } from '../../base/dom/changeNodes';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, matches } from '../../base/dom/nodeKinds';
@@ -117,6 +118,6 @@ export class VqmlFilter extends BasePlugin {
       // Only the root declares it: all that it holds is of the same kind.
       .replace(` xmlns="${xhtml}"`, '')
       .replace(/<(vq-todo|vq-media)\b([^>]*[^>/]|)><\/\1>/g, '<$1$2 />');
-    return vqmlDoctype + markup;
+    return vqmlDoctype + withoutInvalidXml(markup);
   }
 }
