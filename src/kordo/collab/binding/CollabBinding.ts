@@ -29,7 +29,7 @@ import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asChangeBelow, asNoChange, markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { Lines, type SharedType } from '../moves/letters';
+import { itemOf, type LetterId, Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
@@ -342,10 +342,13 @@ export class CollabBinding {
     const stateOf = (thread: string) => view.someProp('threadState', state => state(thread));
     const changed = events.filter(event => event instanceof YTextEvent);
     const [texts, wasThere] = [mender.textsBefore(transaction), mender.stoodBefore(transaction)];
-    const lost = lostThreads(doc, changed, texts, wasThere, whereIs, stateOf).filter(
-      // Who makes code of a line takes its comments away.
-      ({ text }) => !hasRole(lines.nodeTypeOf(text.parent as SharedType), 'code'),
-    );
+    const isCode = (id: LetterId) => hasRole(lines.nodeTypeOf(lines.around(itemOf(doc, id)!)), 'code');
+    // Who makes code of a line takes its comments away.
+    const home: WhereIs = id => {
+      const now = whereIs(id);
+      return now !== undefined && isCode(now) && !isCode(id) ? undefined : now;
+    };
+    const lost = lostThreads(doc, changed, texts, wasThere, home, stateOf);
     return () => {
       if (!lost.length || !view.editable) return;
       this.doc.transact(() => {

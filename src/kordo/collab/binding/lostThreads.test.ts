@@ -112,6 +112,17 @@ test('who formats words keeps that, and has it nowhere else, though both press E
     }
 });
 
+test('two who comment on one piece of code at once both keep their thread', async () => {
+  const code = schema.nodes.codeblock.create(null, schema.text('words'));
+  const [a, b] = [openShared([code], [comments()]), openShared([], [comments()])];
+  await started();
+  synchronize(a, b);
+  comment(a, 'a', 1, 5);
+  comment(b, 'b', 1, 5);
+  for (let round = 0; round < 2; round++) synchronize(a, b);
+  expect([a, b].map(commented)).toEqual(['word:a,b s:', 'word:a,b s:']);
+});
+
 test('a commented line that becomes code keeps no comment', async () => {
   const [a, b] = [openShared([p('words')], [comments()]), openShared([], [comments()])];
   await started();
