@@ -1,5 +1,6 @@
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { namesOf, writeList } from '../../../common/text/mindMapMarks';
+import { isInAIDialog } from '../../base/ai/promptClipboard';
 import { isMobile } from '../../base/platform';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { nodeElementOf, treeContainer } from '../nodeElements';
@@ -32,7 +33,7 @@ function handleKeyDown(event: KeyboardEvent): void {
 function handleCopy(event: ClipboardEvent): void {
   const { data, isAllNodesSelected, isStandalone, selectedGroup } = getState();
   const isInField = (event.target as Element).closest?.('input, textarea');
-  if (isStandalone || isInField || !hasSelection(getState())) return;
+  if (isStandalone || isInField || isInAIDialog() || !hasSelection(getState())) return;
   const nodes = isAllNodesSelected ? [data] : [...selectedGroup].flatMap(id => findNodeById(id, data) ?? []);
   event.preventDefault();
   event.clipboardData?.setData('text/html', writeList(nodes));
