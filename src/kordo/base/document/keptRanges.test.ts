@@ -47,6 +47,17 @@ test('a chip is found again once its line has come back', () => {
   expect([place.isGone, view.state.doc.nodeAt(place.from)?.type.name]).toEqual([false, 'date']);
 });
 
+test('what was selected over several lines is gone with them, however short the note becomes', () => {
+  open();
+  const lines = ['two', 'three'].map(words => p.create(null, p.schema.text(words)));
+  view.dispatch(view.state.tr.insert(10, lines));
+  const place = keepRange(view, 11, 20);
+  view.dispatch(view.state.tr.delete(10, 22));
+  view.dispatch(view.state.tr.delete(5, 10).delete(1, 4));
+  view.dispatch(view.state.tr.insertText('x', 1));
+  expect([place.isGone, view.state.doc.textContent]).toEqual([true, 'x']);
+});
+
 test('a caret stays between its letters', () => {
   open();
   const place = keepRange(view, 3);

@@ -55,10 +55,10 @@ class Range implements KeptRange {
   ) {}
 
   follow(tr: Transaction): void {
-    const { from, to } = this;
-    if (!this.isGone) this.map(tr.mapping);
-    if (!this.isGone) return;
-    if (!this.left) {
+    if (!this.isGone) {
+      const { from, to } = this;
+      this.map(tr.mapping);
+      if (!this.isGone) return;
       const around = surroundingsOf(tr.before, from, to);
       this.left = around && { ...around, size: to - from };
     }
