@@ -4,6 +4,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebKitWindow } from '../../scripts/webKit.mjs';
 import { builtPage } from '../browser.ts';
+import { media, resources } from '../kordo/kordoMedia.ts';
 
 let browser: WebKitWindow;
 beforeAll(async () => {
@@ -21,11 +22,18 @@ async function open(vqml: string): Promise<void> {
     readFileSync(page, 'utf8').replace(/<head[^>]*>/, head => head + look),
   );
   await browser.goto(pathToFileURL(onIPhone).href);
-  await browser.run(content => {
-    const host = Object.assign(window as any, { noteEditor: { handlePageEvent() {}, onWebViewLoaded() {} } });
-    host.VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: 'ios' }, user: {} });
-    host.VQ.setup({ guid: 'n', title: 'Note', vqml: `<vq-note>${content}</vq-note>`, editable: true });
-  }, vqml);
+  await browser.run(
+    (content, files) => {
+      const host = Object.assign(window as any, {
+        noteEditor: { handlePageEvent() {}, onWebViewLoaded() {} },
+      });
+      host.VQ.initializeKordo({ rte: { locale: 'en' }, env: { client: 'ios' }, user: {} });
+      const note = { guid: 'n', title: 'Note', vqml: `<vq-note>${content}</vq-note>`, resources: files };
+      host.VQ.setup({ ...note, editable: true });
+    },
+    vqml,
+    Object.values(resources),
+  );
 }
 
 /** Puts the caret into the first such line. */
@@ -99,4 +107,12 @@ test('with a real keyboard, a column whose head was tapped is written over like 
   const cells = () =>
     browser.run(() => Array.from(document.querySelectorAll('vq-note td'), td => td.textContent));
   await expect.poll(cells).toEqual(['cd', 'ab']);
+});
+
+test('with a real keyboard, a picture that was tapped gives way to Backspace', async () => {
+  await open(`<div>ab</div>${media('picture')}<div>cd</div>`);
+  await writeIn('vq-note', '.p-content');
+  await writeIn('body', 'vq-note img');
+  await browser.press('Backspace', '"1"');
+  await expect.poll(async () => (await saved()).join('')).toMatch(/^ab1cd$/);
 });

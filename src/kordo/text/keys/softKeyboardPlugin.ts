@@ -40,14 +40,21 @@ function leaveRemovedText(view: EditorView): void {
  * Menus on phones take the focus from the note. Whoever has a real keyboard types on, and Safari's engine then writes
  * where the page's selection is, past the note's own keys: it takes the cells of a selected column apart.
  */
-function returnAtKey(view: EditorView): () => void {
-  const returnFocus = ({ key }: KeyboardEvent) => {
-    const writes = /^(?:.|Enter|Backspace|Delete)$/u.test(key);
-    if (!writes || !view.editable || document.activeElement !== document.body) return;
-    if (view.dom.contains(document.getSelection()!.anchorNode)) view.focus();
+function takeKeysOfPage(view: EditorView): () => void {
+  const takeKey = (event: KeyboardEvent) => {
+    const own = [enter, backspace, del].find(({ key }) => key === event.key);
+    // An open menu has answered its keys by now.
+    if (event.defaultPrevented || event.target !== document.body || !view.editable) return;
+    if (!own && !/^.$/u.test(event.key)) return;
+    if (!view.dom.contains(document.getSelection()!.anchorNode)) return;
+    view.focus();
+    // Over a block, the page would make a character of Backspace.
+    if (!own || event.ctrlKey || event.metaKey || isInOneTextblock(view.state.selection)) return;
+    event.preventDefault();
+    pressKey(view, { ...own, shiftKey: event.shiftKey });
   };
-  if (browserChecks.isWebKit) document.addEventListener('keydown', returnFocus, true);
-  return () => document.removeEventListener('keydown', returnFocus, true);
+  if (browserChecks.isWebKit) document.addEventListener('keydown', takeKey);
+  return () => document.removeEventListener('keydown', takeKey);
 }
 
 /**
@@ -66,7 +73,7 @@ export function softKeyboardPlugin(): Plugin {
   }
 
   return new Plugin({
-    view: view => ({ update: leaveRemovedText, destroy: returnAtKey(view) }),
+    view: view => ({ update: leaveRemovedText, destroy: takeKeysOfPage(view) }),
     props: {
       handleDOMEvents: {
         keydown(view, event) {
