@@ -157,6 +157,7 @@ test('a template is requested twice, and again after a failed fetch once the ser
   host.answer([message('a')]);
   expect(host.all('fetchHtml')).toHaveLength(3);
   host.engine.htmlFetched('template:a', 'now');
+  host.engine.htmlFetched('template:a');
   host.engine.requestPlacement(0);
   expect(host.last('show').html).toBe('now');
 });

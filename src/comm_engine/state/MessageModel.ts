@@ -150,6 +150,8 @@ export class MessageModel {
   }
 
   setMessageHtml(uri: string, html: string): void {
+    // Templates are requested twice, and one of the two may fail.
+    if (!html && this.templates.get(uri)) return;
     this.templates.set(uri, html);
     for (const { content } of this.messages) if (content.templateUri === uri) content.html = undefined;
   }
