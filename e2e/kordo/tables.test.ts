@@ -210,6 +210,7 @@ test.each(kinds)('%s: the mouse selects cells of a table in its cell, and no oth
   const text = await centre(page.getByText('a', { exact: true }));
   const before = await cells(page);
   await drag(page, letterIn(await inner(0)), text);
+  await drag(page, letterIn(await inner(0)), { x: text.x, y: text.bottom + 7 });
   // They don't take the place of the cell that they are in, but go to others of their table.
   expect(await cells(page)).toBe(before);
   await drag(page, letterIn(await inner(0)), await inner(1));

@@ -222,6 +222,9 @@ export const dropHandlerOf =
     const dragged = selection instanceof CellSelection ? selectedRect(selection) : null;
     if (drag.move && isSameTable && dragged && isAtHome(drag, dragged)) return true;
     const grid = sliceToCellGrid(slice);
+    // Beside a table that lies in a cell there is none to write over but the one that holds it.
+    const beside = over && grid && !isLines ? findDataCell($drop, true) : null;
+    if (over && beside && beside.pos < over.pos) return true;
     if (
       over &&
       !isSameTable &&
