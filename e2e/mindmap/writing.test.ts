@@ -169,6 +169,19 @@ test.each(['mindmap', 'outline'] as const)(
   },
 );
 
+test('in the outline, undo takes a link back before the words that are older, and leaves them whole', async () => {
+  const editor = await open('outline');
+  await write(editor, 'outline', '1');
+  await editor.exec('createlink', { type: 'link', url: 'https://a.test/' });
+  const steps: string[] = [];
+  for (const key of ['Control+z', 'Control+z', 'Control+y', 'Control+y']) {
+    await editor.press(key);
+    const [{ name, relatedUrl }] = (await editor.saved()).children!;
+    steps.push(`${name}${relatedUrl?.url ? ' linked' : ''}`);
+  }
+  expect(steps).toEqual(['a1', 'a', 'a1', 'a1 linked']);
+});
+
 test('neither a link from the host nor a drag to nowhere has the next letter replace the text', async () => {
   const editor = await open('mindmap');
   await write(editor, 'mindmap', '1');

@@ -45,6 +45,16 @@ const keepCaret: Middleware<object, OutlineState> = store => next => action => {
   return next(action);
 };
 
+/** The text's own steps are older than one that the tree has taken since: that one is undone first. */
+const keepOrder: Middleware<object, OutlineState> = store => next => action => {
+  const { past } = store.getState();
+  const result = next(action);
+  const state = store.getState();
+  const isOwnText = (action as OutlineAction).type === Node.UPDATE_NODE_CONTENT;
+  if (state.text && state.past !== past && !isOwnText) state.text.editor.history = { undos: [], redos: [] };
+  return result;
+};
+
 /** The page follows the count and the node being edited, and the host learns what a new node can do. */
 const announce: Middleware<object, OutlineState> = store => next => action => {
   const before = store.getState();
@@ -60,7 +70,10 @@ const announce: Middleware<object, OutlineState> = store => next => action => {
 };
 
 /** The outline's state: one for the page, whichever outline it shows. */
-export const appStore = legacy_createStore(outlineReducer, applyMiddleware(keepCaret, takeTextIn, announce));
+export const appStore = legacy_createStore(
+  outlineReducer,
+  applyMiddleware(keepCaret, takeTextIn, keepOrder, announce),
+);
 
 /** The editor of the node that is being written. */
 export const openEditor = (): RichTextEditor | undefined => appStore.getState().text?.editor;
