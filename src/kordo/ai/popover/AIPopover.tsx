@@ -161,7 +161,15 @@ function OpenPopover({ view }: { view: EditorView }) {
   const t = (key: string) => kordoL10n.t(key);
 
   useEffect(() => session.attach(), [session]);
-  useEffect(() => noteLives.current.onEnd(() => dispatchToStore(hideAIPopover())), []);
+  useEffect(
+    () =>
+      noteLives.current.onEnd(() => {
+        dispatchToStore(hideAIPopover());
+        // The next note's panel begins anew.
+        view.AIHelper?.stop(true, false);
+      }),
+    [view],
+  );
   useEffect(() => session.subscribe(() => setHasInput(Boolean(session.getState().input))), [session]);
 
   const isPlaced = Boolean(place);

@@ -146,6 +146,19 @@ test('continuing an answer joins it to the one before, regenerating starts a pag
   ]);
 });
 
+test('an answer that is open when the note goes isn’t in the next note’s panel', async () => {
+  await open(p('|'));
+  for (const answer of ['first note', 'second note']) {
+    await userEvent.type(page.getByRole('textbox'), 'Go{Enter}');
+    await gateway.say(answer);
+    await until('complete');
+    expect(state().aiWriteRecordList).toMatchObject([{ originMessageText: answer }]);
+    standingNote();
+    await vi.waitFor(() => expect(page.getByRole('dialog').all()).toHaveLength(0));
+    openAIPopover();
+  }
+});
+
 test.each([
   ['a refusal', (): Promise<void> => gateway.send('CONTENT', {}, 6403)],
   ['a failure', (): Promise<void> => gateway.send('CONTENT', {}, 1004)],
