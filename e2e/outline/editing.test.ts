@@ -384,6 +384,24 @@ test.each([
     }
 });
 
+test('on Android a caret that is put elsewhere while a word gets its format stays there', async () => {
+  const editor = await OutlinePage.load(browser, 'android', androidAgent);
+  await editor.setup(root(node('a')), 'android');
+  await editor.write('a', 'End', '" one"');
+  await editor.exec('editnodemark', '{"format":"bold"}');
+  await editor.press('"two"');
+  await editor.page.evaluate(async () => {
+    const field = document.activeElement!;
+    document.getSelection()!.collapse(field.querySelector('[data-slate-string]')!.firstChild, 1);
+    await new Promise(resolve => setTimeout(resolve, 20));
+    document.getSelection()!.selectAllChildren(field);
+    document.getSelection()!.collapseToEnd();
+  });
+  await editor.row('a', 'strong').waitFor();
+  await editor.press('"x"');
+  await expect.poll(async () => (await editor.saved()).children![0].name).toBe('a onetwox');
+});
+
 test('on Android a word that begins right behind a chosen format, or corrects the one before it, comes once', async () => {
   const outline = await OutlinePage.load(browser, 'android', androidAgent);
   const keyboard = await outline.page.context().newCDPSession(outline.page);

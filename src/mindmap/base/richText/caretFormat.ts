@@ -4,6 +4,7 @@ import { IS_ANDROID } from 'slate-dom';
 import { HistoryEditor } from 'slate-history';
 import { ReactEditor } from 'slate-react';
 import { blocksAsShown } from './blocksAsShown';
+import { catchUpSelection } from './catchUpSelection';
 import type { Marks, RichTextBlock, RichTextEditor, RichTextLeaf } from './RichTextEditor';
 import { allLetters, offsetOf, pointAt, selectedOnPage } from './textOffsets';
 
@@ -71,6 +72,8 @@ export function settleFormat(editor: RichTextEditor): void {
   if (!last || !editor.selection || !ReactEditor.isMounted(editor) || isWordOpen(editor)) return;
   const due = dueIn(editor, editor.children);
   if (due.length === 0) return;
+  // A caret that has just been put elsewhere would be looked for in the texts as they were.
+  catchUpSelection(editor);
   if (due.includes(last)) choices.delete(editor);
   else choices.set(editor, [last]);
   const [anchor, focus] = [editor.selection.anchor, editor.selection.focus].map(point =>
