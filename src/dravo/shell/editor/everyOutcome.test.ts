@@ -3,6 +3,7 @@
  * meant, `-u` writes the record anew: its difference shows what else it has changed.
  */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { caretPlaces } from '../../../common/testing/caretPlaces';
 import type { Editor } from '../../base/editor/Editor';
 import type { ClipboardPayload } from '../../content/clipboard/copy';
 import { savedContent, startEditor } from '../testing/startEditor';
@@ -259,16 +260,6 @@ const containers: Record<string, (lines: string) => string> = {
   code: lines => `<div style="-vq-codeblock:true;">${lines}</div>`,
   cell: lines => `<table><tbody><tr><td>${lines}</td><td><div>next</div></td></tr></tbody></table>`,
 };
-const words = ['one', 'two', 'six'];
-/** In any line but the first, whose outcomes are recorded above, and from one line into the next. */
-const places = [1, 2].flatMap(i => {
-  const half = (word: string) => `${word[0]}|${word.slice(1)}`;
-  const word = words[i];
-  return [
-    ...[`|${word}`, half(word), `${word}|`, `|${word}|`, `${half(word)}|`].map(line => words.with(i, line)),
-    words.with(i - 1, half(words[i - 1])).with(i, half(word)),
-  ];
-});
 
 /** What takes the place of the selected text. */
 const written: Record<string, string> = {
@@ -310,7 +301,7 @@ test.each(Object.entries(containers))(
   { timeout: 300_000 },
   (_, hold) => {
     const wrong: string[] = [];
-    for (const lines of places) {
+    for (const lines of caretPlaces) {
       const note = `<div>first</div>${hold(lines.map(line => `<div>${line}</div>`).join(''))}<div>last</div>`;
       const marked = linesOf(note);
       const isSelected = (line: string) => line.includes('|');

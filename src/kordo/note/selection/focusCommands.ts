@@ -1,6 +1,7 @@
 import type { EditorState } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { codeBlockAround } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
@@ -51,10 +52,7 @@ export const blurCommand: CommandModule = {
     if (!view?.editable) return false;
     if (!dispatch) return true;
     view.dom.blur();
-    const { activeElement } = document;
-    if (activeElement instanceof HTMLInputElement || activeElement instanceof HTMLTextAreaElement) {
-      activeElement.blur();
-    }
+    fieldInUse()?.blur();
     return true;
   },
 };

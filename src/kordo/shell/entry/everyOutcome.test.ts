@@ -7,6 +7,7 @@ import type { Node } from 'prosemirror-model';
 import { EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { caretPlaces } from '../../../common/testing/caretPlaces';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
@@ -289,16 +290,6 @@ const containers: Record<string, (lines: string[]) => string> = {
   cell: lines => `<table>${row(paragraphs(lines), 'next')}</table>`,
   passage: lines => lines.map(line => `<div style="--vq-summary:${summary};">${line}</div>`).join(''),
 };
-const words = ['one', 'two', 'six'];
-/** In any line but the first, whose outcomes are recorded above, and from one line into the next. */
-const places = [1, 2].flatMap(i => {
-  const half = (word: string) => `${word[0]}|${word.slice(1)}`;
-  const word = words[i];
-  return [
-    ...[`|${word}`, half(word), `${word}|`, `|${word}|`, `${half(word)}|`].map(line => words.with(i, line)),
-    words.with(i - 1, half(words[i - 1])).with(i, half(word)),
-  ];
-});
 
 /** What takes the place of the selected text. */
 const written: Record<string, string> = {
@@ -344,7 +335,7 @@ test.each(Object.entries(containers))(
   { timeout: 300_000 },
   (_, hold) => {
     const wrong: string[] = [];
-    for (const lines of places) {
+    for (const lines of caretPlaces) {
       const note = `<div>first</div>${hold(lines)}<div>last</div>`;
       const marked = linesOf(read(note));
       const isSelected = (line: string) => line.includes('|');
