@@ -16,3 +16,32 @@ test('the next page finds nothing to send that has gone out while the device was
   expect(await page.getAll('items')).toHaveLength(2);
   expect(await (await open()).getAll('items')).toEqual([{ id: 'renamed' }]);
 });
+
+const config = { version: 1, stores: { items: 'id' } };
+
+test.each([
+  ['has no id', { name: 'b' }],
+  ['can’t be stored', { id: 'b', act: () => {} }],
+])('a list with a record that %s takes nothing away', async (_, bad) => {
+  const database = await openDatabase(`list ${Date.now()}`, config, () => {});
+  await database.setItem('items', 'a', { toSend: true });
+  await expect(database.updateAll('items', () => [{ id: 'c' }, bad])).rejects.toThrow();
+  expect(await database.getAll('items')).toEqual([{ id: 'a', toSend: true }]);
+});
+
+test('a page that sleeps and holds the database keeps no other waiting for ever', async () => {
+  const name = `asleep ${Date.now()}`;
+  const request = indexedDB.open(name, 1);
+  await new Promise(resolve => request.addEventListener('success', resolve));
+  const deletion = indexedDB.deleteDatabase(name);
+  await new Promise(resolve => deletion.addEventListener('blocked', resolve));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const opening = openDatabase(name, config, () => {});
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  const database = await opening;
+  await database.setItem('items', 'a', {});
+  request.result.close();
+  await new Promise(resolve => deletion.addEventListener('success', resolve));
+  expect(await database.getAll('items')).toEqual([{ id: 'a' }]);
+});

@@ -1,5 +1,9 @@
 import { type Database, type DatabaseConfig, openIndexedDb } from './openIndexedDb';
 import { openInMemory } from './openInMemory';
+import { withTimeout } from './withTimeout';
+
+/** A page that sleeps can keep a database closed to all others for as long as it does. */
+const longestOpening = 10_000;
 
 /** Where pages may store nothing, or the device has no room left, it goes on in memory. */
 export async function openDatabase(
@@ -10,7 +14,11 @@ export async function openDatabase(
   let moved: Promise<Database> | undefined;
   // What is in memory alone must not go with a database that closes.
   const onClose = () => moved ?? onVersionChange();
-  const stored = await openIndexedDb(name, config, onClose).catch(() => openInMemory(config));
+  const opening = openIndexedDb(name, config, onClose);
+  const stored = await withTimeout(longestOpening, opening).catch(() => {
+    moved = openInMemory(config);
+    return moved;
+  });
   const current = async () => moved ?? stored;
   const write = async (work: (database: Database) => Promise<void>) => {
     try {

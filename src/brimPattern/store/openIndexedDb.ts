@@ -1,4 +1,4 @@
-import { openDB } from 'idb';
+import { openDB, unwrap } from 'idb';
 
 export interface DatabaseConfig {
   version: number;
@@ -46,8 +46,16 @@ export async function openIndexedDb(
     async updateAll<Value>(store: string, change: (records: Value[]) => readonly object[]): Promise<void> {
       const transaction = database.transaction(store, 'readwrite');
       const changed = change(await transaction.store.getAll());
-      transaction.store.clear();
-      for (const record of changed) transaction.store.put(record);
+      const records = unwrap(transaction.store) as IDBObjectStore;
+      try {
+        records.clear();
+        for (const record of changed) records.put(record);
+      } catch (error) {
+        // A record that can't be stored would leave the others deleted.
+        transaction.abort();
+        await transaction.done.catch(() => {});
+        throw error;
+      }
       await transaction.done;
     },
   };

@@ -22,6 +22,7 @@ afterEach(() => {
 test('a personal user has personal templates, a member of a team those of the team', async () => {
   serveTemplates([
     { guid: 'a', description: 'mine' },
+    { description: 'without an id' },
     { guid: 'b', description: 'ours', bid: 4 },
   ]);
   expect(titles(await makeStore().listTemplates())).toEqual(['mine']);

@@ -209,7 +209,11 @@ export class TemplateRestClient {
     const parsed = answer === 'OK' ? [{ guid }] : JSON.parse(answer);
     const refusal = refusalIn(parsed);
     if (refusal) throw refusal;
-    if (isList && !Array.isArray(parsed)) throw new Error('no list of templates');
+    if (isList) {
+      if (!Array.isArray(parsed)) throw new Error('no list of templates');
+      // One that has no id can't be kept, and must not keep the others away.
+      return parsed.filter(template => template?.guid);
+    }
     return isChange ? first(parsed, guid) : parsed;
   }
 
