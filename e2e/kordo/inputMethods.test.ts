@@ -245,6 +245,36 @@ test.each(['130', '120'])(
   },
 );
 
+test('what is composed in code on Android goes where the caret is, whatever changes the code meanwhile', async () => {
+  const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
+  await editor.initialize();
+  const { page } = editor;
+  const keyboard = await page.context().newCDPSession(page);
+  const run = (...command: unknown[]) => editor.call('execCommand', ...command);
+  const other = (change: string) =>
+    page.evaluate(`{ const { view } = VQ.getEditor(); view.dispatch(view.state.tr.${change}); }`);
+  const cases: [name: string, expected: string, ...commands: (() => Promise<unknown>)[]][] = [
+    ['undo', 'toponenewtwoend', () => run('undo')],
+    ['paste', 'toponeold+newtwoend', () => run('paste', { type: 'plain', value: '+' })],
+    ['all deleted', 'topnewend', () => run('selectall'), () => run('delete')],
+    ['all selected', 'topnewend', () => run('selectall')],
+    ['the caret elsewhere', 'toponeoldtwonewend', () => select(page, text(16, 16))],
+    ['the word itself changed', 'topon+ldnewtwoend', () => other("insertText('+', 8, 10)")],
+    ['the code above', 'top+onenewtwoend', () => other("insertText('+', 6)")],
+    ['locked and opened', 'toponeoldnewtwoend', () => run('active', false), () => run('active', true)],
+  ];
+  for (const [name, expected, ...commands] of cases) {
+    await open(editor, `<div>top</div>${codeBlock('one', 'two')}<div>end</div>`, name);
+    await page.locator('.cm-line').nth(1).waitFor();
+    await select(page, text(9, 9));
+    for (const text of ['o', 'ol', 'old']) await write(keyboard, text);
+    for (const command of commands) await command();
+    for (const text of ['n', 'ne', 'new']) await write(keyboard, text);
+    await keyboard.send('Input.insertText', { text: 'new' });
+    await expect.poll(() => textOf(editor), { message: name }).toBe(expected);
+  }
+});
+
 test('Android’s Enter and Backspace act on selected blocks and lines', async () => {
   const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
   await editor.initialize();

@@ -1,5 +1,4 @@
 import { closeBrackets } from '@codemirror/autocomplete';
-import { selectAll } from '@codemirror/commands';
 import {
   bracketMatching,
   defaultHighlightStyle,
@@ -34,6 +33,7 @@ import { markTheme } from '../themes/codeThemes';
 import type { ComponentTheme } from '../themes/componentThemes';
 import { CodeSync } from './CodeSync';
 import { codeKeys } from './codeKeys';
+import { endWord, update } from './composedWord';
 import { highlightLayers } from './highlightLayers';
 
 interface Internals {
@@ -208,6 +208,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
         ],
       }),
       parent: dom,
+      dispatchTransactions: update,
     });
     dom.addEventListener('keydown', event => settleBeforeKey(editor, event), true);
 
@@ -265,6 +266,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       },
       readOnly(flag) {
         if (flag === editor.state.readOnly) return;
+        endWord(editor);
         editor.dispatch({
           effects: [
             slots.readOnly.reconfigure(EditorState.readOnly.of(flag)),
@@ -275,7 +277,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       setContent(text) {
         editor.dispatch({ changes: { from: 0, to: editor.state.doc.length, insert: text } });
       },
-      selectAll: () => void selectAll(editor),
+      selectAll: () => editor.dispatch({ selection: { anchor: 0, head: editor.state.doc.length } }),
       takeInTypedText: () => takeInTypedText(editor),
       destroy: stopFollowing,
     };

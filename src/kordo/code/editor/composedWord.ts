@@ -1,0 +1,39 @@
+import { Transaction } from '@codemirror/state';
+import type { EditorView } from '@codemirror/view';
+
+/** What the framework keeps of the text that Android's keyboards write into, a copy of the code. */
+interface Copy {
+  editContext: unknown;
+  /** The word that is being composed, by its start. */
+  composing: { editorBase: number } | null;
+}
+
+const copyOf = (code: EditorView): Copy | null | undefined =>
+  (code as unknown as { observer: { editContext?: Copy | null } }).observer.editContext;
+
+const isKeyboards = (made: Transaction): boolean =>
+  /^(input(\.type.*)?|delete.*|select)$/.test(made.annotation(Transaction.userEvent) ?? '');
+
+/** The keyboard lets go of the word that it composes, which stays as it is. */
+export function endWord(code: EditorView): void {
+  const copy = copyOf(code);
+  if (!copy?.composing) return;
+  const field = code.contentDOM as { editContext?: unknown };
+  field.editContext = null;
+  field.editContext = copy.editContext;
+}
+
+/**
+ * The one door through which code changes. Android's web view leaves the place of a composed word as it was when
+ * others change the code there or move the caret: the next letters would go there, over what stands there by now.
+ */
+export function update(made: readonly Transaction[], code: EditorView): void {
+  const start = copyOf(code)?.composing?.editorBase;
+  const { from, to } = code.state.selection.main;
+  code.update(made);
+  if (start === undefined || made.every(isKeyboards)) return;
+  const isLeft = made.some(({ docChanged, selection, changes }) =>
+    docChanged ? changes.touchesRange(Math.min(start, from), to) : selection,
+  );
+  if (isLeft) endWord(code);
+}
