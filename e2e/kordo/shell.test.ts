@@ -223,6 +223,12 @@ test("a note has its own book cover, and its tables the note's spacing", async (
   await expect
     .poll(() => spaces.evaluateAll(all => all.map(table => getComputedStyle(table).borderBottomWidth)))
     .toEqual(['30px', '30px']);
+  // High contrast gives a transparent border the colour of the text.
+  await editor.page.emulateMedia({ forcedColors: 'active' });
+  const hasBars = spaces.evaluateAll(all =>
+    all.some(table => getComputedStyle(table).borderBottomColor === getComputedStyle(table).color),
+  );
+  expect(await hasBars).toBe(false);
 });
 
 test('the zoom, the places of matches and the linked notes show', async () => {

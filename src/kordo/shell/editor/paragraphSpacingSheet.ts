@@ -14,8 +14,15 @@ const selectors: readonly (readonly [kind: SpacingKind, selector: string])[] = [
   ['smarttable', '.kordo > vq-smarttable'],
 ];
 
-const ruleTexts = (mode: SpacingMode) =>
-  selectors.map(([kind, selector]) => `${selector} {${paragraphSpacingStyle(mode, kind)}}`);
+/** High contrast would show the transparent borders that space the blocks. */
+const unseen = `@media (forced-colors: active) {
+  ${selectors.map(([, selector]) => selector).join()} {border-top-color: Canvas; border-bottom-color: Canvas}
+}`;
+
+const ruleTexts = (mode: SpacingMode) => [
+  ...selectors.map(([kind, selector]) => `${selector} {${paragraphSpacingStyle(mode, kind)}}`),
+  unseen,
+];
 
 /**
  * Spaces the note's blocks as its page settings say. A style sheet does it for all blocks at once, so that
