@@ -62,6 +62,15 @@ test.each([
   expect(shape(view)).toBe('p(one) p(two) p(three) p(four) p(five) p(six)');
 });
 
+test.each([
+  ['a|b', 'codeblock(ab c) blockquote(p()) p(end)'],
+  ['|a|b', 'blockquote(p(ab) p(c)) p(end)'],
+])('a quote with "%s" selected in code tears no code', (line, expected) => {
+  const view = openEditor(make('codeblock', `${line}\nc`), p('end'));
+  run(view, quoteBox.command, 'blockquote');
+  expect(shape(view).replace('\n', ' ')).toBe(expected);
+});
+
 test('a quote keeps line heights, links and chips, not the other formats', () => {
   const height: [string, object] = ['abbr', { lang: 'lineHeight', style: 'line-height: 2;' }];
   const chip = make('date', [], { timestamp: 1 });

@@ -49,10 +49,21 @@ function atEdge($pos: ResolvedPos, edge: (depth: number) => number): boolean {
   return false;
 }
 
+/** Code is torn by no box: it goes in whole, and with no more than the caret in it the box comes behind it. */
+function takeWholeCode(tr: Transaction): void {
+  const { $from, $to, empty } = tr.selection;
+  const [from, to] = [$from, $to].map(({ parent }) => hasRole(parent, 'code'));
+  if (!from && !to) return;
+  const end = to ? $to.end() : $to.pos;
+  const start = from && !empty ? $from.start() : $from.pos;
+  tr.setSelection(TextSelection.create(tr.doc, empty ? end : start, end));
+}
+
 /** Puts the text of the selected blocks into one new block, and selects it there. */
 export function wrapBlocks({ tr, schema }: EditorState, options: WrapOptions): Transaction {
   const { type, create, isClosed = false, trailingAttrs } = options;
   const { p } = schema.nodes;
+  if (!isClosed) takeWholeCode(tr);
   extendSelectionToBlockEdges(tr);
   const { doc, selection } = tr;
   let { from, to, $from, $to } = selection;
@@ -65,10 +76,11 @@ export function wrapBlocks({ tr, schema }: EditorState, options: WrapOptions): T
   if ($to.nodeAfter) content.push(p.create(trailingAttrs));
   else to = Math.min(to + 1, doc.content.size);
   const open = isClosed ? 0 : 1;
-  // A heading that begins there would stay behind empty, and keep the box from being made.
-  const takesHeading = !isClosed && $from.parent.type.name === 'h' && !$from.nodeBefore;
-  const slice = new Slice(Fragment.fromArray(content), takesHeading ? 0 : open, open);
-  tr.replaceRange(takesHeading ? from - 1 : from, to, slice);
+  // A heading or code that begins there would stay behind empty, and keep the box from being made.
+  const stays = $from.parent.type.name === 'h' || hasRole($from.parent, 'code');
+  const takesBlock = !isClosed && stays && !$from.nodeBefore;
+  const slice = new Slice(Fragment.fromArray(content), takesBlock ? 0 : open, open);
+  tr.replaceRange(takesBlock ? from - 1 : from, to, slice);
 
   let found: number | undefined;
   const [inserted] = changedRanges(tr);
