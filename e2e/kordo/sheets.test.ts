@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type EditorPage, launch } from './editorPage.ts';
-import { callout } from './kordoBlocks.ts';
+import { callout, formula } from './kordoBlocks.ts';
 import { openClient, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -128,6 +128,26 @@ test('a callout’s sheet outlives the tap that opens it, and ends at a tap besi
     await page.touchscreen.tap(200, 250);
     await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
   }
+});
+
+test('after a tap into text the next letter takes no block that was selected', async () => {
+  const { page } = editor;
+  await showNote(editor, callout('<div>Callout</div>') + formula('x'));
+  const tapAndType = async (words: string, letter: string) => {
+    await page.getByText(words).tap();
+    const shown = () => page.evaluate('document.activeElement.id');
+    await expect.poll(shown).toBe('vq-note');
+    await page.keyboard.press(letter);
+    await expect.poll(() => editor.content()).toContain(words + letter);
+  };
+  await page.getByText('Callout').tap();
+  await page.locator('.mobileOperateIcon').tap();
+  await page.getByText('Copy', { exact: true }).tap();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  await tapAndType('Callout', 'k');
+  await page.locator('.katex').first().tap();
+  await tapAndType('Calloutk', 'l');
+  expect(await editor.content()).toContain('--vq-mathblock');
 });
 
 test('a table’s sheets colour all its heads, and set a cell’s time with the wheels', async () => {

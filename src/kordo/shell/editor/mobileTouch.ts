@@ -1,3 +1,4 @@
+import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type Gesture, recogniseGestures } from '../../../common/dom/touchGestures';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -14,12 +15,26 @@ function hidesKeyboard(event: Event): boolean {
   return !has('preventhidekeyboard') && has('contenteditable');
 }
 
+/**
+ * A tap into the text beside a selected block, or back at the caret that the block's menu has left there, wouldn't end
+ * the block's selection: the web view keeps or extends its own, and the next letter would take the block's place.
+ */
+function beginAnew(view: EditorView, note: HTMLElement, { target }: Event): void {
+  if (!(view.state.selection instanceof NodeSelection)) return;
+  if (!(target instanceof Element) || target.closest('[contenteditable]') !== note) return;
+  // Elsewhere the system itself puts the caret into text that has the focus, and may have done so by now.
+  if (platform.getIsAndroid() || !view.hasFocus()) document.getSelection()?.removeAllRanges();
+}
+
 export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLElement): void {
   if (!platform.getIsMobile()) return;
   note.addEventListener('mousedown', event => {
-    if (!hidesKeyboard(event)) return;
-    event.preventDefault();
     const view = viewOfNote();
+    if (!hidesKeyboard(event)) {
+      beginAnew(view, note, event);
+      return;
+    }
+    event.preventDefault();
     for (const plugin of view.state.plugins)
       plugin.props.handleDOMEvents?.mousedown?.call(plugin, view, event);
     note.blur();
