@@ -14,6 +14,7 @@ import { setBookCover } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
 import { block, openNote, p } from '../base/testing/noteView';
 import { standingNote } from '../base/testing/standingNote';
+import { baseEditKeymap } from '../text/keys/baseEditKeymap';
 import { textFeature } from '../text/textFeature';
 import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { markerFeature } from './markerFeature';
@@ -48,7 +49,8 @@ function lines({ state }: EditorView): string {
   return shown.join(' ');
 }
 
-const open = (...blocks: Node[]) => openNote([markerFeature, textFeature], blocks, [keymap(baseKeymap)]);
+const open = (...blocks: Node[]) =>
+  openNote([markerFeature, textFeature], blocks, [keymap(baseEditKeymap()), keymap(baseKeymap)]);
 
 test('a cut keeps the parts of passages', () => {
   const view = open(p('plain'), book('1', 'one'), thought('1', 'two'), p('end'));
@@ -109,6 +111,13 @@ describe('keys keep passages whole', () => {
       [p('a|b'), book('2', 'f'), thought('2', 'g|h')],
       'p(a) b2(|) t2(h)',
     ],
+    [
+      'a new line within the thoughts',
+      'Enter',
+      [thought('1', 'a|b'), thought('1', 'c|'), thought('1', 'd')],
+      't1(a) t1(|) t1(d)',
+    ],
+    ['a new line below the thoughts', 'Enter', [thought('1', 'a|b'), p('c|d')], 't1(a) p(|d)'],
     ['leave by an only line', 'Enter', [book('1', 'a'), thought('1', '|')], 'b1(a) t1() p(|)'],
     ['leave by the last line', 'Enter', [thought('1', 'a'), thought('1', '|')], 't1(a) p(|)'],
     ['on to the thoughts', 'Enter', [book('1', 'a'), book('1', '|'), thought('1', 'b')], 'b1(a) t1(|b)'],
@@ -225,4 +234,15 @@ it('shows the book above the note', async () => {
   unmountBookCover();
   expect(document.querySelector('vq-book-cover')).toBeNull();
   send.mockRestore();
+});
+
+it('invites to write over no line that has text, also once the line above it is gone', async () => {
+  const view = open(book('1', 'A'), thought('1', '|'), thought('1', 'B'));
+  const isHidden = () =>
+    Array.from(view.dom.querySelectorAll('.experiencePlaceholder'), ({ classList }) =>
+      classList.contains('hidden'),
+    );
+  await userEvent.keyboard('{Delete}');
+  expect(lines(view)).toBe('b1(A) t1(|B)');
+  await expect.poll(isHidden).toEqual([true]);
 });

@@ -1,4 +1,5 @@
 import type { ViewMutationRecord } from 'prosemirror-view';
+import { debounce } from '../../common/timing/debounce';
 import { kordoL10n } from '../base/l10n/localizer';
 import { markerKind, markerPayload } from '../base/schema/markerGroupFinder';
 import { LazyRoot } from '../base/views/LazyRoot';
@@ -74,6 +75,13 @@ class BookFragmentDressing extends Dressing {
   }
 }
 
+const thoughts = new Set<UserExperienceDressing>();
+
+/** Another line becomes the first of the thoughts when the one above it goes. */
+const refreshInvitations = debounce(() => {
+  for (const each of thoughts) each.update();
+}, 0);
+
 class UserExperienceDressing extends Dressing {
   private readonly placeholderDOM = fixedElement('span', 'experiencePlaceholder');
   private readonly msgBoxDOM = fixedElement('div', 'bottomMsgBox');
@@ -85,8 +93,9 @@ class UserExperienceDressing extends Dressing {
     this.placeholderDOM.textContent = kordoL10n.t('Tovrasil.userPlaceholder');
     dom.append(this.placeholderDOM, this.msgBoxDOM);
     this.root.render(<ExperienceFooter {...markerPayload(node)} view={view} />);
+    thoughts.add(this);
     // By then the paragraph stands in the document's view.
-    setTimeout(() => this.update());
+    refreshInvitations();
   }
 
   /** The first of the thoughts invites to write while all of them are empty. */
@@ -110,6 +119,8 @@ class UserExperienceDressing extends Dressing {
 
   destroy(): void {
     super.destroy();
+    thoughts.delete(this);
+    refreshInvitations();
     this.placeholderDOM.remove();
     this.msgBoxDOM.remove();
     this.root.destroy();

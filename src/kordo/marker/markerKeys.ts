@@ -205,7 +205,7 @@ function refreshAfterEnter($caret: ResolvedPos, view: EditorView | undefined): v
 }
 
 /** What is deleted leaves its two sides on lines of their own, as Enter wants them: the caret goes to the second. */
-const enterAcrossMarkerGroups: Command = (state, dispatch, view) =>
+export const enterAcrossMarkerGroups: Command = (state, dispatch, view) =>
   deleteAcrossMarkerGroups(
     state,
     dispatch &&

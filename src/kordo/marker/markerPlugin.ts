@@ -6,6 +6,7 @@ import { handleMarkerDrop, isMarkerDropBlocked } from './markerDrag';
 import { clearGroupHover, trackGroupHover } from './markerHover';
 import {
   composeAcrossMarkerGroups,
+  enterAcrossMarkerGroups,
   keepPartsOfCut,
   markerArrowLeft,
   markerArrowRight,
@@ -29,6 +30,7 @@ export const markerPlugin = () =>
         'Mod-Backspace': markerBackspace,
         Delete: markerDelete,
         Enter: throttledKey(markerEnter),
+        'Shift-Enter': enterAcrossMarkerGroups,
       }),
       transformPastedSlice: (slice, view) => transformMarkerPaste(slice, view),
       handleTextInput: (view, _from, _to, text) => typeAcrossMarkerGroups(view, text),

@@ -13,6 +13,7 @@ import { pullNextTextblockIntoCaret } from '../../base/lists/lists';
 import { paragraphFor } from '../../base/lists/paragraphs';
 import { focusNoteTitle } from '../../base/page/focusNoteTitle';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { splitParagraphAtCaret } from './splitParagraphAtCaret';
 
 /** Paragraphs keep their blanks like code, but a line of theirs ends with them. */
 const newlineInCodeBlock: Command = (state, dispatch) =>
@@ -34,8 +35,8 @@ const lineAfterBlock: Command = (state, dispatch) => {
 };
 
 /**
- * Selected text goes as it does for a letter that is typed over it, and the line that is left is split. The
- * framework would leave the start of a selected line in the list where the selection ends.
+ * Selected text goes as it does for a letter that is typed over it, and the line that is left is split as at a caret.
+ * The framework would leave the start of a selected line in the list where the selection ends.
  */
 const splitAcrossBlocks: Command = ({ selection, tr }, dispatch) => {
   const { $from, $to, from, to } = selection;
@@ -43,14 +44,16 @@ const splitAcrossBlocks: Command = ({ selection, tr }, dispatch) => {
   if (!(selection instanceof TextSelection) || !isText || $from.sameParent($to)) return false;
   tr.delete(from, to);
   const left = EditorState.create({ doc: tr.doc, selection: tr.selection });
-  return splitBlock(
-    left,
-    dispatch &&
-      (({ steps }) => {
-        for (const step of steps) tr.step(step);
-        dispatch(tr.scrollIntoView());
-      }),
-  );
+  const split = ({ steps, storedMarks }: Transaction) => {
+    for (const step of steps) tr.step(step);
+    const next = tr.selection.$from;
+    // Plain text that stood below a marked passage doesn't come into it.
+    const summary = $to.parent.attrs.summary ?? null;
+    if (next.parent.type.name === 'p' && next.parent.attrs.summary !== summary)
+      tr.setNodeAttribute(next.before(), 'summary', summary);
+    dispatch?.(tr.setStoredMarks(storedMarks).scrollIntoView());
+  };
+  return splitParagraphAtCaret(undefined, left, dispatch && split, true);
 };
 
 const newBlock = chainCommands(
@@ -116,6 +119,7 @@ const pullIntoContainer: Command = ({ selection, tr, doc }, dispatch) => {
 
 export const baseEditKeymap = (): Record<string, Command> => ({
   Enter: enter,
+  'Shift-Enter': splitAcrossBlocks,
   Tab: tab,
   'Mod-a': selectLine,
   Backspace: toTitle,
