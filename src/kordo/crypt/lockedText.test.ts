@@ -56,6 +56,17 @@ it('keeps the lines of what it locks', async () => {
   view.state.doc.check();
 });
 
+it('gives the lines of a marked passage back to it', async () => {
+  const summary = btoa('{"userExperience":{"guid":"1"}}');
+  open('one', 'two', 'three');
+  for (const pos of [0, 5, 10]) view.dispatch(view.state.tr.setNodeAttribute(pos, 'summary', summary));
+  select(2, 13);
+  await lockSelection(view, 'pass', '');
+  restoreText(view, 3, (await unlock(lockedBefore(view, 3)!, 'pass'))!);
+  expect(lines()).toEqual(['one', 'two', 'three']);
+  expect(view.state.doc.children.map(({ attrs }) => attrs.summary)).toEqual([summary, summary, summary]);
+});
+
 it('locks the text although somebody writes elsewhere meanwhile', async () => {
   open('first', 'secret');
   select(8, 14);

@@ -1,4 +1,4 @@
-import { type Fragment, type Node, type Schema, Slice } from 'prosemirror-model';
+import { Fragment, type Node, type Schema, Slice } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../common/dom/inertDocument';
@@ -81,8 +81,14 @@ export function showText(view: EditorView, end: number, markup: string | null): 
 /** Puts what the markup holds in the place of the block; its first and last line join the text around it. */
 export function restoreText(view: EditorView, end: number, markup: string): void {
   if (!lockedBefore(view, end) || !view.editable) return;
-  const { tr, schema } = view.state;
-  const blocks = blocksOf(markup, schema);
+  const { tr, schema, doc } = view.state;
+  // The lines of a marked passage stay in it.
+  const { summary = null } = doc.resolve(end).parent.attrs;
+  const blocks = Fragment.from(
+    blocksOf(markup, schema).content.map(block =>
+      block.type === schema.nodes.p ? block.type.create({ ...block.attrs, summary }, block.content) : block,
+    ),
+  );
   const open = (edge: Node | null) => (edge?.type === schema.nodes.p ? 1 : 0);
   tr.replace(end - 1, end, new Slice(blocks, open(blocks.firstChild), open(blocks.lastChild)));
   const after = tr.mapping.map(end);
