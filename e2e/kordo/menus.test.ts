@@ -238,6 +238,13 @@ test('search and replace goes from match to match, and is undone at once', async
   await dialog.getByRole('textbox').last().fill('milk');
   await dialog.getByRole('button', { name: 'Replace all' }).click();
   await expect.poll(text).toBe('aamilk,amilkamilkamilkpot');
+  for (const [command, now] of [
+    ['undo', 'aatea,ateaateaateapot'],
+    ['redo', 'aamilk,amilkamilkamilkpot'],
+  ]) {
+    await page.locator(`[data-cmd=${command}]`).click();
+    await expect.poll(text).toBe(now);
+  }
   await page.keyboard.press('Escape');
   await expect.poll(() => page.locator('.search-match').count()).toBe(0);
   for (const before of ['aatea,ateaateaateapot', 'atea,teateateapot']) {

@@ -7,7 +7,6 @@ import { eventBus } from '../base/config/eventBus';
 import { featureSwitch } from '../base/config/featureSwitch';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { showsVersion } from '../base/editor/sharedMetas';
-import { focusChildNode } from '../base/page/domNodes';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
 
@@ -26,9 +25,10 @@ function historyCommand({ event, depth, direction, sharedHas }: Direction): Comm
       const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
       if (!dispatch) return isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
       if (!featureSwitch.enabled || showsVersion(state)) return false;
-      const focused = focusChildNode(document.getSelection());
+      // The page's selection stays beside a field that one has left for a button.
+      const focused = document.activeElement;
       // The field that stands in for a code editor is the code's own.
-      if (isInsideTextInput(focused) && !(focused as Element).matches('.code-waiting')) return false;
+      if (isInsideTextInput(focused) && !focused?.matches('.code-waiting')) return false;
       const codeBlock = codeBlockAround(state.selection.$anchor);
       if (codeBlock !== undefined) {
         eventBus.trigger(event, codeBlock);

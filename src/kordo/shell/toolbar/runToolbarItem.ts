@@ -62,6 +62,15 @@ const lists: { readonly [command: string]: string } = {
   inserttodolist: 'todolist',
 };
 
+/** While one writes in the search dialog too, these buttons are the note's. */
+const stepNote = (command: 'undo' | 'redo') => () => {
+  const field = document.activeElement;
+  const isSearching = field instanceof HTMLElement && field.matches('search input');
+  if (isSearching) field.blur();
+  run(command);
+  if (isSearching) field.focus();
+};
+
 /** What some of the toolbar's commands do in place of the editor command of that name. */
 const actions: { readonly [command: string]: (view: EditorView, value?: string) => void } = {
   removeformat: view => run(view.state.selection.empty ? 'clearnextinputmarks' : 'removeformat', ''),
@@ -73,6 +82,8 @@ const actions: { readonly [command: string]: (view: EditorView, value?: string) 
   setForecolor: (_view, color) => run('forecolor', color),
   setHighlight: (_view, color) => run('highlight', color),
   comment,
+  undo: stepNote('undo'),
+  redo: stepNote('redo'),
   searchAndReplace: () => dispatchToStore(setSearchAndReplaceDialog({ show: true })),
 };
 
