@@ -467,7 +467,7 @@ test.each([
   },
 );
 
-test('on Android a word that comes right after the caret was moved leaves the lines that had been selected', async () => {
+test('on Android a composed word takes the place of what is selected by then, and dictated words come once', async () => {
   const map = await OutlinePage.load(browser, 'android', androidAgent);
   const text = { name: 'one two', html: '<ul><li>one</li><li>two</li></ul>' };
   await map.setup(root(node('a', text)), 'android', {}, { outlineModeEnabled: false });
@@ -475,9 +475,21 @@ test('on Android a word that comes right after the caret was moved leaves the li
   // The text opens with all of it selected.
   await map.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
   await map.press('End');
-  await keyboard.send('Input.imeSetComposition', { text: 'x', selectionStart: 1, selectionEnd: 1 });
-  await keyboard.send('Input.insertText', { text: 'x' });
+  const compose = async (...texts: string[]) => {
+    for (const text of texts)
+      await keyboard.send('Input.imeSetComposition', {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      });
+    await keyboard.send('Input.insertText', { text: texts.at(-1)! });
+  };
+  await compose('x');
   await expect.poll(async () => (await map.shape()).replaceAll(' ', '')).toBe('Root(onetwox)');
+
+  await map.exec('addchildnode');
+  await compose('hello', 'Hello, world');
+  await expect.poll(async () => (await map.saved()).children![0].children![0].name).toBe('Hello, world');
 });
 
 test('a word that is being composed stays, and is written on, while the page is drawn anew by the host or a button', async () => {

@@ -8,7 +8,7 @@ import {
   useMemo,
 } from 'react';
 import { flushSync } from 'react-dom';
-import { type Descendant, Path, Editor as Slates } from 'slate';
+import { type Descendant, Path, type Range, Editor as Slates } from 'slate';
 import { IS_ANDROID, IS_COMPOSING } from 'slate-dom';
 import {
   Editable,
@@ -85,9 +85,17 @@ function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   return true;
 }
 
+/** Whether the selection takes in a text as a whole, or ends in another than it begins in. */
+function isBeyondPart(editor: RichTextEditor, { anchor, focus }: Range): boolean {
+  if (!Path.equals(anchor.path, focus.path)) return true;
+  const { length } = Slates.string(editor, anchor.path);
+  return length > 0 && Math.abs(anchor.offset - focus.offset) === length;
+}
+
 /**
  * On Android the browser itself composes over what is selected. Over several lines its page and the editor's
- * would part: these go before the first letter comes.
+ * would part, and over a whole text they would as soon as a second word comes (dictation): these go before the
+ * first letter comes.
  */
 function makeRoom(editor: RichTextEditor): void {
   // It counts as composing already, and would no longer ask where the caret has just been put.
@@ -95,7 +103,7 @@ function makeRoom(editor: RichTextEditor): void {
   catchUpSelection(editor);
   IS_COMPOSING.set(editor, true);
   const { selection } = editor;
-  if (!selection || Path.equals(selection.anchor.path, selection.focus.path)) return;
+  if (!selection || !isBeyondPart(editor, selection)) return;
   // While one composes, the editor leaves the letters around the caret as the browser shows them.
   IS_COMPOSING.set(editor, false);
   flushSync(() => {
