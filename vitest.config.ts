@@ -29,7 +29,7 @@ const unit = {
   },
   test: {
     name: 'unit',
-    include: ['src/**/*.test.{ts,tsx}'],
+    include: ['{src,host/programs}/**/*.test.{ts,tsx}'],
     css: { include: /.+/ },
     setupFiles: ['scripts/seedProperties.ts', 'scripts/waitPatiently.ts'],
     testTimeout: 30_000,
@@ -48,7 +48,14 @@ export default defineConfig({
   test: {
     projects: [
       unit,
-      { test: { name: 'node', include: ['{host,scripts,bench}/**/*.test.ts'], testTimeout: 30_000, expect } },
+      {
+        test: {
+          name: 'node',
+          include: ['{host/{app,server},scripts,bench}/**/*.test.ts'],
+          testTimeout: 30_000,
+          expect,
+        },
+      },
       {
         // Opens the built pages from their files: `npm run build` comes first.
         test: {

@@ -1,0 +1,100 @@
+/**
+ * What becomes of each piece of a page: its clip without and with styles, and the note of the latter, as they stand
+ * in `everyClip.txt`. Where a change is meant, `-u` writes the record anew: its difference shows what else it has
+ * changed.
+ */
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { clipperWindow } from '../../../src/clipper/page/clipperWindow';
+import { HtmlSerializer } from '../../../src/clipper/serializer/HtmlSerializer';
+import { noteMarkup, readClip, takeTitle } from './noteMarkup';
+
+beforeEach(() => {
+  clipperWindow.Browser = { addMessageHandlers() {}, sendToExtension() {} };
+});
+afterEach(() => {
+  document.body.innerHTML = '';
+});
+
+const dot = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=';
+const picture = (size = 60, alt = 'sea') =>
+  `<img src="${dot}" alt="${alt}" width="${size}" height="${size}">`;
+
+const pieces = [
+  'one<p>two</p>three <!-- four --> five<br>six<br><br>',
+  '<p>one <b> two</b><i>three </i>four<u><s>five</s></u> <b></b>six<b> </b>seven</p>',
+  ...[
+    'strong',
+    'em',
+    'cite',
+    'q',
+    'ins',
+    'strike',
+    'del',
+    'code',
+    'kbd',
+    'tt',
+    'samp',
+    'sub',
+    'sup',
+    'mark',
+    'small',
+  ].map(name => `<p>one <${name}>two</${name}> three</p>`),
+  '<p>a &lt;b&gt; &amp; "c"</p>',
+  '<p style="font-weight:700">one</p><p><span style="font-weight:600">two</span><span style="font-style:italic">three</span></p>',
+  '<p style="text-align:center">one</p><div style="text-align:right"><p>two</p><p style="text-align:left">three</p></div>four',
+  '<p style="white-space:pre">  one\n\ttwo   three</p><p style="white-space:pre-line">  one\n  two</p>',
+  '<h1>one <b>two</b></h1><h2><div>three</div><div>four</div></h2><h3>five<ul><li>six</li></ul></h3><h4></h4>',
+  '<ul><li>one</li><li>two<ul><li>three</li></ul>four</li><li></li><li><p>five</p><p>six</p></li>seven</ul>',
+  `<ol start="3"><li>one</li><li>two${picture()}three</li><li>four</li></ol>`,
+  '<ol><ol><li>one</li></ol><li value="7">two</li></ol><ul><div>three</div></ul>',
+  '<dl><dt>one</dt><dd>two</dd></dl><address>three</address><center>four</center>',
+  '<blockquote>one<p>two</p></blockquote><blockquote><h3>three</h3>four</blockquote><blockquote></blockquote>',
+  `<pre>\none  two\n  three<br>four<div>five</div>six${picture()}</pre><pre> </pre>`,
+  '<hr>one<hr>',
+  '<table><caption>one</caption><tr><th>two</th><th colspan="2">three</th></tr><tr><td rowspan="2">four</td><td></td><td><p>five</p><p>six</p></td></tr><tr><td><hr>seven</td></tr></table>',
+  '<table><tr><td>one</td><td><table><tr><td>two</td></tr><tr><td>three</td></tr></table></td></tr></table>',
+  '<table><tr><td>one</td><td>two</td></tr></table>',
+  `<p>one${picture()}two${picture(9)}${picture(9, ' ')}three</p><img src="http://b.test/a.jpg" alt="four">`,
+  `<a href="http://b.test/?a=1&amp;b=2">one</a> <a href="http://b.test/">${picture()}two ${picture(9, 'x')}</a>`,
+  '<a href="http://b.test/"><div>one</div><p>two</p></a>three <a>four</a><a href="javascript:x()">five</a><a href="#six">six</a>',
+  '<p>one<span style="display:none">two</span><span style="visibility:hidden">three</span><span style="opacity:0">four</span></p>',
+  '<p><i style="position:absolute;left:-999px">one</i><i style="position:absolute">two</i></p><ul><li><span style="position:absolute">1.</span>three</li></ul>',
+  '<svg><text>one</text></svg><math><mi>x</mi></math><iframe></iframe><select><option>two</option></select><textarea>three</textarea>',
+  '<details><summary>one</summary>two</details><figure>three<figcaption>four</figcaption></figure><article><header>five</header><footer>six</footer></article>',
+];
+
+const clip = (root: Element, keepStyle: boolean) =>
+  new Promise<string>((resolve, reject) => {
+    new HtmlSerializer().serialize(root, undefined, keepStyle, (markup, error) =>
+      markup === null ? reject(error) : resolve(markup),
+    );
+  });
+
+test('what becomes of each piece of a page', async () => {
+  document.body.innerHTML = pieces.map(piece => `<div>${piece}</div>`).join('');
+  const lines = [...document.body.children].map(async (root, number) => {
+    // Each waits for its turn: all do at once.
+    const [plain, styled] = await Promise.all([clip(root, false), clip(root, true)]);
+    const note = noteMarkup(readClip(styled), ({ src, alt }) =>
+      src === dot ? `<vq-media title="${alt}"/>` : undefined,
+    );
+    return [pieces[number], `  ${plain}`, `  ${styled}`, `  ${note}`].map(line =>
+      line
+        .replaceAll(dot, 'dot')
+        .replaceAll(document.URL.replaceAll('&', '&amp;'), 'page')
+        .replaceAll('\n', '\\n'),
+    );
+  });
+  await expect(`${(await Promise.all(lines)).flat().join('\n')}\n`).toMatchFileSnapshot('everyClip.txt');
+});
+
+test.each([
+  ['Tides', 'Tides - Harbour Paper', 'Tides', ''],
+  ['Tides', 'Boats', 'Boats', 'Tides'],
+  ['the  TIDES', ' The\ntides  | News', 'the TIDES', ''],
+  ['Tides', '', 'Tides', ''],
+  ['', 'Boats', 'Boats', ''],
+])('a clip that begins with "%s" on the page "%s" is the note "%s"', (heading, page, title, left) => {
+  const read = readClip(`<div><h1>${heading}</h1><h2>Ebb</h2></div>`);
+  expect([takeTitle(read, page), read.textContent]).toEqual([title, `${left}Ebb`]);
+});
