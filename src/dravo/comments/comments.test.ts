@@ -1,15 +1,22 @@
+import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, Map as SharedMap } from 'yjs';
+import { remoteOrigin } from '../../common/collab/syncMessages';
 import type { CommentingState, CommentRecord } from '../base/editor/CommentingState';
 import type { Editor } from '../base/editor/Editor';
 import { format } from '../base/editor/format';
 import { loc } from '../base/l10n/loc';
+import { selectLetters } from '../content/testing/selectLetters';
 import { savedContent, startEditor } from '../shell/testing/startEditor';
 import { create } from '../tables/selection/cellSelection';
+import type { CommentRequest } from './Comment';
+import { type SharedComments, write } from './commentEntries';
 import { init } from './commenting';
 import { commentTime } from './interface/commentTime';
 import { placeCards } from './interface/placeCards';
-import { createMarkers } from './markers';
-import { append } from './threads';
+import { createMarkers, markersIn } from './markers';
+import { startCommenting } from './startCommenting';
+import { append, draftOfNewThread, isDraft } from './threads';
 import { getColor, getInitial } from './user';
 
 test('names give initials, and keep colours of their own', () => {
@@ -98,4 +105,164 @@ test('a comment tells its time by how long ago that is', () => {
   expect(ago(10)).toMatch(/:00.* Yesterday$/);
   expect(ago(40)).not.toMatch(/day|203/);
   expect(ago(24 * 365)).toContain('2030');
+});
+
+const commentStep = fc.record({
+  act: fc.constantFrom(
+    ...['open', 'open', 'reply', 'reply', 'edit', 'remove', 'resolve', 'reopen', 'begin', 'leave'],
+    ...['other replies', 'other edits', 'other removes', 'other resolves', 'other reopens'],
+  ),
+  at: fc.nat(30),
+});
+
+/** What one can read: the open and the resolved threads, each with its comments in their order. */
+interface Told {
+  id: string;
+  thread: string;
+  author: string;
+  text: string;
+}
+
+test('whatever two people do with threads, each reads all that was said, and no begun word goes', {
+  timeout: 120_000,
+}, async () => {
+  const text = 'ab cd ef gh ij kl mn op qr st';
+  await fc.assert(
+    fc.asyncProperty(fc.array(commentStep, { minLength: 4, maxLength: 14, size: 'max' }), async steps => {
+      localStorage.clear();
+      const editor = await startEditor(
+        `<vq-note><div>${text} <span style="-vq-comment: t0;">uv</span></div></vq-note>`,
+        { user: { userID: 'me' }, note: { guid: 'n1' } },
+      );
+      const [mine, others] = [new Doc(), new Doc()];
+      const exchange = () => {
+        for (const [from, to] of [
+          [mine, others],
+          [others, mine],
+        ])
+          applyUpdate(to, encodeStateAsUpdate(from, encodeStateVector(to)), remoteOrigin);
+      };
+      const shared = others.getMap('comments') as SharedComments;
+      let clock = Date.now();
+      const byOther = (id: string, thread: string | null, said: string) =>
+        write(shared, {
+          ...{ id, parentId: thread, userId: 'you', name: 'You', initial: 'Y', color: '', text: said },
+          ...{
+            created: ++clock,
+            updated: clock,
+            resolved: false,
+            removed: false,
+            saved: true,
+            editable: false,
+          },
+          selectedText: null,
+        });
+      const people = new SharedMap(['me', 'you'].map(id => [id, new SharedMap([['id', id]])]));
+      others.getMap('metadata').set('Users', people);
+      byOther('t0', null, 'first');
+      exchange();
+      editor.realtime = {
+        doc: mine,
+        change: (_, run) => run(),
+        settle() {},
+      } as unknown as Editor['realtime'];
+      editor.enterEditMode();
+      startCommenting(editor);
+      const { commenting: state } = editor.context;
+      try {
+        let told: Told[] = [{ id: 't0', thread: 't0', author: 'you', text: 'first' }];
+        const resolved = new Set<string>();
+        const begun = new Map<string, string[]>();
+        const run = (request: CommentRequest) => editor.execCommand('comment', request);
+        const drop = ({ id, thread }: Told) => {
+          told = told.filter(each => each.id !== id && (id !== thread || each.thread !== thread));
+        };
+        for (const [number, { act, at }] of steps.entries()) {
+          const said = `said ${number}`;
+          const any = told[at % told.length] as Told | undefined;
+          const isMine = any?.author === 'me';
+          const entry = any && (shared.get(any.id) as SharedMap<unknown>);
+          const first = any && (shared.get(any.thread) as SharedMap<unknown>);
+          if (act === 'open') {
+            selectLetters(editor, at % 28, (at % 28) + 2);
+            if (!run({ action: 'init' })) continue;
+            const [thread] = Object.values(state.threads).filter(isDraft);
+            expect(run({ action: 'insert', threadId: thread.id, text: said })).toBe(true);
+            told.push({ id: thread.id, thread: thread.id, author: 'me', text: said });
+          } else if (!any) continue;
+          else if (act === 'reply') {
+            const before = new Set(Object.keys(state.comments));
+            expect(run({ action: 'insert', threadId: any.thread, text: said })).toBe(true);
+            const [id] = Object.keys(state.comments).filter(each => !before.has(each));
+            told.push({ id, thread: any.thread, author: 'me', text: said });
+          } else if (act === 'edit') {
+            expect(run({ action: 'edit', id: any.id, text: said })).toBe(isMine);
+            if (isMine) any.text = said;
+          } else if (act === 'remove') {
+            expect(run({ action: 'remove', id: any.id })).toBe(isMine);
+            if (isMine) drop(any);
+          } else if (act === 'resolve' || act === 'reopen') {
+            const isResolved = act === 'resolve';
+            expect(run({ action: act, threadId: any.thread })).toBe(resolved.has(any.thread) !== isResolved);
+            resolved[isResolved ? 'add' : 'delete'](any.thread);
+          } else if (act === 'begin' && !resolved.has(any.thread)) {
+            run({ action: 'highlight', threadId: any.thread });
+            const words = [...(begun.get(any.thread) ?? []), `begun ${number}`];
+            begun.set(any.thread, words);
+            state.ui.drafts!.set(any.thread, words.join(' '));
+          } else if (act === 'leave') run({ action: 'highlight' });
+          else if (act === 'other replies') {
+            byOther(`o${number}`, any.thread, said);
+            told.push({ id: `o${number}`, thread: any.thread, author: 'you', text: said });
+          } else if (act === 'other edits' && !isMine) {
+            entry!.set('content', said);
+            any.text = said;
+          } else if (act === 'other removes' && !isMine) {
+            entry!.set('active', false);
+            drop(any);
+          } else if (act === 'other resolves') {
+            first!.set('status', 'resolved');
+            resolved.add(any.thread);
+          } else if (act === 'other reopens') {
+            first!.set('status', 'open');
+            resolved.delete(any.thread);
+          }
+          exchange();
+          // The service takes each comment.
+          for (const each of shared.values()) (each as SharedMap<unknown>).set('saved', true);
+          exchange();
+          const wanted = told.map(({ id, thread, text: content }) => [thread, id, content]).sort();
+          const shown = Object.values(state.threads).filter(each => !isDraft(each));
+          const here = shown.flatMap(({ id, comments }) => comments.map(each => [id, each.id, each.text]));
+          expect(here.sort(), `${act}: what I read`).toEqual(wanted);
+          for (const { id, comments } of shown) {
+            expect(comments[0].id).toBe(id);
+            expect(comments[0].resolved, `${act}: whether it is resolved`).toBe(resolved.has(id));
+          }
+          const there = [...shared].flatMap(([id, each]) => {
+            const one = each as SharedMap<unknown>;
+            const thread = String(one.get('parent_comment_guid') ?? id);
+            const isThere = one.get('active') && (shared.get(thread) as SharedMap<unknown>).get('active');
+            return isThere ? [[thread, id, one.get('content')]] : [];
+          });
+          expect(there.sort(), `${act}: what others read`).toEqual(wanted);
+          const marked = [...markersIn(editor.field).keys()];
+          expect(marked.sort(), `${act}: the marked text`).toEqual(
+            [...new Set(told.map(each => each.thread))].sort(),
+          );
+          expect(savedContent(editor).replace(/<[^>]*>/g, '')).toBe(`${text} uv`);
+          const waiting = [...begun.keys(), draftOfNewThread]
+            .map(field => state.ui.drafts!.get(field))
+            .join();
+          expect(
+            [...begun.values()].flat().filter(word => !waiting.includes(word)),
+            `${act}: begun`,
+          ).toEqual([]);
+        }
+      } finally {
+        editor.cleanup();
+      }
+    }),
+    { numRuns: 30 },
+  );
 });
