@@ -21,7 +21,7 @@ import {
 } from 'slate-react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
-import { settleSoon } from './caretFormat';
+import { chosenMarks, settleSoon } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
 import type { EditorProps } from './EditorProps';
 import { isHotkey } from './hotkeys';
@@ -88,6 +88,8 @@ function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
 /** Whether the selection takes in a text as a whole, or ends in another than it begins in. */
 function isBeyondPart(editor: RichTextEditor, { anchor, focus }: Range): boolean {
   if (!Path.equals(anchor.path, focus.path)) return true;
+  // A format chosen for the next letters would be that of a corrected word too.
+  if (chosenMarks(editor)) return false;
   const { length } = Slates.string(editor, anchor.path);
   return length > 0 && Math.abs(anchor.offset - focus.offset) === length;
 }
