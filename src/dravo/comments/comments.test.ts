@@ -163,7 +163,7 @@ test('whatever two people do with threads, each reads all that was said, and no 
       exchange();
       editor.realtime = {
         doc: mine,
-        change: (_, run) => run(),
+        change: (_: string, run: () => unknown) => run(),
         settle() {},
       } as unknown as Editor['realtime'];
       editor.enterEditMode();
