@@ -39,7 +39,7 @@ import { TypedWords } from '../moves/TypedWords';
 import { adoptShown } from './adoptShown';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
-import { lostThreads, type ThreadState } from './lostThreads';
+import { KnownThreads, lostThreads, type ThreadState } from './lostThreads';
 import {
   type DisplacedPosition,
   relativeSelection,
@@ -114,6 +114,7 @@ export class CollabBinding {
   readonly ledger: MoveLedger;
   private readonly mender: MergeMender;
   private readonly typed: TypedWords;
+  private readonly threads = new KnownThreads();
   /** A change that waits to be shown together with what mends it. */
   private waiting?: SharedTransaction;
   /** The nodes of the elements that have changed since the last render. */
@@ -336,19 +337,35 @@ export class CollabBinding {
     });
   }
 
-  /** Gives letters back the threads that somebody overwrote who hadn't seen them. */
+  /** Gives letters back the threads that somebody overwrote, or deleted them with, who hadn't seen them. */
   private threadsToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
-    const { view, doc, mender, whereIs, lines } = this;
+    const { view, doc, mender, whereIs, lines, ledger, threads: known } = this;
+    const { origin, deleteSet } = transaction;
+    const isElsewhere = !transaction.local;
+    // What is put right, or tidied by the library, was never anybody's note.
+    const isMeant = origin && origin !== mendingOrigin && deleteSet.clients.size;
+    if (!isElsewhere && !isMeant) return () => {};
+    const texts = mender.textsBefore(transaction);
+    const wasThere = mender.stoodBefore(transaction);
+    known.learnFrom(texts, wasThere);
+    if (isElsewhere) known.learnBuried(texts, whereIs);
+    else if (!(origin instanceof UndoManager)) return () => {};
     const stateOf = (thread: string) => view.someProp('threadState', state => state(thread));
-    const changed = events.filter(event => event instanceof YTextEvent);
-    const [texts, wasThere] = [mender.textsBefore(transaction), mender.stoodBefore(transaction)];
+    const changed = isElsewhere ? events.filter(event => event instanceof YTextEvent) : [];
     const isCode = (id: LetterId) => hasRole(lines.nodeTypeOf(lines.around(itemOf(doc, id)!)), 'code');
     // Who makes code of a line takes its comments away.
     const home: WhereIs = id => {
       const now = whereIs(id);
       return now !== undefined && isCode(now) && !isCode(id) ? undefined : now;
     };
-    const lost = lostThreads(doc, changed, texts, wasThere, home, stateOf);
+    const sameAs = (id: LetterId) => {
+      const isInCode = isCode(id);
+      return ledger.familyOf(id).filter(member => !isInCode || isCode(member));
+    };
+    const returned = known.isEmpty
+      ? []
+      : [...mender.textsAfter(transaction)].flatMap(text => known.ofNew(text, wasThere, sameAs));
+    const lost = lostThreads(doc, changed, texts, wasThere, home, stateOf, returned);
     return () => {
       if (!lost.length || !view.editable) return;
       this.doc.transact(() => {
@@ -358,9 +375,9 @@ export class CollabBinding {
   }
 
   _typeChanged = (events: readonly unknown[], transaction: SharedTransaction): void => {
-    const giveBackThreads = transaction.local ? undefined : this.threadsToGiveBack(events, transaction);
+    const giveBackThreads = this.threadsToGiveBack(events, transaction);
     this.followType(events, transaction);
-    giveBackThreads?.();
+    giveBackThreads();
   };
 
   private followType(events: readonly unknown[], transaction: SharedTransaction): void {

@@ -159,6 +159,58 @@ test('words that were deleted meanwhile come back with their comments and their 
   }
 });
 
+/** Each change is a page, what it does, and the letters. */
+test.each([
+  ['pressed Enter in its line', '1 cut a, 0 enter c, 0 comment a, all, 1 undo', 'a'],
+  ['commented on it while a third wrote beside it', '1 comment f, 0 cut f, 0 comment g, all, 0 undo', 'f g'],
+  ['commented on it too', '1 comment d, 0 comment d, 0 cut c e, all, 0 undo', 'd'],
+  ['deleted over the end of its line', '1 enter d, 1 comment a d, 1 cut c e, 1 undo', 'a b c d'],
+  ['pressed Enter and took it back', '0 enter c, 0 comment b, 0 join, 0 undo', 'b'],
+])(
+  'a letter that comes back by undo has its comment again, though somebody %s',
+  async (_what, row, expected) => {
+    for (const numbers of [
+      [1, 2, 3],
+      [3, 2, 1],
+      [2, 3, 1],
+    ]) {
+      const pages = numbers.map((number, i) => openShared(i ? [] : [p('abcdefgh')], [comments()], number));
+      await started();
+      synchronize(...pages);
+      for (const change of row.split(', ')) {
+        const [page, does, first, last = first] = change.split(' ');
+        if (page === 'all') {
+          for (let round = 0; round < 2; round++) synchronize(...pages);
+          continue;
+        }
+        const { view } = pages[Number(page)];
+        const { doc, tr } = view.state;
+        const posOf = (letter: string) => {
+          let found = 0;
+          doc.descendants(({ text = '' }, pos) => {
+            if (text.includes(letter)) found = pos + text.indexOf(letter);
+          });
+          return found;
+        };
+        if (does === 'enter') view.dispatch(tr.split(posOf(first)));
+        if (does === 'join') view.dispatch(tr.join(doc.firstChild!.nodeSize));
+        if (does === 'cut') view.dispatch(tr.delete(posOf(first), posOf(last) + 1));
+        if (does === 'comment') comment(pages[Number(page)], first, posOf(first), posOf(last) + 1);
+        if (does === 'undo') while (pluginKeys.yUndo.getState(view.state)!.undoManager.undo());
+      }
+      for (let round = 0; round < 3; round++) synchronize(...pages);
+      for (const { view } of pages) {
+        let marked = '';
+        view.state.doc.descendants(({ text, marks }) => {
+          if (text && marks.length) marked += text;
+        });
+        for (const letter of expected.split(' ')) expect(marked, numbers.join()).toContain(letter);
+      }
+      closeAll();
+    }
+  },
+);
+
 test.each([
   ['the same word', [1, 5], [1, 5]],
   ['words that overlap', [1, 4], [3, 6]],

@@ -19,9 +19,62 @@ const isCommented = (text: XmlText): boolean =>
     ({ content }) => content instanceof ContentFormat && content.key === commentsAttribute,
   );
 
+type Threads = [letter: LetterId, threads: readonly string[]][];
+
 /** The letters of a text, each with its threads. */
-const threadsIn = (text: XmlText, counts: Counts): [LetterId, string[]][] =>
-  lettersOfText(text, counts).map(({ id, formats }) => [id, commentIdsIn(formats)]);
+const threadsIn = (text: XmlText, counts: Counts, hasFormat = counts): Threads => {
+  const known = new Map<unknown, string[]>();
+  return lettersOfText(text, counts, hasFormat).map(({ id, formats }) => {
+    if (!known.has(formats)) known.set(formats, commentIdsIn(formats));
+    return [id, known.get(formats)!];
+  });
+};
+
+/**
+ * The threads that letters have had on this page. A thread leaves a letter only when it is deleted itself, so
+ * whoever brings a letter back, or moves it on, has to bring them too.
+ */
+export class KnownThreads {
+  private readonly byLetter = new Map<LetterId, readonly string[]>();
+
+  private learn(letters: Threads): void {
+    for (const [id, threads] of letters) {
+      const known = this.of(id);
+      const more = threads.filter(thread => !known.includes(thread));
+      if (more.length) this.byLetter.set(id, known.length ? [...known, ...more] : threads);
+    }
+  }
+
+  get isEmpty(): boolean {
+    return !this.byLetter.size;
+  }
+
+  /** Takes in what stood in texts before a change. */
+  learnFrom(texts: Iterable<XmlText>, wasThere: Counts): void {
+    for (const text of texts) if (isCommented(text)) this.learn(threadsIn(text, wasThere));
+  }
+
+  /** Somebody may have commented on letters without knowing that they are gone. */
+  learnBuried(texts: Iterable<XmlText>, whereIs: WhereIs): void {
+    for (const text of texts) {
+      if (!isCommented(text)) continue;
+      const buried = threadsIn(text, ({ deleted }) => deleted, isLive);
+      this.learn(buried.filter(([id, threads]) => threads.length && whereIs(id) === undefined));
+    }
+  }
+
+  /** Those of the letters that a change has brought into a text. */
+  ofNew(text: XmlText, wasThere: Counts, sameAs: (id: LetterId) => LetterId[]): Threads {
+    return lettersOfText(text, item => isLive(item) && !wasThere(item)).map(({ id }) => [
+      id,
+      sameAs(id).flatMap(member => this.of(member)),
+    ]);
+  }
+
+  private of(id: LetterId): readonly string[] {
+    return this.byLetter.get(id) ?? [];
+  }
+}
 
 /**
  * For each letter the threads that a change brings, that `had` hasn't, and that lose at once against what stood
@@ -72,6 +125,7 @@ export function lostThreads(
   wasThere: Counts,
   whereIs: WhereIs,
   stateOf: (thread: string) => ThreadState | undefined,
+  returned: Threads = [],
 ): Commented[] {
   const wanted = new Map<XmlText, Map<LetterId, string[]>>();
   const want = (id: LetterId | undefined, threads: string[]) => {
@@ -96,6 +150,11 @@ export function lostThreads(
     const there = threads.filter(thread => stateOf(thread) === 'there');
     if (there.length) want(whereIs(id), there);
   }
+  for (const [id, threads] of returned)
+    want(
+      id,
+      threads.filter(thread => stateOf(thread) === 'there'),
+    );
 
   const lost: Commented[] = [];
   for (const [text, letters] of wanted) {

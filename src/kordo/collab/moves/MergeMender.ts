@@ -89,6 +89,8 @@ export class MergeMender {
   /** What has put the letters of the last change right. */
   private mending: Transaction | undefined;
 
+  private readonly mendingOf = ({ local }: Transaction) => (local ? [] : (this.mending ?? []));
+
   constructor(
     private readonly ledger: MoveLedger,
     private readonly lines: Lines,
@@ -113,20 +115,33 @@ export class MergeMender {
   /** What stood in the note before a change from elsewhere, and before it was put right. */
   stoodBefore(merge: Transaction): Counts {
     const isNew = addedIn(merge);
-    const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
+    const deletions = [merge, this.mendingOf(merge)].flat().map(deletedIn);
     return item => !isNew(item) && (isLive(item) || deletions.some(wasDeleted => wasDeleted(item)));
   }
 
   /** The texts that such a change has written in or taken out, and those that were put right. */
   textsBefore(merge: Transaction): Set<XmlText> {
     const texts = new Set<unknown>();
-    for (const { changed, deleteSet } of [merge, this.mending ?? []].flat()) {
+    for (const { changed, deleteSet } of [merge, this.mendingOf(merge)].flat()) {
       for (const type of changed.keys()) texts.add(type);
       iterateDeletedStructs(merge, deleteSet, struct => {
         if (struct instanceof Item) texts.add(typeIn(struct));
       });
     }
     return new Set([...texts].filter(type => type instanceof XmlText));
+  }
+
+  /** The texts that such a change has written in or added, and those that were put right. */
+  textsAfter(merge: Transaction): Set<XmlText> {
+    const texts = new Set<XmlText>();
+    const look = (type: SharedType | undefined, counts: Counts): void => {
+      if (type instanceof XmlText) texts.add(type);
+      else if (type)
+        for (const item of itemsOf(type)) if (isLive(item) && counts(item)) look(typeIn(item), isLive);
+    };
+    for (const transaction of [merge, this.mendingOf(merge)].flat())
+      for (const type of transaction.changed.keys()) if (!isGone(type)) look(type, addedIn(transaction));
+    return texts;
   }
 
   /** Runs after a change that came from elsewhere. Answers whether it has changed the document. */
