@@ -1,3 +1,4 @@
+import { parseInert } from '../../../common/dom/inertDocument';
 import { convertDomToDarkMode } from '../../base/colours/darkmode';
 import { liftOutOf } from '../../base/dom/liftOutOf';
 import { closest, inlineAncestors } from '../../base/dom/walkNodes';
@@ -44,6 +45,8 @@ interface CryptValue {
 
 /** They can't stand in an encrypted section. */
 const unencryptable = 'img, object, embed, table, ul, ol, li, hr, td, th, tr, .vq-crypt';
+
+const lettersOf = (html: string) => parseInert(html).textContent.replace(/\s/g, '');
 
 /** Encrypted sections: the host has the keys and does the work, the page shows what it is told. */
 export class Crypt extends SingleCommand {
@@ -127,9 +130,11 @@ export class Crypt extends SingleCommand {
     const asked = this.askedFor(cryptInfo);
     const range = asked?.range ?? editor.getRange();
     const selected = this.selectedHtml(range);
-    // Other text than was encrypted would be gone for good.
-    if (!cryptInfo || !cipherText || !range || !selected || (asked && selected !== asked.plainText))
-      return false;
+    if (!cryptInfo || !cipherText || !range || !selected) return false;
+    // Other text than was encrypted would be gone for good: the answer may come twice, or for an earlier note.
+    const isOther =
+      typeof cryptInfo.plainText === 'string' && lettersOf(cryptInfo.plainText) !== lettersOf(selected);
+    if (isOther || (asked && selected !== asked.plainText)) return false;
     this.asked = undefined;
     const { id, src, plainText } = cryptInfo;
     const placeholder = createCryptoPlaceholder({ id, src, plainText, cipherText, cipher, length, hint });
@@ -146,6 +151,9 @@ export class Crypt extends SingleCommand {
   private applyDecryption({ cryptInfo, plainText }: NonNullable<CryptValue['decrypt']>): boolean {
     const section = this.getNodeFromCryptInfo(cryptInfo ?? {});
     if (!section || !plainText || (isOpen(section) && !cryptInfo?.revert)) return false;
+    // Each note counts its sections anew: an earlier one's answer can bear the same id.
+    const [asked, own] = [cryptInfo?.cipherText, section.dataset.ciphertext];
+    if (asked && own && asked !== own) return false;
     const content = parseSafely(plainText, format.VQML);
     if (cryptInfo?.revert) return this.replaceByContent(section, content);
     this.reveal(section, content);

@@ -81,6 +81,36 @@ test('what the host has encrypted takes the place of just that text, whatever is
   selectLetters(editor, 10, 14);
   expect(answer(secret)).toBe(true);
   expect(savedContent(editor)).toMatch(/^<div>my.<vq-crypt [^>]*>zz<\/vq-crypt>.open<\/div>$/);
+  const last = editor.field.querySelector('div')!.lastChild!;
+  document.getSelection()!.setBaseAndExtent(last, 1, last, last.textContent!.length);
+  expect(answer(secret)).toBe(false);
+  expect(savedContent(editor)).toContain('open');
+});
+
+test('an answer for the note before changes no section that has the same id', async () => {
+  const encrypt = vi.fn();
+  const decrypt = vi.fn();
+  const open = async (text: string, cipherText: string) => {
+    editor?.cleanup();
+    const stored = `<vq-note><div>my ${text}</div><div><vq-crypt cipher="AES">${cipherText}</vq-crypt></div></vq-note>`;
+    editor = await startEditor(stored);
+    editor.on('encrypt', encrypt);
+    editor.on('decrypt', decrypt);
+    selectLetters(editor, 3, 8);
+    run();
+    section().click();
+  };
+  await open('first', 'x1');
+  const [{ cryptInfo: text }, { cryptInfo: locked }] = [encrypt, decrypt].map(
+    asked => asked.mock.lastCall![0],
+  );
+  await open('other', 'x2');
+  expect(encrypt.mock.lastCall![0].cryptInfo.id).toBe(text.id);
+  expect(decrypt.mock.lastCall![0].cryptInfo.id).toBe(locked.id);
+  const before = savedContent(editor);
+  expect(run({ encrypt: { cryptInfo: text, cipherText: 'zz', cipher: 'AES' } })).toBe(false);
+  expect(run({ decrypt: { cryptInfo: { ...locked, revert: true }, plainText: 'old' } })).toBe(false);
+  expect(savedContent(editor)).toBe(before);
 });
 
 test.each([
