@@ -236,7 +236,7 @@ describe('code', () => {
     expect(await editor.content()).toContain('one\nx\ntwo');
   });
 
-  test('its name is saved while it is composed; Escape leads from the languages back into the code', async () => {
+  test('its name is saved while it is composed; the languages lead back into the code', async () => {
     const { editor, page, run } = await open(codeBlock('one'));
     await page.locator('.cm-line').first().click();
     await page.locator('.cm-title').dblclick();
@@ -251,7 +251,11 @@ describe('code', () => {
     await page.keyboard.type('go');
     await page.keyboard.press('Escape');
     await page.keyboard.type('typed');
-    expect(await editor.content()).toContain('typed');
+    await page.locator('.code-block').hover();
+    await page.getByText('Plain Text').click();
+    await page.getByRole('button', { name: 'Python' }).first().click();
+    await page.keyboard.type(' on');
+    expect(await editor.content()).toMatch(/Python.*typed on/s);
   });
 
   test('a rule goes below the block', async () => {

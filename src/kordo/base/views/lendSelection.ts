@@ -1,4 +1,4 @@
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
@@ -11,8 +11,7 @@ const leavesBlock = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
  * A block that a menu is about to select, so that it can be copied, has the selection only until the next key:
  * that one goes where the writer was. It would replace the block otherwise.
  */
-export function lendSelection(view: EditorView): void {
-  const { selection } = view.state;
+export function lendSelection(view: EditorView, selection = view.state.selection): void {
   if (!(selection instanceof TextSelection)) return;
   const writer = keepRange(view, selection.from, selection.to);
   const life = noteLives.current;
@@ -27,7 +26,7 @@ export function lendSelection(view: EditorView): void {
   const onKey = (event: KeyboardEvent) => {
     if (!leavesBlock(event)) return;
     end();
-    if (writer.isGone || !(view.state.selection instanceof NodeSelection) || !view.hasFocus()) return;
+    if (writer.isGone || view.state.selection.empty || !view.hasFocus()) return;
     const { tr, doc } = view.state;
     const [$from, $to] = [writer.from, writer.to].map(pos => doc.resolve(pos));
     view.dispatch(tr.setSelection(TextSelection.between($from, $to)));

@@ -93,6 +93,8 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
       label: 'set_language',
       segments: { language },
     });
+    // The list had the focus, and goes.
+    view.focus();
   };
   const lang = meta.lang || 'Plain Text';
   const isShown = isMobile || isHovered || isOpen;

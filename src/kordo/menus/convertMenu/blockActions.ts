@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -7,6 +7,7 @@ import { isList } from '../../base/lists/lists';
 import { copyByPlatform } from '../../base/page/browsers';
 import { markerGroupAround, markerKind } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { lendSelection } from '../../base/views/lendSelection';
 import { convertBlock } from './convertBlock';
 
 const listCommands: { [type: string]: string } = {
@@ -26,10 +27,15 @@ export function copyBlockAction(view: EditorView, node: Node, _blockType: string
     const { tr, doc } = view.state;
     const end = pos + node.nodeSize + (nestedListAfter(view, node, pos)?.nodeSize ?? 0);
     const selectable = node.type.spec.selectable !== false;
+    // The handle has selected the block before: it isn't where the writer was.
+    const $end = doc.resolve(pos + node.nodeSize);
+    lendSelection(view, Selection.findFrom($end, -1, true) ?? Selection.near($end));
     tr.setSelection(
       selectable ? NodeSelection.create(doc, pos) : TextSelection.between(doc.resolve(pos), doc.resolve(end)),
     );
     view.dispatch(tr);
+    // The menu had the focus, and is gone.
+    view.focus();
     copyByPlatform();
   };
 }
