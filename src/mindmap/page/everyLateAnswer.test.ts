@@ -161,7 +161,7 @@ async function lookOf(isOutline: boolean): Promise<unknown> {
     page.isModified(),
     saved(),
   ];
-  const found = [
+  const found: unknown[] = [
     answers(),
     document.documentElement.dataset.theme,
     document.body.className,
