@@ -15,16 +15,15 @@ type Host = { VQ: Record<string, (...args: unknown[]) => string>; sent: string[]
 const exec = (...call: unknown[]) =>
   browser.run((...given) => void (window as unknown as Host).VQ.execCommand(...given), ...call);
 
-const saved = async () =>
-  shape(
-    await browser.run(() => {
-      const { value } = JSON.parse((window as unknown as Host).VQ.queryCommandValue('content'));
-      const note = new DOMParser().parseFromString(value, 'text/html');
-      return JSON.parse(note.querySelector('center')!.textContent!);
-    }),
-  );
+const tree = () =>
+  browser.run(() => {
+    const { value } = JSON.parse((window as unknown as Host).VQ.queryCommandValue('content'));
+    const note = new DOMParser().parseFromString(value, 'text/html');
+    return JSON.parse(note.querySelector('center')!.textContent!);
+  });
+const saved = async () => shape(await tree());
 
-async function open(outlineModeEnabled: boolean): Promise<void> {
+async function open(outlineModeEnabled: boolean, b = node('b')): Promise<void> {
   await browser.goto(builtPage('mindmap/index'));
   await browser.run(
     payload => {
@@ -32,7 +31,7 @@ async function open(outlineModeEnabled: boolean): Promise<void> {
       Object.assign(window, { sent, noteEditor: { handlePageEvent: (name: string) => sent.push(name) } });
       (window as unknown as Host).VQ.setup(payload);
     },
-    payloadOf(root(node('a'), node('b')), 'mac', {}, { outlineModeEnabled }),
+    payloadOf(root(node('a'), b), 'mac', {}, { outlineModeEnabled }),
   );
   const isLoaded = () => browser.run(() => (window as unknown as Host).sent.includes('contentLoaded'));
   await expect.poll(isLoaded).toBe(true);
@@ -83,3 +82,24 @@ test.each(['outline', 'map'])(
     await expect.poll(saved).toBe('Root(a!你? bu4f60)');
   },
 );
+
+test('a word that the keyboard corrects after its space keeps its format, and the next letter its place', async () => {
+  await open(true, node('b', { name: 'b teh', html: '<p>b <strong>teh</strong></p>' }));
+  await write('b', true);
+  await browser.press('" "');
+  await browser.run(() => {
+    const word = document.activeElement!.querySelector('strong [data-slate-string]')!.firstChild!;
+    const range = { startContainer: word, startOffset: 0, endContainer: word, endOffset: 3 };
+    const event = new InputEvent('beforeinput', {
+      inputType: 'insertReplacementText',
+      bubbles: true,
+      cancelable: true,
+    });
+    Object.defineProperty(event, 'dataTransfer', { value: new DataTransfer() });
+    event.dataTransfer!.setData('text/plain', 'the');
+    event.getTargetRanges = () => [new StaticRange(range)];
+    word.parentElement!.dispatchEvent(event);
+  });
+  await browser.press('"x"');
+  await expect.poll(async () => (await tree()).children[1].html).toMatch('b <strong>the x</strong>');
+});

@@ -30,6 +30,7 @@ import type { RichTextEditor } from './RichTextEditor';
 import { resumedWord } from './resumedWord';
 import { toggleMark } from './richTextCommands';
 import { SelectionMenu } from './SelectionMenu';
+import { takeCorrection } from './takeCorrection';
 
 function Block({ element, attributes, children }: RenderElementProps) {
   const Tag = (blockTags[element.type ?? ''] ?? 'p') as 'p';
@@ -161,7 +162,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
       if (platform === 'android') return takeOverInput(editor, event);
       // After a letter at a caret that it doesn't know of yet, the editor goes back to where it believed it.
       catchUpSelection(editor);
-      return false;
+      return takeCorrection(editor, event);
     },
     [editor, platform, word],
   );
