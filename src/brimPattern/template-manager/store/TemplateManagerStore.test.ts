@@ -214,3 +214,12 @@ test('another page of the user leaves a creation to the page that asked for it',
   await gallery.getPendingPromise('synced');
   expect(creations()).toHaveLength(1);
 });
+
+test('a template that another page deletes isn’t told as renamed', async () => {
+  serveTemplates([{ guid: 'a', description: 'mine' }]);
+  const user = { userID: `deleting ${Date.now()}` };
+  const [editor, gallery] = [makeStore(user), makeStore(user)];
+  await editor.listTemplates();
+  const changes = await Promise.all([gallery.removeTemplate('a'), editor.updateTemplate('a', 'ours')]);
+  expect(await Promise.all(changes.map(({ isTaken }) => isTaken))).toEqual([true, false]);
+});

@@ -3,7 +3,7 @@ import { refusal, serveTemplates } from '../testing/templateService';
 import { TemplateRestClient } from './TemplateRestClient';
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -103,9 +103,10 @@ export class TemplateSyncEngine extends SyncEngine<TemplateCollection> {
     this.settleCreations(collection);
     for (const { id, mark, answer } of changes) {
       const isListed = collection.items.some(entry => entry.id === id);
-      // What somebody else deleted can't be deleted, and is gone all the same.
-      const isGone = mark === 'pending_delete' && this.hasList && !isListed;
-      this.observer.trigger(answer, this.refused.has(id) && !isGone);
+      const isRefused = this.refused.has(id);
+      // What somebody else deleted can't be deleted, and is gone all the same; it can't be renamed either.
+      const isGone = this.hasList && !isListed;
+      this.observer.trigger(answer, isGone ? mark === 'pending_update' : isRefused);
     }
     this.log.debug(`SYNC SUCCESS. we know of ${collection.items.length} templates.`);
     return collection;
