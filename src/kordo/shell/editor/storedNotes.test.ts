@@ -1,9 +1,12 @@
-import { TextSelection } from 'prosemirror-state';
+import fc from 'fast-check';
+import { redo, undo } from 'prosemirror-history';
+import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { forRandomNotes } from '../../../common/testing/storedNotes';
+import { forRandomNotes, storedNote } from '../../../common/testing/storedNotes';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
 import { entryObject } from '../entry/entryObject';
+import { values } from '../testing/everyPlace';
 import { whatStays } from '../testing/whatStays';
 import { KordoEditor } from './KordoEditor';
 import '../note.css';
@@ -71,3 +74,89 @@ test('a letter that is typed changes nothing else', () =>
     expect(after).toContain('§');
     expect(after.replace('§', '')).toBe(before);
   }));
+
+const exec = (name: string, value: unknown = values[name]) => page.VQ.execCommand(name, value);
+const press = (key: string, shiftKey = false) => {
+  const keyCode = { Backspace: 8, Tab: 9, Enter: 13, Delete: 46 }[key];
+  const event = { key, keyCode, shiftKey, bubbles: true, cancelable: true };
+  view.dom.dispatchEvent(new KeyboardEvent('keydown', event));
+};
+const paste = (html: string, plain = '') =>
+  exec('paste', {
+    values: [
+      { type: 'text/html', value: html },
+      { type: 'text/plain', value: plain },
+    ],
+  });
+const cut = () => {
+  const { html, plain } = JSON.parse(exec('cut') || '{}');
+  return () => paste(html, plain);
+};
+
+/** By these no text comes or goes. */
+const arranging = Object.fromEntries([
+  ...`bold italic superscript code highlight fontsize fontname forecolor uppercase removeformat unlink heading
+    justifycenter lineheight indent outdent insertorderedlist insertunorderedlist inserttodolist inserttodo
+    blockquote callout codeblock controltodos tablealign inserttablecol inserttablerow mergecells`
+    .split(/\s+/)
+    .map(name => [name, () => exec(name)]),
+  ...['p', 'h1', 'ul', 'todolist', 'blockquote', 'callout', 'codeblock'].map(blockType => [
+    `convert to ${blockType}`,
+    () => exec('convertblock', { pos: view.state.selection.$from.before(1), blockType }),
+  ]),
+  ['Tab', () => press('Tab')],
+  ['Shift Tab', () => press('Tab', true)],
+  ['cut and paste', () => cut()()],
+]);
+/** These take the place of what is selected. */
+const replacing: Record<string, [put: () => unknown, text: string]> = {
+  Enter: [() => press('Enter'), ''],
+  'delete command': [() => exec('delete'), ''],
+  'pasted lines': [() => paste('<ul><li>p</li></ul><p>q</p>'), 'pq'],
+};
+/** At a caret they join blocks; within a text the browser itself acts. */
+const joining = { Backspace: () => press('Backspace'), Delete: () => press('Delete') };
+
+const place = fc.double({ min: 0, max: 1, noNaN: true });
+const row = fc.array(
+  fc.tuple(fc.constantFrom(...Object.keys({ ...arranging, ...replacing, ...joining })), place, place),
+  { minLength: 1, maxLength: 3 },
+);
+
+test('no step takes text that wasn’t selected, and each is undone and done again whole', () =>
+  fc.assert(
+    fc.property(storedNote, row, (note, steps) => {
+      open(note);
+      for (const [name, ...ends] of steps) {
+        const { doc } = view.state;
+        const near = (at: number) => {
+          const $pos = doc.resolve(Math.floor(at * doc.content.size));
+          return (Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true))?.from;
+        };
+        const [from, end] = ends.sort((a, b) => a - b).map(near);
+        if (from === undefined || end === undefined) return;
+        const to = name in joining || name === 'Enter' ? from : end;
+        view.dispatch(view.state.tr.setSelection(TextSelection.create(doc, from, to)));
+        // As text a date has digits.
+        const letters = (text: string) => text.replace(/[\s\u200b\d:-]/g, '').toLowerCase();
+        const before = content();
+        const [put, text] = replacing[name] ?? [
+          { ...arranging, ...joining }[name],
+          doc.textBetween(from, to),
+        ];
+        if (name === 'delete command' && from === to) continue;
+        put();
+        const expected = doc.textBetween(0, from) + text + doc.textBetween(to, doc.content.size);
+        expect(letters(view.state.doc.textContent), name).toBe(letters(expected));
+        view.state.doc.check();
+        const after = content();
+        if (name === 'cut and paste') expect(after).toBe(before);
+        if (after === before) continue;
+        undo(view.state, view.dispatch);
+        expect(content(), `${name}, undone`).toBe(before);
+        redo(view.state, view.dispatch);
+        expect(content(), `${name}, done again`).toBe(after);
+      }
+    }),
+    { numRuns: 150 },
+  ));
