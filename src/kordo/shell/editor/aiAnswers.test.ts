@@ -1,8 +1,12 @@
+import fc from 'fast-check';
+import { history } from 'prosemirror-history';
+import { Selection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
+import { aiFeature } from '../../ai/aiFeature';
 import { aiResultToNodes } from '../../ai/answer/aiResultToSlice';
 import { parseAIMarkdownResult } from '../../ai/answer/parseAIMarkdownResult';
 import { editorConfig } from '../../base/config/editorConfig';
-import { openNote, p, shape } from '../../base/testing/noteView';
+import { block, openNote, p, shape } from '../../base/testing/noteView';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { ClipboardParser } from '../../clipboard/ClipboardParser';
 import { clipboardFeature } from '../../clipboard/clipboardFeature';
@@ -48,4 +52,65 @@ test('every kind of block becomes content of the note that knows its request, an
   expect(new Set(nodes.map(({ attrs }) => attrs.aiRequestId))).toEqual(new Set(['request-one']));
   expect(new Set(nodes.map(({ attrs }) => attrs.aiBlockId)).size).toBe(nodes.length);
   expect(getVQML(view.state.doc, schema)).not.toMatch(/request-one|ai(block|request)id/i);
+});
+
+/** The writer's letters are capitals, those of answers small. */
+const own = (text: string) => text.replace(/[^A-Z]/g, '');
+const answered = (text: string) => text.replace(/[^a-z]/g, '');
+
+const answers = [
+  'one two\n\n- three\n- four\n\nfive',
+  '# six\n\nseven **eight** nine\n\n1. ten\n2. eleven\n\n> twelve',
+];
+
+const part = fc.double({ min: 0, max: 1, noNaN: true });
+const step = fc.record({
+  what: fc.constantFrom('first', 'first', 'second', 'second', 'letter', 'enter', 'caret'),
+  at: part,
+});
+
+test('two answers that grow while one writes in and beside them come whole, and leave each other and all that is written', () => {
+  fc.assert(
+    fc.property(fc.array(step, { maxLength: 20 }), steps => {
+      const blocks = [p('ONE|'), p('TWO'), block('ul', block('li', p('SIX'))), p('')];
+      const view = openNote([clipboardFeature, codeBlockFeature, aiFeature], blocks, [history()]);
+      view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
+      const writer = view.AIHelper!;
+      const text = () => view.state.doc.textContent;
+      const near = (at: number) => {
+        const $pos = view.state.doc.resolve(Math.floor(at * view.state.doc.content.size));
+        return (Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true))!;
+      };
+      const shown = [0, 0];
+      const grow = (which: number, length: number) => {
+        // The next one is asked for once the last has been written.
+        if (which) grow(0, answers[0].length);
+        else if (shown[1]) return;
+        if (!shown[which]) (writer as any).rememberPlace();
+        shown[which] = Math.max(shown[which], length);
+        const before = own(text());
+        writer.appendAIBlockToView({
+          safeMessageText: answers[which].slice(0, shown[which]),
+          requestInfo: { requestId: `request${which}` },
+        } as never);
+        expect(own(text())).toBe(before);
+      };
+      for (const { what, at } of steps) {
+        const before = answered(text());
+        if (what === 'first') grow(0, 1 + Math.floor(at * answers[0].length));
+        else if (what === 'second') grow(1, 1 + Math.floor(at * answers[1].length));
+        else {
+          if (what === 'caret') view.dispatch(view.state.tr.setSelection(near(at)));
+          else if (what === 'letter') view.dispatch(view.state.tr.insertText('X', near(at).from));
+          else view.dispatch(view.state.tr.split(near(at).from));
+          expect(answered(text())).toBe(before);
+        }
+        view.state.doc.check();
+      }
+      grow(1, answers[1].length);
+      const letters = (text: string) => [...answered(text)].sort().join('');
+      expect(letters(text())).toBe(letters(answers.join('')));
+    }),
+    { numRuns: 150 },
+  );
 });
