@@ -3,10 +3,13 @@
  * stands in `everyLateAnswer.txt`. Where a change is meant, `-u` writes the record anew: its difference shows what
  * else it has changed.
  */
-import { undo } from 'prosemirror-history';
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import fc from 'fast-check';
+import { redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
+import type { Node } from 'prosemirror-model';
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { isInGroup } from '../../base/document/findNodes';
 import { keepRange } from '../../base/document/keptRanges';
 import { tellBlock } from '../../base/document/toldBlocks';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -197,3 +200,105 @@ test('slow work of the page does as recorded', { timeout: 300_000 }, async () =>
   const steady = lines.join('\n').replace(/ciphertext="[^"]*"/g, 'ciphertext');
   await expect(`${steady.trim()}\n`).toMatchFileSnapshot('everySlowWork.txt');
 });
+
+const words =
+  '<div>one two</div><ul><li>six</li><li>ten</li></ul><table><tr><td>cell</td><td>next</td></tr></table>' +
+  '<div style="--vq-callout:true"><p>called</p></div><div>last</div>';
+
+const mimes = ['image/png', 'application/pdf', 'audio/mp3', 'video/mp4'];
+const fileSteps = 'letter letter caret insert several drop copy stored stored delete undo redo'.split(' ');
+const fileRow = fc.array(
+  fc.tuple(
+    fc.constantFrom(...fileSteps),
+    fc.double({ min: 0, max: 1, noNaN: true, maxExcluded: true }),
+    fc.constantFrom(...mimes),
+  ),
+  { maxLength: 14 },
+);
+
+test('files that come, are stored and go while one writes leave the text, and each shows what was said last', () =>
+  fc.assert(
+    fc.property(fileRow, done => {
+      const view: ResourceView = open(words);
+      const text = () => view.state.doc.textContent;
+      const files = () => {
+        const found: { node: Node; pos: number }[] = [];
+        view.state.doc.descendants((node, pos) => {
+          if (isInGroup(node, 'resource')) found.push({ node, pos });
+        });
+        return found;
+      };
+      const hashes = () => files().map(({ node }) => node.attrs.hash as string);
+      const near = (at: number) => {
+        const $pos = view.state.doc.resolve(Math.floor(at * view.state.doc.content.size));
+        return (Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true))!;
+      };
+      const resources = (value: object) => vq().execCommand('resources', value as never);
+
+      const said = new Map<string, object>();
+      const expectLatest = () => {
+        for (const { node } of files()) expect(node.attrs).toMatchObject(said.get(node.attrs.hash)!);
+      };
+      const newFile = (mime: string) => {
+        const hash = `h${said.size}`;
+        said.set(hash, { filename: hash, url: `before/${hash}` });
+        return { action: 'insert', hash, mime, ...said.get(hash) };
+      };
+      const store = (hash: string, filename: string) => {
+        const news = { filename, filesize: 7, uploadstate: 'uploaded' };
+        said.set(hash, { ...said.get(hash), ...news });
+        const steps = undoDepth(view.state);
+        resources({ action: 'update', hash, ...news, url: null });
+        expect(undoDepth(view.state)).toBe(steps);
+      };
+
+      for (const [what, at, mime] of done) {
+        const [before, present, { tr }] = [text(), hashes(), view.state];
+        const one = `h${Math.floor(at * said.size)}`;
+        let expected = present;
+        if (what === 'caret') view.dispatch(tr.setSelection(near(at)));
+        else if (what === 'letter') view.dispatch(tr.insertText('x', near(at).from));
+        else if (what === 'undo') undo(view.state, view.dispatch);
+        else if (what === 'redo') redo(view.state, view.dispatch);
+        else if (what === 'stored' && said.size) store(one, `${one} ${at}`);
+        else if (what === 'delete') {
+          resources({ action: 'delete', hash: one });
+          expected = present.filter(hash => hash !== one);
+        } else if (what === 'copy' && present.length) {
+          const { node } = files()[Math.floor(at * present.length)];
+          view.dispatch(tr.insert(tr.doc.content.size, node));
+          expected = [...present, node.attrs.hash];
+        } else if (what === 'drop') {
+          view.dropPlace = keepRange(view, near(at).from);
+          const file = newFile(mime);
+          resources(file);
+          view.dropPlace = undefined;
+          expected = [...present, file.hash];
+        } else if (what === 'insert' || what === 'several') {
+          const added = what === 'insert' ? [newFile(mime)] : [newFile(mime), newFile('text/plain')];
+          resources(added);
+          expected = [...present, ...added.map(({ hash }) => hash)];
+          // What is typed next stands behind them.
+          const last = files().find(({ node }) => node.attrs.hash === added.at(-1)!.hash)!;
+          expect(view.state.selection.empty && view.state.selection.from > last.pos).toBe(true);
+        }
+        view.state.doc.check();
+        if (what === 'undo' || what === 'redo') continue;
+        expect(hashes().sort()).toEqual(expected.sort());
+        expect(text().length).toBe(before.length + Number(what === 'letter'));
+        if (what !== 'letter') expect(text()).toBe(before);
+      }
+      expectLatest();
+      while (redoDepth(view.state)) redo(view.state, view.dispatch);
+      const [written, shown] = [text(), hashes()];
+      while (undoDepth(view.state)) undo(view.state, view.dispatch);
+      expect([text(), hashes()]).toEqual(['one twosixtencellnextcalledlast', []]);
+      // The host stores them all the same, and they may come back.
+      const once = [...said.keys()].filter(hash => shown.indexOf(hash) === shown.lastIndexOf(hash));
+      for (const hash of once) store(hash, `${hash} stored`);
+      while (redoDepth(view.state)) redo(view.state, view.dispatch);
+      expect([text(), hashes()]).toEqual([written, shown]);
+      expectLatest();
+    }),
+    { numRuns: 100 },
+  ));
