@@ -29,6 +29,7 @@ import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asChangeBelow, asNoChange, markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { changeFormats } from '../moves/formatChanges';
 import { itemOf, type LetterId, Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
@@ -39,6 +40,7 @@ import { TypedWords } from '../moves/TypedWords';
 import { adoptShown } from './adoptShown';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
+import { lostFormats } from './lostFormats';
 import { KnownThreads, lostThreads, type ThreadState } from './lostThreads';
 import {
   type DisplacedPosition,
@@ -337,8 +339,8 @@ export class CollabBinding {
     });
   }
 
-  /** Gives letters back the threads that somebody overwrote, or deleted them with, who hadn't seen them. */
-  private threadsToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
+  /** Gives letters back the threads and formats that somebody overwrote or deleted who hadn't seen them. */
+  private lossesToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
     const { view, doc, mender, whereIs, lines, ledger, threads: known } = this;
     const { origin, deleteSet } = transaction;
     const isElsewhere = !transaction.local;
@@ -366,18 +368,20 @@ export class CollabBinding {
       ? []
       : [...mender.textsAfter(transaction)].flatMap(text => known.ofNew(text, wasThere, sameAs));
     const lost = lostThreads(doc, changed, texts, wasThere, home, stateOf, returned);
+    const formats = lostFormats(changed, wasThere);
     return () => {
-      if (!lost.length || !view.editable) return;
+      if (!(lost.length || formats.size) || !view.editable) return;
       this.doc.transact(() => {
         for (const { text, at, length, threads } of lost) text.format(at, length, sharedComments(threads));
+        changeFormats(doc, formats);
       }, notToHistory);
     };
   }
 
   _typeChanged = (events: readonly unknown[], transaction: SharedTransaction): void => {
-    const giveBackThreads = this.threadsToGiveBack(events, transaction);
+    const giveBackLosses = this.lossesToGiveBack(events, transaction);
     this.followType(events, transaction);
-    giveBackThreads();
+    giveBackLosses();
   };
 
   private followType(events: readonly unknown[], transaction: SharedTransaction): void {

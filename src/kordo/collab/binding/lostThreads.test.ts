@@ -112,6 +112,35 @@ test('who formats words keeps that, and has it nowhere else, though both press E
     }
 });
 
+test('words that two make bold at once are all bold, and who takes that away afterwards is heard', async () => {
+  const bold = schema.marks.bold.create();
+  const boldIn = ({ view }: Client) =>
+    view.state.doc.firstChild!.children.flatMap(({ text, marks }) => (marks.length ? text : [])).join(' ');
+  for (const numbers of [
+    [1, 2],
+    [2, 1],
+  ])
+    for (const [first, second, expected] of [
+      [[1, 4], [4, 6], 'abcde'],
+      [[1, 2], [1, 5], 'abcd'],
+      [[2, 7], [3, 4], 'bcdef'],
+      [[2, 5], [4, 7], 'bcdef'],
+    ] as const) {
+      const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('abcdefgh')], [], number));
+      await started();
+      synchronize(a, b);
+      a.view.dispatch(a.view.state.tr.addMark(first[0], first[1], bold));
+      b.view.dispatch(b.view.state.tr.addMark(second[0], second[1], bold));
+      for (let round = 0; round < 3; round++) synchronize(a, b);
+      expect([a, b].map(boldIn), numbers.join()).toEqual([expected, expected]);
+      b.view.dispatch(b.view.state.tr.removeMark(3, 4, bold));
+      synchronize(a, b);
+      const left = expected.replace('c', ' ');
+      expect([a, b].map(boldIn), numbers.join()).toEqual([left, left]);
+      closeAll();
+    }
+});
+
 test('two who comment on one piece of code at once both keep their thread', async () => {
   const code = schema.nodes.codeblock.create(null, schema.text('words'));
   const [a, b] = [openShared([code], [comments()]), openShared([], [comments()])];

@@ -1,0 +1,54 @@
+import { ContentFormat, type XmlText, type YTextEvent } from 'yjs';
+import { deepEqual } from '../../../common/data/deepEqual';
+import type { FormatChanges } from '../moves/formatChanges';
+import { type Counts, isLive, itemsOf, type LetterId, letterId, lettersOfText } from '../moves/letters';
+import { commentsAttribute } from './sharedMarks';
+
+/** The letters that a change formats in one way: those between what its writer put before and behind them. */
+function meantLetters(event: YTextEvent, key: string): Set<LetterId> {
+  const meant = new Set<LetterId>();
+  const open = new Set<number>();
+  for (const item of itemsOf(event.target)) {
+    // The library may have tidied up what stood before them already.
+    if (item.deleted && !event.deletes(item)) continue;
+    if (!(item.content instanceof ContentFormat)) {
+      if (open.size) for (let i = 0; i < item.length; i++) meant.add(letterId(item.id) + i);
+    } else if (item.content.key === key && event.adds(item)) {
+      if (item.deleted || !open.delete(item.id.client)) open.add(item.id.client);
+    }
+  }
+  return meant;
+}
+
+/**
+ * Where a format ends, the library says so for all that follows: of two who format words that touch or overlap, one
+ * takes the other's format away without having seen it. Answers what those letters had.
+ */
+export function lostFormats(events: readonly YTextEvent[], wasThere: Counts): FormatChanges {
+  const lost: FormatChanges = new Map();
+  for (const event of events) {
+    const text = event.target as XmlText;
+    const keys = new Set<string>();
+    for (const item of itemsOf(text))
+      if (item.content instanceof ContentFormat && !item.deleted && event.adds(item))
+        keys.add(item.content.key);
+    keys.delete(commentsAttribute);
+    if (!keys.size) continue;
+    const formatsOf = (hasFormat: Counts) =>
+      new Map(lettersOfText(text, isLive, hasFormat).map(({ id, formats }) => [id, formats]));
+    const now = formatsOf(isLive);
+    // Who takes a format away on purpose deletes it, or says so before the letters.
+    const withDeleted = formatsOf(item => isLive(item) || event.deletes(item));
+    const before = lettersOfText(text, wasThere);
+    for (const key of keys) {
+      const meant = meantLetters(event, key);
+      for (const { id, formats } of before) {
+        const had = formats[key];
+        if (had === undefined || meant.has(id) || !now.has(id)) continue;
+        if ([now, withDeleted].some(letters => deepEqual(letters.get(id)![key], had))) continue;
+        lost.set(id, { ...lost.get(id), [key]: had });
+      }
+    }
+  }
+  return lost;
+}
