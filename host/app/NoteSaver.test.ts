@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
+import type { Note } from '../programs/program';
 import { NotesFolder } from '../server/notesFolder.mjs';
 import { createHostServer } from '../server/server.mjs';
 
@@ -152,3 +153,126 @@ test('a change made in the very turn in which a write ends is saved too', async 
     await expect.poll(async () => (await notes.read(guid)).vqml).toBe(`after ${turns}`);
   }
 });
+
+const aloneStep = fc.record({
+  act: fc.constantFrom('write', 'write', 'wait', 'lose the others', 'find the others', 'come back'),
+  fault: fc.constantFrom<Fault>('none', 'none', 'refuses', 'is late', 'answers nobody'),
+});
+
+test('one window writes its note, never a copy, says what is true, and leaves nothing in the browser', async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.array(aloneStep, { minLength: 2, maxLength: 12, size: 'max' }), async steps => {
+      fault = 'none';
+      stored.clear();
+      for (const { guid } of await notes.list()) await notes.remove(guid);
+      const { guid } = await notes.create({ title: 'Bees', vqml: '' });
+      let told: string[] = [];
+      const listener = {
+        saved: (note: Note, former: string) => void (note.guid === former || told.push('another note')),
+        copied: () => void told.push('copied'),
+        notSaved: () => void told.push('not saved'),
+        recovered: () => void told.push('recovered'),
+      };
+      const open = async () => {
+        expect(await NoteSaver.recover(listener), 'whether all is recovered').toBe(true);
+        expect([...stored.keys()], 'left of closed windows').toEqual([]);
+        return new NoteSaver(await notes.read(guid), listener);
+      };
+      let tab: Tab = { isClosed: false };
+      let saver = await open();
+      let text = '';
+      let isConnected = true;
+      let isDisturbed = false;
+      const connect = (is: boolean) => {
+        isConnected = is;
+        tabs.run(tab, () => saver.setConnected(is));
+      };
+      const isOnDisk = async () => (await notes.read(guid)).vqml === text;
+      for (const [number, { act, fault: next }] of steps.entries()) {
+        fault = next;
+        isDisturbed ||= !isConnected || next === 'refuses' || next === 'answers nobody';
+        if (act === 'write') {
+          text += `[${number}]`;
+          const isSaved = await tabs.run(tab, () => saver.save({ vqml: text }));
+          // A try of the step before can still be under way.
+          if (!isSaved) expect(isDisturbed, 'a reason not to save').toBe(true);
+          isDisturbed &&= !isSaved;
+          if (isSaved) expect(await isOnDisk(), 'saved as said').toBe(true);
+          expect(told.at(-1)).toBe(isSaved ? 'recovered' : 'not saved');
+        } else if (act === 'wait') await pause(12);
+        else if (act === 'come back') {
+          connect(true);
+          expect(
+            tabs.run(tab, () => saver.flush()),
+            'whether the text is safe',
+          ).toBe(true);
+          tab.isClosed = true;
+          fault = 'none';
+          tab = { isClosed: false };
+          saver = await open();
+          expect(await isOnDisk(), 'recovered').toBe(true);
+        } else connect(act === 'find the others');
+      }
+      fault = 'none';
+      connect(true);
+      // By itself, and only once.
+      await expect.poll(isOnDisk).toBe(true);
+      await expect.poll(() => tabs.run(tab, () => saver.save())).toBe(true);
+      expect([...stored.keys()], 'left in the browser').toEqual([]);
+      expect(told.filter(each => /another|copied/.test(each))).toEqual([]);
+      expect(await notes.list()).toHaveLength(1);
+      told = [];
+      await tabs.run(tab, () => saver.save({ vqml: text, title: 'Bees' }));
+      tab.isClosed = true;
+      expect(told, 'nothing new is not written').toEqual([]);
+    }),
+    { seed: Number(process.env.VITE_SEED ?? 1), numRuns: 40 },
+  );
+}, 120_000);
+
+test.each([
+  ['changed', 'save', '“Bees” was changed in another window. What you wrote is in “Bees (copy)”.'],
+  ['deleted', 'save', '“Bees” was deleted in another window. What you wrote is in “Bees (copy)”.'],
+  ['changed', 'close', '“Bees” was changed in another window. What you wrote is in “Bees (copy)”.'],
+  ['deleted', 'close', '“Bees” was deleted in another window. What you wrote is in “Bees (copy)”.'],
+  [
+    'cut off',
+    'close',
+    '“Bees” is shared, and was closed without a connection. What you wrote is in “Bees (copy)”.',
+  ],
+])(
+  'a note that was %s meanwhile: on %s the text goes into a copy, which is told',
+  async (change, end, message) => {
+    fault = 'none';
+    stored.clear();
+    for (const { guid } of await notes.list()) await notes.remove(guid);
+    const { guid } = await notes.create({ title: 'Bees', vqml: 'old' });
+    const told: unknown[] = [];
+    const listener = {
+      ...events,
+      saved: (note: Note, former: string) => void told.push([note.title, note.vqml, former === guid]),
+      copied: (text: string) => void told.push(text),
+    };
+    const tab: Tab = { isClosed: false };
+    const saver = new NoteSaver(await notes.read(guid), listener);
+    if (change === 'changed') await new NoteSaver(await notes.read(guid), events).save({ vqml: 'theirs' });
+    else if (change === 'deleted') await notes.remove(guid);
+    else saver.setConnected(false);
+    if (end === 'save') expect(await saver.save({ vqml: 'mine' })).toBe(true);
+    else {
+      fault = 'refuses';
+      tabs.run(tab, () => {
+        void saver.save({ vqml: 'mine' });
+        saver.flush();
+      });
+      tab.isClosed = true;
+      stored.set('another program', 'x');
+      fault = 'none';
+      expect(await NoteSaver.recover(listener)).toBe(true);
+      expect([...stored.keys()]).toEqual(['another program']);
+    }
+    expect(told.slice(0, 2)).toEqual([message, ['Bees (copy)', 'mine', true]]);
+    const texts = (await notes.list()).map(({ vqml }) => vqml).sort();
+    expect(texts).toEqual({ changed: ['mine', 'theirs'], deleted: ['mine'] }[change] ?? ['mine', 'old']);
+  },
+);

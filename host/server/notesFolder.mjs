@@ -93,7 +93,12 @@ export class NotesFolder extends EventEmitter {
         !from || updated === note.updated || writes[0]?.writer === writer || (shared && note.shared);
       if (!isCurrent) throw new Conflict();
       const latest = [{ writer, count }, ...writes.filter(known => known.writer !== writer)];
-      return this.write({ ...note, ...change, guid, writes: latest.slice(0, 5) });
+      const changed = { ...note, ...change, guid, writes: latest.slice(0, 5) };
+      // What a closing window sends once more is no new version: the next one writes on from what it has read.
+      const isNew = Object.keys(change).some(
+        field => JSON.stringify(changed[field]) !== JSON.stringify(note[field]),
+      );
+      return isNew ? this.write(changed) : this.seal(changed);
     });
   }
 

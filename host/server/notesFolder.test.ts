@@ -87,3 +87,17 @@ test('writes that come at once, overtake each other, fail or are late take their
   expect(await Promise.all(late)).toEqual([undefined, 'taken', false]);
   expect(readdirSync(notes.folder).filter(name => name.startsWith(guid))).toEqual([]);
 });
+
+test('a closing window that sends once more what is stored leaves the next one its version', async () => {
+  const notes = await openFolder();
+  const write = async (writer: string, count: number, vqml: string, updated: number) => {
+    await notes.update('older', { vqml, from: { writer, count, updated } });
+    return (await notes.read('older')).updated;
+  };
+  const seen = await write('closed', 1, 'a', 1);
+  expect(await write('closed', 2, 'a', 1)).toBe(seen);
+  await write('next', 1, 'ab', seen);
+  // What the closed one had sent before may come last.
+  await write('closed', 1, 'old', 1);
+  expect((await notes.read('older'))?.vqml).toBe('ab');
+});
