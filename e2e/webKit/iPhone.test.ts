@@ -52,7 +52,11 @@ async function writeIn(field: string, line: string): Promise<void> {
   await expect.poll(isThere).toBe(true);
 }
 
-/** The lines of the note, as a save has them. */
+/** The note as the host saves it. */
+const stored = () =>
+  browser.run(() => JSON.parse((window as any).VQ.queryCommandValue('content')).value as string);
+
+/** Its lines. */
 const saved = () =>
   browser.run(() => {
     const { value } = JSON.parse((window as any).VQ.queryCommandValue('content'));
@@ -115,4 +119,13 @@ test('with a real keyboard, a picture that was tapped gives way to Backspace', a
   await writeIn('body', 'vq-note img');
   await browser.press('Backspace', '"1"');
   await expect.poll(async () => (await saved()).join('')).toMatch(/^ab1cd$/);
+});
+
+test('a date stays one when the first word of its line is deleted', async () => {
+  await open(
+    '<div>ab cd <span style="--vq-timestamp:1700000000000; --vq-type:datetime;">2023/11/14 22:13</span></div>',
+  );
+  await writeIn('vq-note', '.p-content');
+  await browser.press('Home', 'ArrowRight', 'ArrowRight', 'Control+Backspace');
+  await expect.poll(stored).toMatch(/> ?cd <span[^>]*--vq-timestamp/);
 });

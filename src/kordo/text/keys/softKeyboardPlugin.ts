@@ -58,6 +58,23 @@ function takeKeysOfPage(view: EditorView): () => void {
 }
 
 /**
+ * Safari's engine deletes a line's first word, or all before the caret, together with what only decorates the line's
+ * start. It then writes the rest of the line anew, and chips would be left there as mere text.
+ */
+function deleteLineStart(view: EditorView, event: InputEvent): boolean {
+  if (!browserChecks.isWebKit || !/^delete/.test(event.inputType)) return false;
+  const [range] = event.getTargetRanges();
+  if (!range || range.startContainer instanceof Text) return false;
+  const { doc, tr } = view.state;
+  const from = view.posAtDOM(range.startContainer, range.startOffset);
+  const to = view.posAtDOM(range.endContainer, range.endOffset);
+  if (from >= to || !doc.resolve(from).sameParent(doc.resolve(to))) return false;
+  event.preventDefault();
+  view.dispatch(tr.delete(from, to).scrollIntoView());
+  return true;
+}
+
+/**
  * Keyboards on the screen don't say which key was pressed, but what the web view is about to do. Between
  * blocks it would move elements that aren't text, and text would be lost: our keys do it instead.
  */
@@ -100,11 +117,13 @@ export function softKeyboardPlugin(): Plugin {
         },
         beforeinput(view, event) {
           isUnanswered = false;
+          if (!view.editable) return false;
           // On a busy phone the key comes before the news of where a tap has put the caret.
-          if (view.editable && !view.composing) takeInMovedCaret(view);
-          const key = view.editable && keyFor(event as InputEvent, view.state.selection);
+          if (!view.composing) takeInMovedCaret(view);
+          const key = keyFor(event as InputEvent, view.state.selection);
           // A new line ends a composition; whatever else happens within one is the input method's.
-          if (!key || (view.composing && key.key !== 'Enter')) return false;
+          if (view.composing && key?.key !== 'Enter') return false;
+          if (!key) return deleteLineStart(view, event as InputEvent);
           event.preventDefault();
           press(view, key);
           return true;
