@@ -129,3 +129,10 @@ test('a date stays one when the first word of its line is deleted', async () => 
   await browser.press('Home', 'ArrowRight', 'ArrowRight', 'Control+Backspace');
   await expect.poll(stored).toMatch(/> ?cd <span[^>]*--vq-timestamp/);
 });
+
+test('with a real keyboard, what is typed after a memo goes on below its recording', async () => {
+  await open(`${media('audio', [{ time: 1, text: 'memo' }])}<div>cd</div>`);
+  await writeIn('.audio-marks input', '.audio-marks button.text');
+  await browser.press('End', '"1"', 'Enter', '"2"');
+  await expect.poll(stored).toMatch(/memo1.*>2cd</);
+});

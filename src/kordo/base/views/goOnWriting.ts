@@ -9,8 +9,7 @@ import { type BlockPlace, blockAt } from './blockActions';
  */
 export function goOnWriting(place: BlockPlace): void {
   const { view } = place;
-  // On a phone the focus would bring the keyboard back up.
-  if (platform.getIsMobile() || !view.editable) return;
+  if (!view.editable) return;
   const { selection, tr, doc } = view.state;
   const found = blockAt(place);
   const start = found?.pos ?? selection.from;
@@ -22,5 +21,6 @@ export function goOnWriting(place: BlockPlace): void {
     if (!line) return;
     view.dispatch(tr.setSelection(line));
   }
-  view.focus();
+  // On a phone the focus would bring the keyboard back up. A real one gives it to the note with its next key.
+  if (!platform.getIsMobile()) view.focus();
 }
