@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ChangeNotice } from './ChangeNotice';
 import { NoteLives } from './NoteLives';
@@ -114,3 +115,95 @@ test('whoever asks hears each time the answer is another one, for each note', ()
   begin();
   expect(heard).toEqual([false, true, false, true]);
 });
+
+const rowSteps = 'type type type other save wait long lock unlock allow forbid hide next end'.split(' ');
+
+test.each([{ wait: 250 }, { wait: 250, maxWait: 1000 }, { wait: 250, leading: true, maxWait: 250 }])(
+  'all that one could write is known to the host, in any row of steps: %o',
+  timing => {
+    fc.assert(
+      fc.property(fc.array(fc.constantFrom(...rowSteps), { maxLength: 25 }), steps => {
+        const lives = new NoteLives();
+        // By note, and by field: what was typed, what is in the note, and what the host has read.
+        let typed = ['', ''];
+        let written = ['', ''];
+        let read = '';
+        const notice = new ChangeNotice(
+          lives,
+          () => {
+            lives.current.edits.write();
+            read = written.join();
+          },
+          timing,
+        );
+        const open = [false, false];
+        const show = (field: number) => {
+          if (open[field] || !lives.current.access.canWrite) return;
+          open[field] = true;
+          const untie = lives.current.edits.open({
+            write() {
+              if (written[field] === typed[field]) return;
+              expect(lives.current.access.canWrite).toBe(true);
+              written[field] = typed[field];
+              notice.note(undefined);
+            },
+            close() {
+              open[field] = false;
+              untie();
+            },
+          });
+        };
+        const begin = () => {
+          lives.begin().access.setByHost(true);
+          [typed, written, read] = [['', ''], ['', ''], ','];
+          lives.current.stand();
+        };
+        const expectKnown = () => expect(read).toBe(typed.join());
+        begin();
+        let unlocks: (() => void)[] = [];
+        let count = 0;
+        let unreadSince = 0;
+        for (const step of steps) {
+          const { access, edits } = lives.current;
+          if (step === 'type' || step === 'other') {
+            const field = Number(step === 'other');
+            show(field);
+            if (!open[field]) continue;
+            if (read === written.join()) unreadSince = performance.now();
+            typed[field] += `${++count}`;
+            // The other field writes only when it is asked to.
+            if (!field) edits.write();
+          } else if (step === 'save') {
+            edits.write();
+            read = written.join();
+            notice.saved();
+          } else if (step === 'wait') vi.advanceTimersByTime(200);
+          else if (step === 'long') vi.advanceTimersByTime(260);
+          else if (step === 'lock') unlocks.push(access.lock());
+          else if (step === 'unlock') unlocks.pop()?.();
+          else if (step === 'allow') access.setByHost(true);
+          else if (step === 'forbid') access.setByHost(false);
+          else if (step === 'hide') {
+            const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+            document.dispatchEvent(new Event('visibilitychange'));
+            hidden.mockRestore();
+          } else {
+            lives.end();
+            expectKnown();
+            unlocks = [];
+            begin();
+          }
+          if (step === 'long' || step === 'hide') expect(read).toBe(written.join());
+          if (step === 'save') expectKnown();
+          if (timing.maxWait && read !== written.join())
+            expect(performance.now() - unreadSince).toBeLessThan(timing.maxWait);
+          expect(open.some(Boolean) && !lives.current.access.canWrite).toBe(false);
+        }
+        lives.end();
+        expectKnown();
+        vi.advanceTimersByTime(5000);
+        expectKnown();
+      }),
+    );
+  },
+);
