@@ -25,3 +25,26 @@ test.each([true, false])('each letter stands once, whether a word is composed on
       expect(text).toBe(first + second + second);
     }
 });
+
+test('a word that comes at once stands whole behind one that has ended, behind another, and in another line', () => {
+  for (const first of letters)
+    for (const second of letters)
+      for (const way of ['ended', 'another', 'in another line']) {
+        let line = '';
+        const word = new ResumedWord(composed => line.endsWith(composed));
+        const compose = (whole: string) => {
+          word.start();
+          const twice = word.update(whole);
+          line = line.slice(0, line.length - twice.length) + whole;
+        };
+        compose(first);
+        const next = way === 'another' ? second : first + second;
+        // Whoever goes on with a word can't be told from one who writes a longer one.
+        if (next.startsWith(first) && way === 'another') continue;
+        if (way === 'ended') word.end();
+        if (way === 'in another line') line = '';
+        const before = line;
+        compose(next);
+        expect(line).toBe(before + next);
+      }
+});

@@ -52,3 +52,29 @@ test('a finger that rests presses, one that moves does nothing', () => {
   vi.advanceTimersByTime(1000);
   expect(seen).toEqual(['press']);
 });
+
+const other = { button: 2 };
+type Touch = [type: string, x?: number, init?: PointerEventInit];
+
+test.each<[string, Touch[], string[]]>([
+  ['three quick taps', [['tap'], ['tap'], ['tap']], ['doubleTap', 'tap']],
+  ['two quick taps far from each other', [['tap'], ['tap', 50]], ['tap']],
+  ['a finger that trembles', [['down'], ['move', 4], ['up', 8]], ['tap']],
+  ['a finger that lets go elsewhere', [['down'], ['up', 30]], []],
+  [
+    'the other button',
+    [
+      ['down', 0, other],
+      ['up', 0, other],
+    ],
+    [],
+  ],
+  ['a second finger', [['down', 0, { isPrimary: false }]], []],
+  ['a touch that the page takes over', [['down'], ['cancel'], ['up']], []],
+])('%s', (_what, touches, expected) => {
+  for (const [type, ...place] of touches)
+    if (type === 'tap') tap(place[0]);
+    else touch(`pointer${type}`, ...place);
+  vi.advanceTimersByTime(1000);
+  expect(seen).toEqual(expected);
+});
