@@ -275,6 +275,35 @@ test('what is composed in code on Android goes where the caret is, whatever chan
   }
 });
 
+test('what comes after the app has copied a code block on a phone goes where the writer is, not over the block', async () => {
+  const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone, hasTouch: true });
+  await editor.initialize();
+  const { page } = editor;
+  const keyboard = await page.context().newCDPSession(page);
+  const insert = (text: string) => keyboard.send('Input.insertText', { text });
+  const composed = async () => {
+    for (const text of ['n', 'ne', 'new']) await write(keyboard, text);
+    await insert('new');
+  };
+  const tapped = async () => {
+    const { x, y } = (await page.locator('.cm-line').nth(1).boundingBox())!;
+    await page.touchscreen.tap(x + 200, y + 5);
+    await page.locator('.cm-content:focus').waitFor();
+    await composed();
+  };
+  const pasted = () => editor.call('execCommand', 'paste', { type: 'plain', value: 'new' });
+  const ways = { composed, dictated: () => insert('new'), pasted, tapped };
+  for (const [way, write] of Object.entries(ways)) {
+    await open(editor, `<div>top</div>${codeBlock('one', 'two')}<div>end</div>`, way);
+    await page.locator('.cm-line').nth(1).waitFor();
+    await select(page, text(9, 9));
+    await editor.call('execCommand', 'copyCodeBlock', { pos: 5 });
+    await write();
+    const expected = way === 'tapped' ? 'toponetwonewend' : 'toponenewtwoend';
+    await expect.poll(() => textOf(editor), { message: way }).toBe(expected);
+  }
+});
+
 test('Android’s Enter and Backspace act on selected blocks and lines', async () => {
   const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
   await editor.initialize();

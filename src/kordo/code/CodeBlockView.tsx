@@ -149,6 +149,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     if (!this.view.editable || this.selected) return;
     this.selected = true;
     this.dom.classList.add('selected');
+    // A web view gives no focus to what a finger touches inside a selection: the layer passes it on.
+    this.dom.classList.toggle('covered', platform.getIsMobile());
     this.drawPresence();
   }
 

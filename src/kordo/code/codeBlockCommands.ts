@@ -5,6 +5,7 @@ import { changeCodeBlock, rememberCodeBlockSettings } from '../base/blocks/codeB
 import type { CommandModule } from '../base/commands/commandModule';
 import { toldBlock } from '../base/document/toldBlocks';
 import { copyByPlatform } from '../base/page/browsers';
+import { lendSelection } from '../base/views/lendSelection';
 
 const log = getLogger('codeblock');
 
@@ -51,11 +52,12 @@ export const codeBlockContentCommand: CommandModule<{ pos: number }> = {
 };
 
 export const copyCodeBlockCommand: CommandModule<{ pos: number }> = {
-  execCommand({ value, state: { doc, tr }, dispatch }) {
+  execCommand({ value, state: { doc, tr }, dispatch, view }) {
     const block = toldBlock(doc, value?.pos);
     if (!block) return false;
     if (!dispatch) return true;
     try {
+      lendSelection(view);
       dispatch(tr.setSelection(NodeSelection.create(doc, block.pos)));
       copyByPlatform();
       return true;

@@ -7,6 +7,11 @@ import { noteLives } from '../editor/noteLives';
 const leavesBlock = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
   !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) && !((ctrlKey || metaKey) && /^[cx]$/i.test(key));
 
+let giveBack: (() => boolean) | undefined;
+
+/** Before something is put into the note: it would take the place of a block that was only copied. */
+export const giveSelectionBack = (): void => void giveBack?.();
+
 /**
  * A block that a menu is about to select, so that it can be copied, has the selection only until the next key:
  * that one goes where the writer was. It would replace the block otherwise.
@@ -16,6 +21,7 @@ export function lendSelection(view: EditorView, selection = view.state.selection
   const writer = keepRange(view, selection.from, selection.to);
   const life = noteLives.current;
   const end = () => {
+    giveBack = undefined;
     writer.drop();
     for (const untie of ties) untie();
   };
@@ -23,20 +29,32 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     // One may press the menu's button again.
     if (!(target instanceof Element && target.closest('button'))) end();
   };
-  const onKey = (event: KeyboardEvent) => {
-    if (!leavesBlock(event)) return;
+  const toWriter = () => {
     end();
-    if (writer.isGone || view.state.selection.empty || !view.hasFocus()) return;
+    if (life.isOver || writer.isGone || view.state.selection.empty || !view.hasFocus()) return false;
     const { tr, doc } = view.state;
     const [$from, $to] = [writer.from, writer.to].map(pos => doc.resolve(pos));
     view.dispatch(tr.setSelection(TextSelection.between($from, $to)));
+    return true;
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (!leavesBlock(event) || !toWriter()) return;
     const target = document.activeElement;
     if (!target || target === event.target) return;
     // The browser writes where the focus is now, but the key's listeners were found before.
     event.stopImmediatePropagation();
     if (!target.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
   };
+  /** What is dictated or suggested comes without a key. */
+  const onInput = (event: InputEvent) => {
+    if (!event.data || !event.cancelable || !toWriter()) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    view.dispatch(view.state.tr.insertText(event.data).scrollIntoView());
+  };
+  giveBack = toWriter;
   const ties = [
+    life.listen(window, 'beforeinput', event => onInput(event as InputEvent), true),
     life.listen(window, 'mousedown', event => onPress(event as MouseEvent), true),
     life.listen(window, 'keydown', event => onKey(event as KeyboardEvent), true),
   ];

@@ -24,6 +24,7 @@ import { ResourceManager } from '../../base/resources/ResourceManager';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { StyleState } from '../../base/store/slices/toolbar/styleState';
+import { giveSelectionBack } from '../../base/views/lendSelection';
 import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { realtimeLayer } from '../../collab/realtimeLayer.carried';
@@ -329,6 +330,7 @@ export class KordoEditor implements EditorInstance {
     const exec = this.commands.execs.get(name);
     if (!exec) return false;
     this.note.loadWaiting();
+    if (/^(?:paste$|insert(?!Line))/.test(name)) giveSelectionBack();
     const { view } = this;
     const fillsView = name === 'content' && !this.note.isShown;
     if (fillsView) this.prepareForContent();
