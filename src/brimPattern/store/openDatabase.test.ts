@@ -45,3 +45,16 @@ test('a page that sleeps and holds the database keeps no other waiting for ever'
   await new Promise(resolve => deletion.addEventListener('success', resolve));
   expect(await database.getAll('items')).toEqual([{ id: 'a' }]);
 });
+
+test('a device that is full and can’t be read either keeps what comes from now on', async () => {
+  const page = await openDatabase(`unreadable ${Date.now()}`, config, () => {});
+  const broken = ['put', 'getAll'] as const;
+  const spies = broken.map(name =>
+    vi.spyOn(IDBObjectStore.prototype, name).mockImplementation(() => {
+      throw new DOMException('', name === 'put' ? 'QuotaExceededError' : 'UnknownError');
+    }),
+  );
+  await page.setItem('items', 'a', {});
+  expect(await page.getAll('items')).toEqual([{ id: 'a' }]);
+  for (const spy of spies) spy.mockRestore();
+});

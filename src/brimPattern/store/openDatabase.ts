@@ -25,7 +25,8 @@ export async function openDatabase(
       await work(await current());
     } catch (error) {
       if ((error as Error | null)?.name !== 'QuotaExceededError') throw error;
-      moved ??= openInMemory(config, stored);
+      // A device in such a state may refuse to be read as well.
+      moved ??= openInMemory(config, stored).catch(() => openInMemory(config));
       await work(await moved);
     }
   };
