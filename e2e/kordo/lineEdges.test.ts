@@ -93,6 +93,8 @@ const edges: [note: string, keys: string, after: string][] = [
   [picture + one, 'Home Control+Backspace ArrowRight', '<img>Xone/'],
   [`${one}<hr/><div>two</div>`, 'ArrowRight Shift+End Shift+ArrowDown', 'one/Xtwo/'],
   [one + quote, 'Control+Delete', 'oneXsaid/'],
+  [one + table, 'Shift+ArrowRight ArrowDown', 'one/cell/X/'],
+  [one + picture, 'Shift+ArrowDown ArrowDown', 'one/<img>X/'],
   [oneInCell, 'Shift+ArrowRight Shift+ArrowRight', '/X/'],
   [oneInCell, 'Shift+Control+ArrowLeft Shift+Control+ArrowRight Shift+Control+ArrowRight', 'oneX/cell/'],
 ];

@@ -84,9 +84,11 @@ const lineBefore: Command = ({ selection, tr }, dispatch) => {
   return true;
 };
 
-/** Below a block that ends the note the writer goes on, as below code or a table. */
+/** Below a block that ends the note the writer goes on, as below code or a table, also from a selection up to there. */
 const lineAtEnd: Command = ({ selection, doc, tr }, dispatch) => {
-  if (!selectedBlock(selection) || selection.to < doc.content.size) return false;
+  const takesBlockIn =
+    selectedBlock(selection) || (!selection.empty && !hasRole(doc.lastChild, 'line', 'list', 'box'));
+  if (!takesBlockIn || selection.to < doc.content.size) return false;
   dispatch?.(withLineAt(tr, selection.to));
   return true;
 };
