@@ -50,6 +50,10 @@ function paste(view: EditorView, request: PasteRequest): string {
 
 function copy(view: EditorView, from: number, to: number, name = 'copy'): ClipboardPayload {
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+  return copySelected(view, name);
+}
+
+function copySelected(view: EditorView, name: string): ClipboardPayload {
   return copyCommand.execCommand!({
     name,
     value: {},
@@ -561,6 +565,23 @@ describe('copying', () => {
     expect(paste(view, html)).toBe(`doc(p("on"), p("${commented}))`);
     view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
     expect(paste(view, html)).toBe(`doc(p("one two ", bold("three")), p("${commented}))`);
+  });
+
+  test('a commented card that is cut takes its comment to where it is pasted first', () => {
+    const view = editor(
+      '<p>one</p><a href="http://c.test/" style="--vq-type:bookmark;"><var title="title">A page</var>http://c.test/</a><p>two</p>',
+    );
+    const comment = [{ id: 'a', info: { resolved: false } }];
+    view.dispatch(view.state.tr.setNodeAttribute(5, 'comment', comment));
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
+    const { html } = copySelected(view, 'cut');
+    const commented = () =>
+      view.state.doc.children.map(({ type, attrs }) => [type.name, attrs.comment ?? null]);
+    for (const expected of [comment, null]) {
+      view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
+      paste(view, html);
+      expect(commented().findLast(([name]) => name === 'bookmark')).toEqual(['bookmark', expected]);
+    }
   });
 
   test('a comment that was deleted since the cut stays deleted', () => {

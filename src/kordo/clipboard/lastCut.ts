@@ -23,7 +23,18 @@ interface Letter {
 }
 
 /** What was commented in the last cut: no clipboard holds comments. */
-let commented: { html: string; letters: Letter[]; note: NoteLife } | undefined;
+let commented: { html: string; letters: Letter[]; blocks: Node[]; note: NoteLife } | undefined;
+
+const commentsOn = ({ attrs }: Node): { id: string }[] => (Array.isArray(attrs.comment) ? attrs.comment : []);
+
+/** The pictures, files and cards that stand whole between two places, and can be commented on. */
+function blocksBetween(doc: Node, from: number, to: number): { node: Node; pos: number }[] {
+  const blocks: { node: Node; pos: number }[] = [];
+  doc.nodesBetween(from, to, (node, pos) => {
+    if ('comment' in node.attrs && pos >= from && pos + node.nodeSize <= to) blocks.push({ node, pos });
+  });
+  return blocks;
+}
 
 function lettersBetween(doc: Node, from: number, to: number): Letter[] {
   const letters: Letter[] = [];
@@ -40,12 +51,16 @@ export function rememberCut(html: string, before: EditorState, after: EditorStat
   if (!html || after.doc === before.doc) return;
   const { from, to } = before.selection;
   cuts.set(after.doc, { html, whole: before.doc, end: to, caret: after.selection });
-  commented = before.doc.rangeHasMark(from, to, before.schema.marks.comment)
-    ? { html, letters: lettersBetween(before.doc, from, to), note: noteLives.current }
+  const blocks = blocksBetween(before.doc, from, to).map(({ node }) => node);
+  const isCommented =
+    before.doc.rangeHasMark(from, to, before.schema.marks.comment) ||
+    blocks.some(block => commentsOn(block).length);
+  commented = isCommented
+    ? { html, letters: lettersBetween(before.doc, from, to), blocks, note: noteLives.current }
     : undefined;
 }
 
-/** Commented words that are cut, and pasted elsewhere in their note, take their comments along: once. */
+/** Commented words and blocks that are cut, and pasted elsewhere in their note, take their comments along: once. */
 export function bringComments(view: EditorView, tr: Transaction, html: string): void {
   if (!commented || commented.note !== noteLives.current || !html.includes(commented.html)) return;
   let [from, to] = [tr.doc.content.size, 0];
@@ -57,20 +72,25 @@ export function bringComments(view: EditorView, tr: Transaction, html: string): 
     });
   });
   if (from >= to || hasRole(tr.doc.resolve(from).parent, 'code')) return;
+  const isThere = (id: string) => view.someProp('threadState', stateOf => stateOf(id)) !== 'deleted';
+  const { letters, blocks } = commented;
+  const pastedBlocks = blocksBetween(tr.doc, from, to);
+  if (pastedBlocks.map(({ node }) => node.type.name).join() === blocks.map(({ type }) => type.name).join())
+    for (const [i, block] of blocks.entries()) {
+      const comments = commentsOn(block).filter(({ id }) => isThere(id));
+      if (comments.length) tr.setNodeAttribute(pastedBlocks[i].pos, 'comment', comments);
+    }
   const textOf = (letters: Letter[]) => letters.map(({ text }) => text).join('');
   const pasted = lettersBetween(tr.doc, from, to);
-  const start = textOf(pasted).indexOf(textOf(commented.letters));
+  const start = textOf(pasted).indexOf(textOf(letters));
   if (start < 0) return;
-  const { letters } = commented;
   for (let i = 0, end = 0; i < letters.length; i = end) {
     const { comments } = letters[i];
     const { pos } = pasted[start + i];
     const goesOn = (next: number) =>
       letters[next]?.comments === comments && pasted[start + next].pos === pos + next - i;
     for (end = i + 1; goesOn(end); ) end++;
-    const isThere = ({ attrs }: Mark) =>
-      view.someProp('threadState', stateOf => stateOf(attrs.id)) !== 'deleted';
-    for (const mark of comments.filter(isThere))
+    for (const mark of comments.filter(({ attrs }) => isThere(attrs.id)))
       tr.addMark(pos, pos + end - i, mark, { canAddCommentMark: true });
   }
   commented = undefined;
