@@ -95,6 +95,7 @@ const edges: [note: string, keys: string, after: string][] = [
   [one + quote, 'Control+Delete', 'oneXsaid/'],
   [one + table, 'Shift+ArrowRight ArrowDown', 'one/cell/X/'],
   [one + picture, 'Shift+ArrowDown ArrowDown', 'one/<img>X/'],
+  [one + picture, 'Shift+ArrowRight ArrowRight', 'one/<img>X/'],
   [oneInCell, 'Shift+ArrowRight Shift+ArrowRight', '/X/'],
   [oneInCell, 'Shift+Control+ArrowLeft Shift+Control+ArrowRight Shift+Control+ArrowRight', 'oneX/cell/'],
 ];

@@ -93,6 +93,12 @@ const lineAtEnd: Command = ({ selection, doc, tr }, dispatch) => {
   return true;
 };
 
+/** The right arrow leads into a last table, but would leave other blocks selected. */
+const lineBehindEnd: Command = (state, dispatch, view) =>
+  !selectedBlock(state.selection) &&
+  !hasRole(state.doc.lastChild, 'table') &&
+  lineAtEnd(state, dispatch, view);
+
 /** A selection that has taken in a table, or a picture at the note's edge, ends in no line that could be split. */
 const enterOverBlocks: Command = ({ selection, tr }, dispatch) => {
   const { $from, $to } = selection;
@@ -132,6 +138,7 @@ export const nodeSelectionKeymap = (): Record<string, Command> => ({
   Backspace: chainCommands(selectBeside('before'), deleteAtCellEnd),
   Delete: chainCommands(selectBeside('after'), deleteAtCellEnd),
   ArrowDown: lineAtEnd,
+  ArrowRight: lineBehindEnd,
   'Shift-ArrowLeft': extendFromBlock(-1),
   'Shift-ArrowUp': extendFromBlock(-1),
   'Shift-ArrowRight': extendFromBlock(1),
