@@ -212,6 +212,15 @@ describe('a code block', () => {
     expect(view.state.doc.child(1).textContent).toBe('help');
   });
 
+  it('keeps the caret between two places that change at once', async () => {
+    const view = await open(p('above'), code('one\ntwo\nend'));
+    await putCaret(view, 7);
+    const start = view.state.doc.child(0).nodeSize + 1;
+    view.dispatch(view.state.tr.insertText('!', start + 11).insertText('!', start));
+    await userEvent.keyboard('x');
+    await expect.poll(() => view.state.doc.child(1).textContent).toBe('!one\ntwox\nend!');
+  });
+
   it('brings along what others write in a piece that is being dragged within it', async () => {
     opened = openNote([codeBlockFeature, draggingFeature], [code('one two\nend')]);
     const view = opened;

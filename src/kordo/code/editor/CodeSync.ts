@@ -80,9 +80,12 @@ export class CodeSync {
     if (!change) return;
     const { main } = state.selection;
     const changes = state.changes({ from: change.from, to: change.to, insert: change.text });
-    editor.dispatch({
-      changes,
-      selection: main.empty ? { anchor: changes.mapPos(main.head, 1) } : undefined,
-    });
+    // What changed above and below the caret is one change here: only the note knows where the caret is in it.
+    const { $from, $to } = this.view.state.selection;
+    const [from, to] = [$from.parentOffset, $to.parentOffset];
+    const isHere = editor.hasFocus && $from.parent === node && $to.parent === node;
+    const written = main.anchor > main.head ? { anchor: to, head: from } : { anchor: from, head: to };
+    const kept = main.empty ? { anchor: changes.mapPos(main.head, 1) } : undefined;
+    editor.dispatch({ changes, selection: isHere ? written : kept });
   }
 }
