@@ -3,6 +3,7 @@ import { EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { commandNames } from '../../base/commands/commandNames';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { describeNote } from '../testing/describeNote';
 import { places, values } from '../testing/everyPlace';
 import type { EditorMediator } from './EditorMediator';
 import { entryObject } from './entryObject';
@@ -100,6 +101,29 @@ test.each(Object.entries(places))(
     expect(lost).toEqual([]);
   },
 );
+
+test('what was done in one note changes nothing that is done in the next', () => {
+  vi.setSystemTime(new Date('2026-01-02T03:04:05Z'));
+  // The language of code is remembered.
+  const others = ['codeblock', 'tovrasil'];
+  const outcomes = (order: readonly string[]) => {
+    const found: Record<string, string> = {};
+    for (const place of ['a word', 'a table cell']) {
+      open();
+      for (const name of order) {
+        const view = select(places[place]);
+        run(name);
+        const note = describeNote(view.state).replace(/[\da-f]{8}-[\da-f-]{27}/g, 'ID');
+        if (!others.includes(name)) found[`${name} in ${place}`] = note;
+      }
+    }
+    return found;
+  };
+  const before = outcomes(names);
+  outcomes([...names].reverse());
+  expect(outcomes(names)).toEqual(before);
+  vi.useRealTimers();
+});
 
 test('a note that the host left in the middle of a screenshot leaves the next one as it was', () => {
   open();
