@@ -1,6 +1,7 @@
 import * as fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { Plugin, Selection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import {
   applyUpdate,
@@ -276,6 +277,22 @@ describe('what others send', () => {
     type(a, 'X', 2);
     expect(text.toDelta()[0].attributes).toEqual({ tt });
   });
+});
+
+test('while the next note takes its place, nothing of that one is written into a note', async () => {
+  // As code that has the focus and gives it back when it goes.
+  const leave = (view: EditorView) => {
+    const dom = document.createElement('p');
+    return { dom, contentDOM: dom, destroy: () => view.dispatch(view.state.tr) };
+  };
+  const nodeViews = { p: (_node: Node, view: EditorView) => leave(view) };
+  const one = openShared([p('one')], [new Plugin({ props: { nodeViews } })]);
+  const next = openShared([p('next')]);
+  await started();
+  const text = noteFragment(one.doc).toString();
+  one.view.updateState(next.view.state);
+  expect(text).toContain('one');
+  expect(noteFragment(one.doc).toString()).toBe(text);
 });
 
 test('a long document from the host shows its head first', async () => {

@@ -164,7 +164,9 @@ export function ySyncPlugin(
       return {
         update(_view, prevState) {
           const before = stateOf(prevState) as YSyncState | undefined;
-          const state = stateOf(view.state);
+          const state = stateOf(view.state) as YSyncState | undefined;
+          // While the next note takes this one's place, what leaves the page may still change the view's state.
+          if (state?.type !== fragment) return;
           if (showsVersion(view.state)) unlock ??= noteLives.current.access.lock();
           else if (unlock) {
             unlock();
