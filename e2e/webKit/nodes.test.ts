@@ -58,6 +58,8 @@ test.each([
   ['outline', 'increaseindent', '', 'Root(a(bu4f60))', 'Root(a(bu4f60!你?))'],
   ['outline', 'editnodemark', '{"format":"bold"}', 'Root(a bu4f60)', 'Root(a bu4f60!你?)'],
   ['map', 'addchildnode', '', 'Root(a bu4f60(New Node))', 'Root(a bu4f60(!你?))'],
+  ['map', 'zoomin', '', 'Root(a bu4f60)', 'Root(a bu4f60!你?)'],
+  ['map', 'undo', '', 'Root(a b)', 'Root(a b!你?)'],
 ])('in the %s, "%s" loses neither that word nor the next', async (view, command, value, then, end) => {
   await open(view === 'outline');
   await write('b', view === 'outline');

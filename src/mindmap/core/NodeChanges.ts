@@ -87,7 +87,7 @@ export class NodeChanges {
     else layout.track({ action: event.action, label: event.label });
   }
 
-  /** Before another text opens in the place of the one that is written. */
+  /** Before what closes the text that is written: Safari's engine would lose the next word too. */
   afterLastWord(change: () => void): void {
     const editor = store.getState().richTextEditor ?? undefined;
     whenComposed({ editor, life: this.layout.life }, () => {

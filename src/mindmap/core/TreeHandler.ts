@@ -390,7 +390,7 @@ export class TreeHandler {
   }
 
   handleUndo(): void {
-    this.step('undo');
+    this.layout.changes.afterLastWord(() => this.step('undo'));
   }
 
   handleRedo(): void {

@@ -458,12 +458,12 @@ export class TreeLayout {
   }
 
   zoomIn(): void {
-    stepScale(this, 0.1);
+    this.changes.afterLastWord(() => stepScale(this, 0.1));
   }
   zoomOut(): void {
-    stepScale(this, -0.1);
+    this.changes.afterLastWord(() => stepScale(this, -0.1));
   }
   zoomReset(): void {
-    zoomTo(this, this.configs.scale || 1);
+    this.changes.afterLastWord(() => zoomTo(this, this.configs.scale || 1));
   }
 }
