@@ -23,12 +23,16 @@ class CaseCommand extends SingleCommand {
   }
 
   override execCommandInternal(): boolean {
+    const { field } = this.editor!;
     const range = normalize(this.editor!.getRange());
-    if (!range) return false;
+    if (!range?.intersectsNode(field)) return false;
     const start = { container: range.startContainer, offset: range.startOffset };
     const end = { container: range.endContainer, offset: range.endOffset };
     const locale = document.documentElement.lang || undefined;
-    for (const text of nodesIn(range).filter(isTextNode))
+    // The selection can go on beside the note.
+    for (const text of nodesIn(range)
+      .filter(isTextNode)
+      .filter(each => field.contains(each)))
       this.convertWords(text, { ...start }, { ...end }, [start, end], locale);
     selectFromInfo(start, end);
     return true;

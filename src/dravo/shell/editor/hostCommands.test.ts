@@ -66,3 +66,48 @@ test('a keyboard that only tells what it writes makes lists too', async () => {
   await keyboard.send('Input.insertText', { text: 'a' });
   expect(savedContent(editor)).toContain('<ul><li><div>a</div></li></ul>');
 });
+
+test.each([
+  ['beside the note', (beside: Node) => [beside, 1, beside, 3]],
+  ['from the note to text beside it', (beside: Node, last: Node) => [last, 1, beside, 3]],
+  ['nowhere', () => undefined],
+])(
+  'a command while text is selected %s changes nothing beside the note, and deletes none of its lines',
+  async (_, endsOf) => {
+    const lines = '<div>one</div><ul><li><div>two</div></li></ul><div>three</div>';
+    const beside = document.body.appendChild(document.createElement('p'));
+    const names = [
+      ...['bold', 'highlight', 'insertunorderedlist', 'insertorderedlist', 'indent', 'outdent', 'tab', 'cut'],
+      ...['justifycenter', 'codeblock', 'inserthorizontalrule', 'inserttodo', 'simpletext', 'plaintext'],
+      ...['removeformat', 'uppercase', 'unlink', 'delete', 'forwarddelete', 'insertparagraph', 'deletetable'],
+    ];
+    const commands: [string, unknown?][] = [
+      ...names.map((name): [string] => [name]),
+      ['delete', 'word'],
+      ['delete', 'selection'],
+      ['forecolor', '#ff0000'],
+      ['inserttext', 'x'],
+      ['paste', { type: 'html', value: '<b>x</b><ul><li>y</li></ul>' }],
+      ['createlink', { title: 'x', url: 'https://b.example/' }],
+    ];
+    const wrong: unknown[] = [];
+    try {
+      for (const [name, value] of commands) {
+        const editor = await startEditor(`<vq-note>${lines}</vq-note>`);
+        beside.textContent = 'beside';
+        const last = editor.field.lastElementChild!.lastChild!;
+        const ends = endsOf(beside.firstChild!, last) as [Node, number, Node, number] | undefined;
+        document.getSelection()!.removeAllRanges();
+        if (ends) document.getSelection()!.setBaseAndExtent(...ends);
+        editor.execCommand(name, value, undefined, true);
+        const text = editor.field.textContent!.toLowerCase();
+        if (beside.innerHTML !== 'beside' || !['one', 'two', 't'].every(each => text.includes(each)))
+          wrong.push([name, value, beside.innerHTML, text]);
+        editor.cleanup();
+      }
+    } finally {
+      beside.remove();
+    }
+    expect(wrong).toEqual([]);
+  },
+);
