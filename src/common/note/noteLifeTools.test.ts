@@ -116,6 +116,25 @@ test('whoever asks hears each time the answer is another one, for each note', ()
   expect(heard).toEqual([false, true, false, true]);
 });
 
+test.each([
+  [{ wait: 250 }, [2150]],
+  [{ wait: 250, maxWait: 1000 }, [1000, 2000]],
+  [{ wait: 250, leading: true, maxWait: 500 }, [0, 500, 1000, 1500, 2000]],
+])('who writes without a pause for two seconds: the host is told by %o', (timing, expected) => {
+  const told: number[] = [];
+  const notice = new ChangeNotice<string>(new NoteLives(), () => told.push(performance.now()), timing);
+  notice.note('long before');
+  vi.advanceTimersByTime(5000);
+  told.length = 0;
+  const start = performance.now();
+  for (let change = 0; change < 20; change++) {
+    notice.note('a');
+    vi.advanceTimersByTime(100);
+  }
+  vi.advanceTimersByTime(5000);
+  expect(told.map(time => Math.round(time - start))).toEqual(expected);
+});
+
 const rowSteps = 'type type type other save wait long lock unlock allow forbid hide next end'.split(' ');
 
 test.each([{ wait: 250 }, { wait: 250, maxWait: 1000 }, { wait: 250, leading: true, maxWait: 250 }])(
@@ -161,6 +180,7 @@ test.each([{ wait: 250 }, { wait: 250, maxWait: 1000 }, { wait: 250, leading: tr
         const expectKnown = () => expect(read).toBe(typed.join());
         begin();
         let unlocks: (() => void)[] = [];
+        let isAllowed = true;
         let count = 0;
         let unreadSince = 0;
         for (const step of steps) {
@@ -193,6 +213,9 @@ test.each([{ wait: 250 }, { wait: 250, maxWait: 1000 }, { wait: 250, leading: tr
             unlocks = [];
             begin();
           }
+          if (step === 'allow' || step === 'forbid') isAllowed = step === 'allow';
+          if (step === 'next' || step === 'end') isAllowed = true;
+          expect(lives.current.access.canWrite).toBe(isAllowed && !unlocks.length);
           if (step === 'long' || step === 'hide') expect(read).toBe(written.join());
           if (step === 'save') expectKnown();
           if (timing.maxWait && read !== written.join())
