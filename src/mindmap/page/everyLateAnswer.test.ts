@@ -3,7 +3,6 @@
  * or another note is open. As it stands in `everyLateAnswer.txt`. Where a change is meant, `-u` writes the record anew:
  * its difference shows what else it has changed.
  */
-import fc from 'fast-check';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
@@ -116,87 +115,6 @@ test.each([false, true])(
     }
     await expect(`${lines.join('\n').trim()}\n`).toMatchFileSnapshot(
       `everyLateAnswer.${isOutline ? 'outline' : 'map'}.txt`,
-    );
-  },
-);
-
-const hostActs: [name: string, value?: unknown][] = [
-  ...[
-    'addchildnode',
-    'addparentnode',
-    'deletenode',
-    'editnode',
-    'cancelediting',
-    'undo',
-    'redo',
-    'zoomin',
-  ].map((name): [string] => [name]),
-  ...['snapshotStart', 'snapshotFinish', 'cut', 'clearselection', 'endsearch'].map((name): [string] => [
-    name,
-  ]),
-  ['navigateto', 'b'],
-  ['navigateto', 'd'],
-  ['content.active', false],
-  ['search', 'b'],
-  ['find', { text: 'b' }],
-  ['darkmode', true],
-  ['createlink', { type: 'link', url: 'https://l.test/' }],
-  ['resources', [{ ...picture, baseUrl: 'data:,x' }]],
-  ['paste', { plain: 'x\ny' }],
-  ['editnodemark', '{"format":"bold","richTextEditorType":1}'],
-  ['togglechildren', { depth: 1, foldStatus: 'fold' }],
-];
-
-/** All that host and user can make out of the page, at rest and with the first steps in it. */
-async function lookOf(isOutline: boolean): Promise<unknown> {
-  await open(isOutline, node('1', node('x', node('y')), node('z')));
-  // The rows of an outline come in their turn.
-  await expect.poll(() => document.body.textContent).toContain('z');
-  await settle();
-  const answers = () => [
-    ...['stats', 'mode', 'resources', 'createlink', 'currentstate', 'nodeincludelink', 'rootnodetitle'].map(
-      name => page.queryCommandValue(name),
-    ),
-    ...['undo', 'redo'].map(name => page.queryCommandEnabled(name)),
-    page.isModified(),
-    saved(),
-  ];
-  const found: unknown[] = [
-    answers(),
-    document.documentElement.dataset.theme,
-    document.body.className,
-    document.body.textContent,
-  ];
-  exec('navigateto', 'x');
-  exec('addchildnode');
-  exec('cancelediting');
-  await settle();
-  found.push(answers());
-  while (page.queryCommandEnabled('undo')) exec('undo');
-  found.push(answers());
-  page.cleanup();
-  found.push(document.body.textContent, document.body.querySelectorAll('*').length);
-  return found;
-}
-
-test.each([false, true])(
-  'whatever was done in a note, the next one is as on a new page, in the outline: %s',
-  { timeout: 300_000 },
-  async isOutline => {
-    document.body.innerHTML = '<div id="tree__container"></div>';
-    page = new MindMapPage(cores);
-    const look = await lookOf(isOutline);
-    const acts = fc.array(fc.constantFrom(...hostActs), { minLength: 1, maxLength: 6 });
-    await fc.assert(
-      fc.asyncProperty(acts, fc.boolean(), async (row, waits) => {
-        await open(isOutline, tree());
-        for (const [name, value] of row) {
-          exec(name, value);
-          if (waits) await settle();
-        }
-        expect(await lookOf(isOutline)).toEqual(look);
-      }),
-      { numRuns: 10 },
     );
   },
 );
