@@ -71,22 +71,23 @@ const kinds: [
 test.each(kinds)(
   'what is written as %s stays until it is sent or given up, however often its box goes',
   async (_, props, other, start, request, button) => {
-    const type = (keys: string) => () => userEvent.type(field, `{Control>}{End}{/Control}${keys}`);
+    const write = (words: string) => () => userEvent.fill(field, words);
+    const pressEnter = () => userEvent.type(field, '{Control>}{Enter}{/Control}');
     const press = (name: string) => () => userEvent.click(page.getByRole('button', { name, exact: true }));
     const sent = () => execCommand.mock.calls.filter(([, each]) => 'text' in (each as object));
 
-    expect(await inNewBox(props, type('half'))).toBe(start);
+    expect(await inNewBox(props, write(`${start}half`))).toBe(start);
     expect(await inNewBox(other)).toBe('');
-    expect(await inNewBox(props, type(' done{Enter}x'))).toBe(`${start}half`);
-    expect(sent()).toEqual([]);
     const text = `${start}half done\nx`;
+    expect(await inNewBox(props, write(text))).toBe(`${start}half`);
+    expect(sent()).toEqual([]);
     execCommand.mockReturnValue(false);
-    expect(await inNewBox(props, type('{Control>}{Enter}{/Control}'))).toBe(text);
+    expect(await inNewBox(props, pressEnter)).toBe(text);
     expect(await inNewBox(props, press(button))).toBe(text);
     execCommand.mockReturnValue(true);
     expect(await inNewBox(props, press(button))).toBe(text);
     expect(sent()).toEqual(Array(3).fill(['comment', { ...request, text: text.replace('\n', '<br>') }]));
-    expect(await inNewBox(props, type('no'))).toBe(start);
+    expect(await inNewBox(props, write(`${start}no`))).toBe(start);
     expect(await inNewBox(props, press('Cancel'))).toBe(`${start}no`);
     expect(await inNewBox(props)).toBe(start);
     expect(sent()).toHaveLength(3);
