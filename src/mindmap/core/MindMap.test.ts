@@ -323,6 +323,21 @@ test('a search marks what it finds, and the next press lets the map be edited ag
   expect(core!.layout!.canWrite).toBe(true);
 });
 
+test('a search that still waits gives way to whoever begins to write', async () => {
+  await open();
+  core!.execCommand('find', '["a1"]');
+  run(['navigateto', 'c'], 'editnode');
+  await whenEditing();
+  await userEvent.keyboard('x');
+  // Set later, and longer, than what the search waits for.
+  await new Promise(resolve => setTimeout(resolve, 700));
+  await userEvent.keyboard('yz');
+  expect(saved()).toContain('"name":"xyz"');
+  expect(document.querySelectorAll('.highlight')).toHaveLength(0);
+  run('cancelediting');
+  await searched();
+});
+
 test('a node with several marks is widened while they show, but not in its picture', async () => {
   const children = [node('a', '1', { html: '<p>tea tea tea</p>' }), node('b', '1', { html: '<p>tea</p>' })];
   await open(tree({ children }));

@@ -207,7 +207,7 @@ export class MindMap implements EditorDelegator {
   }
 
   setResourceBaseUrlList(list: BaseUrl[] | string): void {
-    this.layout?.setResourceBaseUrlList(toRecord(list));
+    this.layout?.setResourceBaseUrlList(toRecord(list) ?? []);
   }
 
   addCildNode(): void {

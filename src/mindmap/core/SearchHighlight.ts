@@ -1,5 +1,6 @@
 import type { Untie } from '../../common/note/NoteLife';
 import { markWord, searchText } from '../base/search/markWords';
+import { searchSoon } from '../base/search/searchSoon';
 import { element } from '../base/ui/element';
 import type { TreeLayout } from './TreeLayout';
 import '../base/search/search.css';
@@ -31,14 +32,12 @@ export class SearchHighlight {
     });
   }
 
-  /** The host asks at every letter that its user types: only the last of a burst is looked for. */
   find(words: readonly string[]): void {
-    const { life } = this.layout;
     this.cancelWaiting?.();
-    this.cancelWaiting = life.setTimeout(() => {
+    this.cancelWaiting = searchSoon(this.layout.life, () => {
       this.clearHighlight();
-      if (words.some(searchText)) this.cancelWaiting = life.setTimeout(() => this.highlight(words), 100);
-    }, 500);
+      return words.some(searchText) ? () => this.highlight(words) : undefined;
+    });
   }
 
   private highlight(words: readonly string[]): void {

@@ -209,6 +209,16 @@ test('words that are found are marked until the search ends; the outline is read
   await write('b');
 });
 
+test('a search that still waits gives way to whoever begins to write', async () => {
+  await open();
+  outline.execCommand('find', '["a"]');
+  await write('b');
+  // Set later, and longer, than what the search waits for.
+  await new Promise(resolve => setTimeout(resolve, 700));
+  await userEvent.keyboard('x');
+  expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'bx', 'c']);
+});
+
 test('a link comes from the host, is shown and opened, and goes again', async () => {
   await open();
   await write('b');

@@ -3,6 +3,7 @@ import type { Untie } from '../../../common/note/NoteLife';
 import { parseJson } from '../../../common/text/parseJson';
 import { noteLives } from '../../base/noteLives';
 import { markWord } from '../../base/search/markWords';
+import { searchSoon } from '../../base/search/searchSoon';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
 import { treeContainer } from '../nodeElements';
 import { cancelAllSelectedNodes, hideHighlighBar, showHighlighBar } from '../store/actions';
@@ -39,13 +40,13 @@ export function destroyHighlightBar(): boolean {
   return true;
 }
 
-/** Only the last of a burst of calls searches. */
 export function find(_name: string, value: string | unknown[]): void {
   const { life } = getState();
   stopWaiting?.();
-  stopWaiting = life?.setTimeout(() => {
+  if (!life) return;
+  stopWaiting = searchSoon(life, () => {
     const words = typeof value === 'string' ? parseJson(value) : value;
     removeMarks();
-    if (Array.isArray(words)) stopWaiting = life.setTimeout(() => highlight(words.map(String)), 100);
-  }, 500);
+    return Array.isArray(words) ? () => highlight(words.map(String)) : undefined;
+  });
 }
