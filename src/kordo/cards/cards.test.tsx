@@ -229,15 +229,19 @@ describe('link cards', () => {
     expect(shape()).toBe(expected);
   });
 
-  it('are not for the next note', () => {
+  it.each([0, 1])('are not for the next note, however often they come: %s times before it', times => {
     open(text('one'));
     const answer = { type: 'insert', url: 'https://example.com/' };
-    expectCard(view, answer.url, false);
+    const ask = () => expectCard(view, answer.url, false);
+    ask();
+    for (let i = 0; i < times; i++) run('bookmark', answer);
+    const before = shape();
     standingNote();
-    expect(run('bookmark', answer)).toBe(false);
-    expect(shape()).toBe('one');
+    for (let i = 0; i < 2; i++) expect(run('bookmark', answer)).toBe(false);
+    expect(shape()).toBe(before);
+    ask();
     expect(run('bookmark', answer)).toBe(true);
-    expect(shape()).toContain('bookmark');
+    expect(shape()).not.toBe(before);
   });
 });
 

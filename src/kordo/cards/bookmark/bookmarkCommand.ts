@@ -7,7 +7,6 @@ import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { linkAroundSelection } from '../../base/document/linkMarks';
-import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { dismissBookmarkPopover, showBookmarkLoadingStatus } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -23,7 +22,10 @@ interface Card {
   [field: string]: unknown;
 }
 
-/** The cards that the host was asked for, by address; the latest stands last. */
+/**
+ * The cards that the host was asked for, by address; the latest stands last. Answered ones stay, also when their note
+ * ends: the host may answer again.
+ */
 const requests = new Map<string | undefined, HostRequest>();
 
 function forget(url: string | undefined): void {
@@ -34,7 +36,6 @@ function forget(url: string | undefined): void {
 function forgetAnswered(): void {
   for (const [url, { isAnswered }] of requests) if (isAnswered) requests.delete(url);
 }
-noteLives.onEveryEnd(forgetAnswered);
 
 /** Keeps the place of a card that the host will bring: that of the link it is made from, or the selection. */
 export function expectCard(view: EditorView, url: string, isLink: boolean): void {
@@ -93,9 +94,9 @@ export const bookmarkCommand: CommandModule<
     } else if (type === 'insert' || type === 'transform') {
       const request = requests.get(card.href);
       // A second answer would take the place of whatever is selected by now.
-      if (request?.isForEarlierNote) forget(card.href);
-      if (request?.isAnswered || request?.isForEarlierNote) return false;
+      const isLate = request?.isAnswered || request?.isForEarlierNote;
       if (request) request.isAnswered = true;
+      if (isLate) return false;
       (type === 'insert' ? insert : transform)(state, dispatch, card, request?.place);
       request?.place.drop();
       if (editorStore.getState().bookmarkPopover.show) dispatchToStore(dismissBookmarkPopover());

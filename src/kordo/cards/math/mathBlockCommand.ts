@@ -13,7 +13,6 @@ import { findAncestorPos } from '../../base/document/findNodes';
 import { keepNode } from '../../base/document/keptRanges';
 import { selectionOutsideContainers } from '../../base/document/placementChecks';
 import { changedRanges } from '../../base/document/selectionRanges';
-import { noteLives } from '../../base/editor/noteLives';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
 import { HostRequest } from '../HostRequest';
@@ -32,11 +31,8 @@ function selectedBlock({ selection: { $from } }: EditorState) {
   return $block?.nodeAfter ? { pos: $block.pos, node: $block.nodeAfter } : null;
 }
 
-/** The formula that the host edits. It stays that one until another is, however often the host answers. */
+/** The formula that the host edits. It stays that one until another is, however often and late the host answers. */
 let edited: HostRequest | undefined;
-noteLives.onEveryEnd(() => {
-  if (edited?.isAnswered) edited = undefined;
-});
 
 export function editByHost(view: EditorView, pos: number): void {
   edited?.place.drop();
@@ -74,10 +70,7 @@ function insert(state: EditorState, value: MathValue): Transaction {
 }
 
 function update(state: EditorState, value: MathValue): Transaction | null {
-  if (edited?.isForEarlierNote) {
-    edited = undefined;
-    return null;
-  }
+  if (edited?.isForEarlierNote) return null;
   const isRepeated = edited?.isAnswered;
   if (edited) edited.isAnswered = true;
   const place = edited?.place;
