@@ -135,9 +135,11 @@ test.each(['justifyleft', 'virtualselection', 'indent'])(
 
 test.each<[string, object?]>([
   ['resources', { action: 'insert', mime: 'image/png', hash: 'a', url: 'data:,' }],
+  // These come below it.
   ['callout'],
   ['blockquote'],
-])('%s parts code, and is undone and done again apart from what was typed', async (command, value) => {
+])('%s in code is undone and done again apart from what was typed', async (command, value) => {
+  const after = value ? ['cX', 'ode'] : ['cXode'];
   await open('win', '<div style="--vq-codeblock:true">code</div>');
   const { page } = editor;
   await page.locator('.cm-line').click();
@@ -146,12 +148,12 @@ test.each<[string, object?]>([
   const texts = async () => (await editor.content()).split(/<[^>]*>/).filter(Boolean);
   await expect.poll(texts).toEqual(['cXode']);
   await exec(command, value);
-  expect(await texts()).toEqual(['cX', 'ode']);
+  expect(await texts()).toEqual(after);
   for (const text of ['cXode', 'code', 'code']) {
     await exec('undo');
     expect(await texts()).toEqual([text]);
   }
-  for (const parts of [['cXode'], ['cX', 'ode']]) {
+  for (const parts of [['cXode'], after]) {
     await exec('redo');
     expect(await texts()).toEqual(parts);
   }
