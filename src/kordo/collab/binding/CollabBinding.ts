@@ -91,11 +91,14 @@ const notToHistory = 'notToHistory';
 
 type Change = 'rendered' | 'written';
 
-/** What was selected in the line in which the caret is now. */
-const selectedInLine = ({ $from, $to, empty }: Selection, $caret: ResolvedPos): Stretch | undefined =>
-  !empty && $from.sameParent($to) && $from.start() === $caret.start()
-    ? { from: $from.parentOffset, to: $to.parentOffset }
-    : undefined;
+/** What was selected in the line in which the caret is now: all that follows, if the next line was too. */
+const selectedInLine = ({ $from, $to, empty }: Selection, $caret: ResolvedPos): Stretch | undefined => {
+  if (empty || !$from.parent.isTextblock || $from.start() !== $caret.start()) return;
+  return {
+    from: $from.parentOffset,
+    to: $from.sameParent($to) ? $to.parentOffset : Number.POSITIVE_INFINITY,
+  };
+};
 
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {

@@ -429,3 +429,22 @@ test('a stand-in whose description says nothing neither stops the others nor get
   expect(shape(b.view)).toBe('fallback p(|oXne)');
   expect(b.view.state.doc.firstChild!.attrs.originalyfrag).toBe('{"type":1');
 });
+
+test('a line that is joined to another keeps its last letter, though another parts that one meanwhile', async () => {
+  for (const numbers of [
+    [1, 2],
+    [2, 1],
+  ]) {
+    const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('one two.'), p('three.')], [], number));
+    await started();
+    synchronize(a, b);
+    const { doc } = a.view.state;
+    a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(doc, 5, 11)));
+    a.view.dispatch(a.view.state.tr.deleteSelection());
+    b.view.dispatch(b.view.state.tr.split(5));
+    for (let round = 0; round < 2; round++) synchronize(a, b);
+    for (const { view } of [a, b])
+      expect(view.state.doc.textBetween(0, view.state.doc.content.size, '/')).toContain('three.');
+    closeAll();
+  }
+});

@@ -67,6 +67,10 @@ function keepCommon(before: Units, after: Units, edit: TextEdit): TextEdit[] {
  */
 function typedOver(before: Units, after: Units, caret: number, { from, to }: Stretch): TextEdit | undefined {
   const behind = after.length - caret;
+  // The rest of another line has come here, though it may end like this one did.
+  const common = commonStart(before, after, Math.min(before.length, after.length));
+  if (to > before.length && caret >= from && common >= from && common < before.length)
+    return { from, to: before.length, newFrom: from, newTo: after.length };
   const isTyped = caret > from && caret - from < leastKept && behind === before.length - to;
   if (!isTyped || commonStart(before, after, from) < from || commonEnd(before, after, behind) < behind)
     return;
