@@ -121,15 +121,18 @@ test('the block menu stays with its block while others write above it', async ()
   ]);
 });
 
-test('what is typed after a block was copied by its menu replaces nothing', async () => {
-  const editor = await open();
-  const { page } = editor;
-  const before = await linesOf(editor);
-  await openBlockMenu(page, 'Last');
-  await page.getByRole('menuitem', { name: 'Copy' }).click();
-  await page.keyboard.type('!');
-  expect(await linesOf(editor)).toEqual([...before.slice(0, -1), `${before.at(-1)}!`]);
-});
+test.each(['Copy', 'Normal', 'Numbered list'])(
+  'what is typed after "%s" in the menu of a block goes on in it',
+  async entry => {
+    const editor = await open();
+    const { page } = editor;
+    const before = await linesOf(editor);
+    await openBlockMenu(page, 'Last');
+    await page.getByRole('menu').getByText(entry, { exact: true }).click();
+    await page.keyboard.type('!');
+    expect(await linesOf(editor)).toEqual([...before.slice(0, -1), `${before.at(-1)}!`]);
+  },
+);
 
 test('no menu stays to change a note that has become read-only', async () => {
   const editor = await open();

@@ -1,3 +1,4 @@
+import { NodeSelection, Selection } from 'prosemirror-state';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -18,6 +19,16 @@ const menuOf = (state: StoreState) => state.convertMenu;
 function close(): void {
   dispatchToStore(hideConvertMenu());
   getEditorInstance()?.view.focus();
+}
+
+/** The menu had the focus, and its block may still be selected whole: what is typed next goes on behind its text. */
+function goOnInBlock(): void {
+  const view = getEditorInstance()?.view;
+  if (!view?.editable) return;
+  const { selection, tr, doc } = view.state;
+  const end = selection instanceof NodeSelection && Selection.findFrom(doc.resolve(selection.to), -1, true);
+  if (end) view.dispatch(tr.setSelection(end));
+  view.focus();
 }
 
 function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState['convertMenu']) {
@@ -75,6 +86,8 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
             onClick={run(() => {
               analyticsHelper(label, 'block_selection');
               if (name !== nodeTypeName) callbacks.convert?.(name);
+              // Code takes the focus by itself.
+              if (name !== 'codeblock') goOnInBlock();
             })}
           >
             <Icon icon={textKindOf(name).icon} />
