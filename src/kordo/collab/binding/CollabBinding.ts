@@ -30,7 +30,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asChangeBelow, asNoChange, markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { changeFormats } from '../moves/formatChanges';
-import { itemOf, type LetterId, Lines, type SharedType } from '../moves/letters';
+import { isLive, itemOf, type LetterId, Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
@@ -38,10 +38,11 @@ import { recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
 import { TypedWords } from '../moves/TypedWords';
 import { adoptShown } from './adoptShown';
+import { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
 import { lostFormats } from './lostFormats';
-import { KnownThreads, lostThreads, type ThreadState } from './lostThreads';
+import { type Commented, KnownThreads, lostThreads, type ThreadState, type Threads } from './lostThreads';
 import {
   type DisplacedPosition,
   relativeSelection,
@@ -91,6 +92,10 @@ const notToHistory = 'notToHistory';
 
 type Change = 'rendered' | 'written';
 
+const writeThreads = (lost: readonly Commented[]): void => {
+  for (const { text, at, length, threads } of lost) text.format(at, length, sharedComments(threads));
+};
+
 /** What was selected in the line in which the caret is now: all that follows, if the next line was too. */
 const selectedInLine = ({ $from, $to, empty }: Selection, $caret: ResolvedPos): Stretch | undefined => {
   if (empty || !$from.parent.isTextblock || $from.start() !== $caret.start()) return;
@@ -120,6 +125,7 @@ export class CollabBinding {
   private readonly mender: MergeMender;
   private readonly typed: TypedWords;
   private readonly threads = new KnownThreads();
+  private readonly cutWords: CutWords;
   /** A change that waits to be shown together with what mends it. */
   private waiting?: SharedTransaction;
   /** The nodes of the elements that have changed since the last render. */
@@ -140,6 +146,7 @@ export class CollabBinding {
     this.lines = new Lines(view.state.schema);
     this.ledger = new MoveLedger(this.doc);
     this.typed = new TypedWords(this.ledger, this.lines);
+    this.cutWords = new CutWords(this.ledger);
     this.mender = new MergeMender(this.ledger, this.lines, this.typed);
     this.whereIs = this.mender.whereIs;
     this.doc.on('beforeObserverCalls', this.mendMerge);
@@ -344,7 +351,7 @@ export class CollabBinding {
 
   /** Gives letters back the threads and formats that somebody overwrote or deleted who hadn't seen them. */
   private lossesToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
-    const { view, doc, mender, whereIs, lines, ledger, threads: known } = this;
+    const { view, doc, mender, whereIs, ledger, threads: known } = this;
     const { origin, deleteSet } = transaction;
     const isElsewhere = !transaction.local;
     // What is put right, or tidied by the library, was never anybody's note.
@@ -353,32 +360,66 @@ export class CollabBinding {
     const texts = mender.textsBefore(transaction);
     const wasThere = mender.stoodBefore(transaction);
     known.learnFrom(texts, wasThere);
-    if (isElsewhere) known.learnBuried(texts, whereIs);
-    else if (!(origin instanceof UndoManager)) return () => {};
-    const stateOf = (thread: string) => view.someProp('threadState', state => state(thread));
+    if (!isElsewhere && !(origin instanceof UndoManager)) return () => {};
+    const buried = isElsewhere ? known.learnBuried(texts, whereIs) : [];
     const changed = isElsewhere ? events.filter(event => event instanceof YTextEvent) : [];
-    const isCode = (id: LetterId) => hasRole(lines.nodeTypeOf(lines.around(itemOf(doc, id)!)), 'code');
     // Who makes code of a line takes its comments away.
     const home: WhereIs = id => {
       const now = whereIs(id);
-      return now !== undefined && isCode(now) && !isCode(id) ? undefined : now;
+      return now !== undefined && this.isCode(now) && !this.isCode(id) ? undefined : now;
     };
     const sameAs = (id: LetterId) => {
-      const isInCode = isCode(id);
-      return ledger.familyOf(id).filter(member => !isInCode || isCode(member));
+      const isInCode = this.isCode(id);
+      return ledger.familyOf(id).filter(member => !isInCode || this.isCode(member));
     };
     const returned = known.isEmpty
       ? []
       : [...mender.textsAfter(transaction)].flatMap(text => known.ofNew(text, wasThere, sameAs));
-    const lost = lostThreads(doc, changed, texts, wasThere, home, stateOf, returned);
+    const sure = returned.map(([id, threads]): Threads[number] => [
+      id,
+      threads.filter(thread => this.stateOf(thread) === 'there'),
+    ]);
+    const passedOn = buried.flatMap(([id, threads]) =>
+      this.passedOn(id, this.cutWords.successorOf(id), threads),
+    );
+    const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, [...sure, ...passedOn]);
     const formats = lostFormats(changed, wasThere);
     return () => {
       if (!(lost.length || formats.size) || !view.editable) return;
       this.doc.transact(() => {
-        for (const { text, at, length, threads } of lost) text.format(at, length, sharedComments(threads));
+        writeThreads(lost);
         changeFormats(doc, formats);
       }, notToHistory);
     };
+  }
+
+  private readonly stateOf = (thread: string) => this.view.someProp('threadState', state => state(thread));
+
+  private isCode(id: LetterId): boolean {
+    const { doc, lines } = this;
+    return hasRole(lines.nodeTypeOf(lines.around(itemOf(doc, id)!)), 'code');
+  }
+
+  /** What others have made on a letter that was cut goes on with the one that was pasted for it. */
+  private passedOn(cut: LetterId, pasted: LetterId | undefined, threads: readonly string[]): Threads {
+    if (pasted === undefined || (this.isCode(pasted) && !this.isCode(cut))) return [];
+    // The note tells of a thread before the comments do.
+    return [[pasted, threads.filter(thread => this.stateOf(thread) !== 'deleted')]];
+  }
+
+  /** Words were pasted on which others had commented after they were cut. */
+  private commentPasted(pasted: readonly [cut: LetterId, pasted: LetterId][]): void {
+    const { doc, ledger, threads: known } = this;
+    if (known.isEmpty || !pasted.length) return;
+    const returned = pasted.flatMap(([cut, copy]) =>
+      this.passedOn(
+        cut,
+        copy,
+        ledger.familyOf(cut).flatMap(id => known.of(id)),
+      ),
+    );
+    const lost = lostThreads(doc, [], new Set(), isLive, this.whereIs, this.stateOf, returned);
+    if (lost.length) doc.transact(() => writeThreads(lost), notToHistory);
   }
 
   _typeChanged = (events: readonly unknown[], transaction: SharedTransaction): void => {
@@ -527,6 +568,7 @@ export class CollabBinding {
     const { view, mapping, type } = this;
     const changed: Node[] = [];
     let isWritten = false;
+    let pasted: [LetterId, LetterId][] = [];
     this.mux('written', () => {
       const $caret = view.state.doc === doc ? view.state.selection.$head : undefined;
       const selected = $caret && before && selectedInLine(before, $caret);
@@ -535,6 +577,11 @@ export class CollabBinding {
           transaction => {
             writeFragment(this.doc, type, doc, mapping, changed, $caret, selected);
             this.recordMoves(transaction);
+            pasted = this.cutWords.note(
+              transaction,
+              () => this.mender.textsBefore(transaction),
+              () => this.mender.textsAfter(transaction),
+            );
           },
           addToHistory ? pluginKeys.ySync : notToHistory,
         );
@@ -548,6 +595,7 @@ export class CollabBinding {
         log.error('The note was not written into the shared document:', errorText(error));
       }
     });
+    if (isWritten) this.commentPasted(pasted);
     // A block is written anew by other changes than a drop too, and would lose its threads as well.
     if (isWritten && (forceSyncPNode || changed.length))
       view.someProp('onDocUpdateToYFragmentDone', handle =>

@@ -50,6 +50,27 @@ test.each([
   expect(commented(b)).not.toMatch(/a/);
 });
 
+test('a comment goes with words that another, who does not know of it, cuts and pastes', async () => {
+  for (const hearsBeforePasting of [false, true]) {
+    const [a, b] = [openShared([p('one two three'), p('below')], [comments()]), openShared([], [comments()])];
+    await started();
+    synchronize(a, b);
+    comment(a, 'a', 5, 8);
+    b.view.dispatch(b.view.state.tr.delete(5, 13));
+    if (hearsBeforePasting) synchronize(a, b);
+    b.view.dispatch(b.view.state.tr.insertText('two three', 11));
+    for (let round = 0; round < 2; round++) synchronize(a, b);
+    for (const { view } of [a, b]) {
+      const marked: string[] = [];
+      view.state.doc.descendants(({ text, marks }) => {
+        if (text && marks.length) marked.push(text);
+      });
+      expect(marked, `${hearsBeforePasting}`).toEqual(['two']);
+    }
+    closeAll();
+  }
+});
+
 test('two who comment on words keep their threads, though another parts those meanwhile', async () => {
   // The numbers of the pages decide whose value wins.
   for (const numbers of [

@@ -19,7 +19,7 @@ const isCommented = (text: XmlText): boolean =>
     ({ content }) => content instanceof ContentFormat && content.key === commentsAttribute,
   );
 
-type Threads = [letter: LetterId, threads: readonly string[]][];
+export type Threads = [letter: LetterId, threads: readonly string[]][];
 
 /** The letters of a text, each with its threads. */
 const threadsIn = (text: XmlText, counts: Counts, hasFormat = counts): Threads => {
@@ -54,13 +54,18 @@ export class KnownThreads {
     for (const text of texts) if (isCommented(text)) this.learn(threadsIn(text, wasThere));
   }
 
-  /** Somebody may have commented on letters without knowing that they are gone. */
-  learnBuried(texts: Iterable<XmlText>, whereIs: WhereIs): void {
+  /** Somebody may have commented on letters without knowing that they are gone: answers those. */
+  learnBuried(texts: Iterable<XmlText>, whereIs: WhereIs): Threads {
+    const found: Threads = [];
     for (const text of texts) {
       if (!isCommented(text)) continue;
-      const buried = threadsIn(text, ({ deleted }) => deleted, isLive);
-      this.learn(buried.filter(([id, threads]) => threads.length && whereIs(id) === undefined));
+      const buried = threadsIn(text, ({ deleted }) => deleted, isLive).filter(
+        ([id, threads]) => threads.length && whereIs(id) === undefined,
+      );
+      this.learn(buried);
+      found.push(...buried);
     }
+    return found;
   }
 
   /** Those of the letters that a change has brought into a text. */
@@ -71,7 +76,7 @@ export class KnownThreads {
     ]);
   }
 
-  private of(id: LetterId): readonly string[] {
+  of(id: LetterId): readonly string[] {
     return this.byLetter.get(id) ?? [];
   }
 }
@@ -115,7 +120,7 @@ function broughtThreads(event: YTextEvent, had: ReadonlySet<string>): string[][]
 /**
  * All threads of a letter travel as one value. Of two people who comment on it at once, one overwrites the
  * other without having seen that thread: answers the letters that have lost one, of those that are known here
- * and of those that come with the change, wherever they stand now. `texts` are those that the change has
+ * and of those that come with the change, wherever they stand now, or that `returned` names. `texts` are those that the change has
  * touched or taken out, and `wasThere` says what stood before it.
  */
 export function lostThreads(
@@ -150,11 +155,7 @@ export function lostThreads(
     const there = threads.filter(thread => stateOf(thread) === 'there');
     if (there.length) want(whereIs(id), there);
   }
-  for (const [id, threads] of returned)
-    want(
-      id,
-      threads.filter(thread => stateOf(thread) === 'there'),
-    );
+  for (const [id, threads] of returned) want(id, [...threads]);
 
   const lost: Commented[] = [];
   for (const [text, letters] of wanted) {
