@@ -38,6 +38,17 @@ test('the code editor comes with the first note that has code, and writes into t
   for (let i = 0; i < 2; i++) await page.keyboard.press('ArrowDown');
   await page.keyboard.type('x');
   expect(await editor.content()).toContain('>xbelow</div>');
+
+  const printed = page.locator('.code-printed');
+  await page.locator('.cm-line').first().click();
+  await editor.call('execCommand', 'printmode', true);
+  await printed.waitFor();
+  expect((await page.locator('.cm-editor').boundingBox())?.height).toBe(0);
+  await editor.call('execCommand', 'printmode', false);
+  await printed.waitFor({ state: 'detached' });
+  await page.keyboard.press('End');
+  await page.keyboard.type(' // on');
+  expect(await editor.content()).toContain('let a = 1; // on\n');
   await page.close();
 });
 
