@@ -16,7 +16,7 @@ const scrollToBottom = () => {
 };
 
 /** The host draws the assistant: it hears how the answer fares. */
-function tellHost(writer: AIWriter): void {
+export function tellHost(writer: AIWriter): void {
   for (const event of ['writing', 'writeComplete', 'writeError', 'removed']) writer.remove(event);
   const stop = () => {
     const { requestId, status } = writer;
@@ -53,7 +53,7 @@ function tellHost(writer: AIWriter): void {
 }
 
 /** Makes an empty line for the answer, as a step to undo, which takes the answer away with it. */
-function makeRoom(view: EditorView): void {
+export function makeRoom(view: EditorView): void {
   const before = view.state.doc;
   getEditorInstance()?.execCommand('placeinsertblock');
   const { tr, selection, schema, doc } = view.state;

@@ -4,6 +4,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo } from '../answer/answerTypes';
+import { AIWriteStatus } from '../gateway/aiConstants';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 import '../gateway/viewAIHelper';
 import { isAIEnabled } from './isAIEnabled';
@@ -45,8 +46,11 @@ export const aiInsertResultCommand: CommandModule<{
     const { blockList, prevRequestInfo } = readResult(value?.content);
     if (!writer || !view.editable) return false;
     if (!dispatch) return true;
-    writer.prevRequestInfo = prevRequestInfo ?? null;
-    writer.requestId = prevRequestInfo?.requestId ?? null;
+    // An answer that is still being written goes on under its own name: it would take these blocks for its own.
+    if (writer.status !== AIWriteStatus.Requesting) {
+      writer.prevRequestInfo = prevRequestInfo ?? null;
+      writer.requestId = prevRequestInfo?.requestId ?? null;
+    }
     if (!Array.isArray(blockList) || !blockList.length) return false;
     insertResult(view, blockList, value?.input);
     return true;

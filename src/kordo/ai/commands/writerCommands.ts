@@ -1,10 +1,25 @@
 import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import type { AIRequestInfo } from '../answer/answerTypes';
+import { aiConfig } from '../context/scenarios';
+import { makeRoom, tellHost } from './aiContinueCommand';
+import { isAIEnabled } from './isAIEnabled';
 import '../gateway/viewAIHelper';
 
-/** Whether the host lets the page ask the assistant. */
-export const aiRequestCommand: CommandModule = {
+/** Asks what a page was opened for, and types the answer into its note. As a question: whether the host lets it ask. */
+export const aiRequestCommand: CommandModule<AIRequestInfo> = {
+  execCommand({ value, dispatch, view }) {
+    const writer = view.AIHelper;
+    if (!value || !writer || writer.eventSource || !view.editable) return false;
+    if (!dispatch) return true;
+    if (!isAIEnabled()) return false;
+    makeRoom(view);
+    tellHost(writer);
+    const { scenarioName = aiConfig().defaultScenarioName, description, meta } = value;
+    writer.request({ scenarioName, description, meta, writeToView: true });
+    return true;
+  },
   queryCommandValue: () => editorConfig.getConfig().artificialIntelligence.clientEnabled,
   queryCommandEnabled: () => editorConfig.getConfig().artificialIntelligence.clientEnabled,
 };

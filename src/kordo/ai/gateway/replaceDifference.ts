@@ -192,11 +192,16 @@ export function replaceDifference(
   if (start === null) return end;
   // What only follows the known blocks goes in together with the last of them: to undo what made the place
   // for them then takes the new ones away, too.
-  if (start === known.size && known.lastChild) start -= known.lastChild.nodeSize;
+  const { selection } = tr;
+  const last = start === known.size ? (known.lastChild?.nodeSize ?? 0) : 0;
+  start -= last;
   const difference = known.findDiffEnd(fresh)!;
   const overlap = Math.max(0, start - Math.min(difference.a, difference.b));
   const slice = tr.doc.type.create(null, fresh).slice(start, difference.b + overlap);
   const step = new ReplaceStep(from + start, from + difference.a + overlap, slice);
   if (tr.maybeStep(step).failed) tr.replaceWith(from, to, fresh);
+  // Whoever writes in that last block goes on there.
+  else if (last && selection.from >= from + start && selection.to <= to)
+    tr.setSelection(Selection.fromJSON(tr.doc, selection.toJSON()));
   return end;
 }
