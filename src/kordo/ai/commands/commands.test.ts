@@ -1,5 +1,6 @@
 import { undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
+import { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setEditorInstance } from '../../base/editor/editorInstance';
@@ -138,6 +139,18 @@ test('an answer that is undone while it grows stays away, and the host hears onc
   run('aiStop');
   await typingTurns();
   expect(shape(view).replace('|', '')).toBe('p(mine) p()');
+});
+
+test('a page opens for an answer; what the host inserts meanwhile, and the caret of who writes in it, stay', async () => {
+  expect(run('aiRequest', { scenarioName: 's', description: { input: 'ask' } })).toBe(true);
+  await gateway.send('CONTENT', { text: 'one' });
+  await vi.waitFor(() => expect(shape(view)).toBe('p(one|)'));
+  const prevRequestInfo = { requestId: 'kept', scenarioName: 's' };
+  run('aiInsertResult', { content: { blockList: [{ safeMessageText: 'kept' }], prevRequestInfo } });
+  view.dispatch(view.state.tr.setSelection(Selection.atStart(view.state.doc)));
+  await gateway.say('\n\ntwo\n\nthree');
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject(['aiStatusChange', { status: 'complete' }]));
+  expect(shape(view)).toBe('p(|one) p(two) p(three) p(kept)');
 });
 
 test('the rest of an answer never goes into the next note', async () => {
