@@ -91,11 +91,10 @@ export class TemplateDecorator {
     if (!holdsNote(content)) throw new Error('Template content not available');
     this.mappedContent.set(id, content);
     await this.localStore.setTemplateContent(id, content);
-    const entry = await this.localStore.getItem(id);
-    if (entry?.item.contentChanged) {
-      entry.item.contentChanged = false;
-      await this.localStore.setItem(id, entry);
-    }
+    // In one step: the template may be renamed or deleted at this moment, here or in another page.
+    await this.localStore.updateItem(id, entry =>
+      entry?.item.contentChanged ? { ...entry, item: { ...entry.item, contentChanged: false } } : undefined,
+    );
     this.emitChange();
     return content;
   }
