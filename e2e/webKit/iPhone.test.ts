@@ -80,6 +80,9 @@ test('Enter right behind the first letter of a line begins the next one', async 
   await writeIn('vq-note', '.p-content');
   await browser.press('End', 'Enter', '"c"', 'Enter', '"d"');
   expect(await saved()).toEqual(['ab', 'c', 'd']);
+  // Apple's keyboards delete with Control, too.
+  await browser.press('Shift+ArrowUp', 'Control+Backspace');
+  expect(await saved()).toEqual(['ab', 'c']);
 });
 
 test('Enter right behind a word composed in code leaves the word', async () => {

@@ -12,10 +12,11 @@ const asPlain =
     return true;
   };
 
-/** The platform's other keys that delete in the same direction, by word say. */
+/** The platform's other keys that delete in the same direction, by word say. Apple's with Control the framework lacks. */
 const variantsOf = (name: 'Backspace' | 'Delete', command: Command) =>
   Object.keys(baseKeymap)
     .filter(other => other !== name && baseKeymap[other] === baseKeymap[name])
+    .concat(`Ctrl-${name}`)
     .map(other => [other, command]);
 
 /** Between blocks there is no word to delete: every key that deletes does there what the plain one does. */
