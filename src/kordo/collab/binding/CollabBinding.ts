@@ -29,14 +29,16 @@ import { getLogger } from '../../../common/log/loggers';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asChangeBelow, asNoChange, markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
-import { isLive, itemOf, type LetterId, Lines, type SharedType } from '../moves/letters';
+import { addedIn, isLive, itemOf, type LetterId, Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
 import { TypedWords } from '../moves/TypedWords';
+import { isReplaced } from '../moves/takeBack';
 import { adoptShown } from './adoptShown';
 import { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
@@ -151,6 +153,7 @@ export class CollabBinding {
     this.whereIs = this.mender.whereIs;
     this.doc.on('beforeObserverCalls', this.mendMerge);
     this.doc.on('beforeAllTransactions', this.keepSelection);
+    this.doc.on('afterTransaction', this.followUnseen);
     this.doc.on('afterAllTransactions', this.endChange);
     type.observeDeep(this._typeChanged);
   }
@@ -160,6 +163,7 @@ export class CollabBinding {
     this.type.unobserveDeep(this._typeChanged);
     this.doc.off('beforeObserverCalls', this.mendMerge);
     this.doc.off('beforeAllTransactions', this.keepSelection);
+    this.doc.off('afterTransaction', this.followUnseen);
     this.doc.off('afterAllTransactions', this.endChange);
   }
 
@@ -359,9 +363,12 @@ export class CollabBinding {
     if (!isElsewhere && !isMeant) return () => {};
     const texts = mender.textsBefore(transaction);
     const wasThere = mender.stoodBefore(transaction);
+    const isNew = addedIn(transaction);
     known.learnFrom(texts, wasThere);
     if (!isElsewhere && !(origin instanceof UndoManager)) return () => {};
-    const buried = isElsewhere ? known.learnBuried(texts, whereIs) : [];
+    const buried = isElsewhere
+      ? known.learnBuried(texts, item => (isNew(item) || wasThere(item)) && !isReplaced(item), whereIs)
+      : [];
     const changed = isElsewhere ? events.filter(event => event instanceof YTextEvent) : [];
     // Who makes code of a line takes its comments away.
     const home: WhereIs = id => {
@@ -386,9 +393,10 @@ export class CollabBinding {
     const formats = lostFormats(changed, wasThere);
     return () => {
       if (!(lost.length || formats.size) || !view.editable) return;
-      this.doc.transact(() => {
+      this.doc.transact(transaction => {
         writeThreads(lost);
         changeFormats(doc, formats);
+        endFormats(transaction);
       }, notToHistory);
     };
   }
@@ -426,6 +434,12 @@ export class CollabBinding {
     const giveBackLosses = this.lossesToGiveBack(events, transaction);
     this.followType(events, transaction);
     giveBackLosses();
+  };
+
+  /** Somebody has commented on a line that is gone: the library tells nobody. */
+  private readonly followUnseen = (transaction: SharedTransaction): void => {
+    const isSeen = transaction.local || transaction.changedParentTypes.has(this.type as SharedType);
+    if (!isSeen && transaction.deleteSet.clients.size) this.lossesToGiveBack([], transaction)();
   };
 
   private followType(events: readonly unknown[], transaction: SharedTransaction): void {
@@ -576,6 +590,7 @@ export class CollabBinding {
         this.doc.transact(
           transaction => {
             writeFragment(this.doc, type, doc, mapping, changed, $caret, selected);
+            endFormats(transaction);
             this.recordMoves(transaction);
             pasted = this.cutWords.note(
               transaction,

@@ -1,4 +1,4 @@
-import { Plugin } from 'prosemirror-state';
+import { Plugin, Selection } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -51,24 +51,54 @@ test.each([
 });
 
 test('a comment goes with words that another, who does not know of it, cuts and pastes', async () => {
-  for (const hearsBeforePasting of [false, true]) {
-    const [a, b] = [openShared([p('one two three'), p('below')], [comments()]), openShared([], [comments()])];
-    await started();
-    synchronize(a, b);
-    comment(a, 'a', 5, 8);
-    b.view.dispatch(b.view.state.tr.delete(5, 13));
-    if (hearsBeforePasting) synchronize(a, b);
-    b.view.dispatch(b.view.state.tr.insertText('two three', 11));
-    for (let round = 0; round < 2; round++) synchronize(a, b);
-    for (const { view } of [a, b]) {
-      const marked: string[] = [];
-      view.state.doc.descendants(({ text, marks }) => {
-        if (text && marks.length) marked.push(text);
-      });
-      expect(marked, `${hearsBeforePasting}`).toEqual(['two']);
+  for (const [from, to] of [
+    [5, 14],
+    [0, 15],
+  ])
+    for (const hearsBeforePasting of [false, true])
+      for (const isFirst of [false, true]) {
+        const [a, b] = [
+          openShared([p('one two three'), p('four five'), p('below')], [comments()]),
+          openShared([], [comments()]),
+        ];
+        await started();
+        synchronize(a, b);
+        const order = isFirst ? [b, a] : [a, b];
+        comment(a, 'a', 5, 8);
+        const { doc, tr } = b.view.state;
+        const words = doc.slice(from, to);
+        b.view.dispatch(tr.delete(from, to));
+        if (hearsBeforePasting) synchronize(...order);
+        const end = Selection.atEnd(b.view.state.doc);
+        b.view.dispatch(b.view.state.tr.setSelection(end).replaceSelection(words));
+        for (let round = 0; round < 2; round++) synchronize(...order);
+        for (const { view } of [a, b]) {
+          const marked: string[] = [];
+          view.state.doc.descendants(({ text, marks }) => {
+            if (text && marks.length) marked.push(text);
+          });
+          expect(marked, `${from} ${to} ${hearsBeforePasting} ${isFirst}`).toEqual(['two']);
+        }
+        closeAll();
+      }
+});
+
+test('what comes back by undo beside a comment that was made meanwhile is not commented', async () => {
+  for (const isHeard of [false, true])
+    for (const change of ['delete', 'Enter']) {
+      const [a, b] = [openShared([p('one two')], [comments()]), openShared([], [comments()])];
+      await started();
+      synchronize(a, b);
+      const { tr } = a.view.state;
+      a.view.dispatch(change === 'delete' ? tr.delete(4, 8) : tr.split(4));
+      if (isHeard) synchronize(a, b);
+      comment(isHeard ? b : a, 'a', 1, 4);
+      synchronize(a, b);
+      pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
+      for (let round = 0; round < 2; round++) synchronize(a, b);
+      expect([a, b].map(commented), `${isHeard} ${change}`).toEqual(['one:a  two:', 'one:a  two:']);
+      closeAll();
     }
-    closeAll();
-  }
 });
 
 test('two who comment on words keep their threads, though another parts those meanwhile', async () => {

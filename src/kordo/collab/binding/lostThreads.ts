@@ -54,14 +54,19 @@ export class KnownThreads {
     for (const text of texts) if (isCommented(text)) this.learn(threadsIn(text, wasThere));
   }
 
-  /** Somebody may have commented on letters without knowing that they are gone: answers those. */
-  learnBuried(texts: Iterable<XmlText>, whereIs: WhereIs): Threads {
+  /**
+   * Somebody may have commented on letters without knowing that they are gone: answers those. The library deletes
+   * such formats at once.
+   */
+  learnBuried(texts: Iterable<XmlText>, hadFormat: Counts, whereIs: WhereIs): Threads {
     const found: Threads = [];
     for (const text of texts) {
       if (!isCommented(text)) continue;
-      const buried = threadsIn(text, ({ deleted }) => deleted, isLive).filter(
-        ([id, threads]) => threads.length && whereIs(id) === undefined,
-      );
+      const buried = threadsIn(
+        text,
+        ({ deleted }) => deleted,
+        item => isLive(item) || hadFormat(item),
+      ).filter(([id, threads]) => threads.length && whereIs(id) === undefined);
       this.learn(buried);
       found.push(...buried);
     }

@@ -1,5 +1,6 @@
 import {
   applyUpdate,
+  ContentFormat,
   type Doc,
   decodeUpdate,
   Item,
@@ -125,7 +126,8 @@ export class MergeMender {
     for (const { changed, deleteSet } of [merge, this.mendingOf(merge)].flat()) {
       for (const type of changed.keys()) texts.add(type);
       iterateDeletedStructs(merge, deleteSet, struct => {
-        if (struct instanceof Item) texts.add(typeIn(struct));
+        if (struct instanceof Item)
+          texts.add(struct.content instanceof ContentFormat ? struct.parent : typeIn(struct));
       });
     }
     return new Set([...texts].filter(type => type instanceof XmlText));

@@ -9,6 +9,7 @@ import {
   XmlText,
 } from 'yjs';
 import { isColumnMark } from '../binding/columnHeads';
+import { commentsAttribute } from '../binding/sharedMarks';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
 import {
   addedIn,
@@ -40,7 +41,7 @@ type Ranges = Step['insertions'];
 const covers = (ranges: Ranges, id: LetterId) => isDeleted(ranges, sharedId(id));
 
 /** Who formats a stretch anew puts the new format right before the one that it takes the place of. */
-function isReplaced({ id, content, left }: Item): boolean {
+export function isReplaced({ id, content, left }: Item): boolean {
   const { key } = content as ContentFormat;
   for (let item = left; item?.content instanceof ContentFormat; item = item.left)
     if (item.content.key === key && item.id.client === id.client && item.id.clock > id.clock) return true;
@@ -63,6 +64,7 @@ class TakeBack {
   /** For letters that come back: what has been done to their formats, or to those of a copy, since the step. */
   private readonly reformatted: FormatChanges = new Map();
   private readonly changesByText = new Map<XmlText, FormatChanges>();
+  private readonly commentsByText = new Map<XmlText, Map<LetterId, unknown>>();
   private readonly othersByText = new Map<XmlText, FormatChanges>();
   /** For a line that the step joined letters to: the lines in which its own letters stand now. */
   private readonly successors = new Map<XmlElement, Set<XmlElement | undefined>>();
@@ -242,8 +244,7 @@ class TakeBack {
       } else {
         mover.copied(standing, back);
         this.doomed.add(standing);
-        const changes = this.changesTo(standing);
-        if (changes) this.reformatted.set(back, changes);
+        this.reformatted.set(back, { ...this.changesTo(standing), ...this.commentsOn(standing) });
       }
     }
   }
@@ -305,6 +306,20 @@ class TakeBack {
     return changes.get(id);
   }
 
+  /** A comment is no step of anybody's history: it stays as it is. */
+  private commentsOn(id: LetterId): Formats {
+    const text = itemOf(this.doc, id)!.parent;
+    if (!(text instanceof XmlText)) return {};
+    let comments = this.commentsByText.get(text);
+    if (!comments) {
+      comments = new Map(
+        lettersOfText(text, isLive).map(letter => [letter.id, letter.formats[commentsAttribute] ?? null]),
+      );
+      this.commentsByText.set(text, comments);
+    }
+    return { [commentsAttribute]: comments.get(id) ?? null };
+  }
+
   /**
    * Somebody who didn't know that a letter was gone may have commented on it, or made it bold. The library
    * has tidied that away since, as it stood on no text, and what comes back finds its own formats parted.
@@ -318,22 +333,26 @@ class TakeBack {
       this.othersByText.set(text, wanted);
       const { insertions, deletions, meta } = this.step;
       const known: ReadonlyMap<number, number> = meta.get('known');
-      const isLater: Counts = ({ id: { client, clock } }) =>
-        client !== this.doc.clientID && clock >= (known.get(client) ?? 0);
-      const isFormat = ({ content }: Item) => content instanceof ContentFormat;
-      if (![...itemsOf(text)].some(item => isFormat(item) && isLater(item))) return;
+      const isLater: Counts = ({ id: { client, clock } }) => clock >= (known.get(client) ?? 0);
+      const isOthers: Counts = item => item.id.client !== this.doc.clientID && isLater(item);
       const isNew = addedIn(this.mover.transaction);
+      const isStep: Counts = ({ id }) => covers(insertions, letterId(id)) || covers(deletions, letterId(id));
+      const isNews: Counts = item =>
+        item.content instanceof ContentFormat && isLater(item) && !isStep(item) && !isNew(item);
+      if (![...itemsOf(text)].some(isNews)) return;
       const stoodBefore: Counts = item => {
-        if (isLater(item) || covers(insertions, letterId(item.id))) return false;
+        if (isLater(item) && !covers(deletions, letterId(item.id))) return false;
+        if (isOthers(item) || covers(insertions, letterId(item.id))) return false;
         return covers(deletions, letterId(item.id)) || (isLive(item) && !isNew(item));
       };
       const own = lettersOfText(text, () => true, stoodBefore);
       const others = lettersOfText(
         text,
         () => true,
-        item => isLater(item) && !isReplaced(item),
+        item => isOthers(item) && !isReplaced(item),
       );
-      const names = [...own, ...others].flatMap(({ formats }) => Object.keys(formats));
+      const now = lettersOfText(text, isLive);
+      const names = [...own, ...others, ...now].flatMap(({ formats }) => Object.keys(formats));
       const none = Object.fromEntries(names.map(name => [name, null]));
       for (const [i, { id, formats }] of own.entries())
         wanted.set(id, { ...none, ...formats, ...others[i].formats });
