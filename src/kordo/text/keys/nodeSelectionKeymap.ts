@@ -7,7 +7,7 @@ import { requestFullsizeOpen } from '../../base/resources/fullsizePreview';
 import { openResource } from '../../base/resources/openResource';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
-import { anchorFor, edgeBehindBlock, lineFrom, type Side, select } from './caretSteps';
+import { anchorFor, edgeBehindBlock, isApple, lineFrom, type Side, select } from './caretSteps';
 
 const open: Command = ({ selection }, _dispatch, view) =>
   !!view && openResource(view, (selection as NodeSelection).node, 'space');
@@ -120,6 +120,15 @@ const extendFromBlock =
     return head === null || head === $edge.pos || select(view, anchorFor(selection, side), head);
   };
 
+/** It would also leave a table selected, for the next letter to replace. Apple's keys only scroll. */
+const leaveBlock =
+  (side: Side): Command =>
+  ({ selection }, _dispatch, view) => {
+    if (!view || isApple || !selectedBlock(selection)) return false;
+    const head = lineFrom(view, side < 0 ? selection.$from : selection.$to, side, true);
+    return head !== null && select(view, head, head);
+  };
+
 const staysOnBlock: Command = ({ selection }) => !!selectedBlock(selection);
 
 /** The framework would send the caret on, into the next cell. */
@@ -143,6 +152,8 @@ export const nodeSelectionKeymap = (): Record<string, Command> => ({
   'Shift-ArrowUp': extendFromBlock(-1),
   'Shift-ArrowRight': extendFromBlock(1),
   'Shift-ArrowDown': extendFromBlock(1),
+  Home: leaveBlock(-1),
+  End: leaveBlock(1),
   'Shift-Home': staysOnBlock,
   'Shift-End': staysOnBlock,
   Enter: enterOverBlocks,
