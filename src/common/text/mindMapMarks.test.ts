@@ -9,6 +9,12 @@ test.each([
   ['a text with formats', 'text/html', `${mark}<p>a <b>b</b></p>`, '<p>a <b>b</b></p>'],
   ['a text with a marked line', 'text/html', `<p>${mark}</p><p>a</p>`, '<p>a</p>'],
   ['a node', 'text/html', node, 'a &lt; b'],
+  [
+    'a node with what stands below it',
+    'text/html',
+    branch,
+    '<ul><li>c<ul><li>d</li><li>e</li></ul></li></ul>',
+  ],
   ['nodes', 'text/html', `[${node},${branch}]`, list],
   ['nodes in a document', 'text/html', `<html><body>\n${mark}[${node},${branch}]</body></html>`, list],
   ['cut nodes', 'text/plain', `${mark}[${node},${branch}]`, 'a < b\nc\nd\ne'],

@@ -58,6 +58,7 @@ test.each([
   ['one and a part of the link', 2, 8, 'ne two three'],
   ['a part of the link and of four', 7, 17, 'two three fo'],
   ['a caret in the link', 6, 6, 'two three'],
+  ['a word of the link', 5, 8, 'two three'],
 ])('an address given to %s leaves the text as it is', (_selected, from, to, linked) => {
   const old = link('http://old');
   const view = openEditor(p(['one ', marked('two ', old), marked('three', 'bold', old), ' four']));

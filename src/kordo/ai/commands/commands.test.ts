@@ -218,10 +218,11 @@ test('the host reads the lines that can be formatted', () => {
 
 test.each([
   ['nothing', '', 'p(mine) p(new|) p(last)'],
+  ['nothing, below a single line', '', 'p(mine) p(new|)'],
   ['a line below it', '\nown', 'p(mine) p(new|) p(own) p(last)'],
   ['words in it', 'own', 'p(mine) p(new|) p(own) p(last)'],
 ])('the next answer takes the place of a notice to which the user added %s', async (_, typed, expected) => {
-  open(p('mine|'), p('last'));
+  open(p('mine|'), ...(expected.endsWith('p(last)') ? [p('last')] : []));
   const writer = view.AIHelper!;
   writer.prevRequestInfo = { requestId: 'refused', errorCode: 6403 };
   writer._undoAIBlock('refused');

@@ -164,6 +164,15 @@ describe('tables', () => {
   });
 
   test.each([
+    ['table', 'table'],
+    ['table', 'smarttable'],
+    ['smarttable', 'table'],
+  ])('keeps a %s and a %s below it apart', (...kinds) => {
+    const body = bodyOf(...kinds.map(kind => make(kind, make('tr', td('a')))));
+    expect(body.match(/<\/w:tbl>.*?<w:(?:p|tbl)\b/g)).toEqual(['</w:tbl><w:p', '</w:tbl><w:p']);
+  });
+
+  test.each([
     ['number', { decimal: 2 }, '1234.5', '1,234.50'],
     ['number', { decimal: 'none' }, '3.14159', '3.14159'],
     ['currency', { currencyType: 'dollar', decimal: '2' }, '19.9', '$19.90'],

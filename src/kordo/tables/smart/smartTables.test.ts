@@ -542,13 +542,16 @@ it.each([
 
 it.each([
   ['a block', 'date', undefined, ['word / stays', 'x']],
+  ['a block', 'text date', undefined, ['word / stays', 'x x']],
   ['a row', 'date', 'row', ['word / stays', ' / x']],
   ['a row', 'number', 'row', ['stays', 'word / x']],
 ] as const)('loses no text when %s is moved into a %s column', async (_what, to, tableDrag, expected) => {
-  await open(smart([type('text')], [['word'], ['stays']]), smart([type(to)], [['x']]));
+  const types = to.split(' ').map(type);
+  await open(smart([type('text')], [['word'], ['stays']]), smart(types, [types.map(() => 'x')]));
   select([0, 0]);
   const slice = view.state.selection.content();
-  const place = { tableDropPos: tableNode().nodeSize, tableDropIndex: 0 };
+  // In the last cell: those before it hold a letter each.
+  const place = { tableDropPos: tableNode().nodeSize + 5 * (types.length - 1), tableDropIndex: 0 };
   const drag = { move: true, slice, tableType: 'smarttable', tableDrag, ...place } as const;
   expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
   const tables = view.state.doc.content.content.filter(node => node.type.name === 'smarttable');

@@ -128,6 +128,15 @@ test('a paragraph that starts with a check box becomes a checked item', () => {
   expect(shape(view, 'checked')).toBe('todolist(li checked=true(p(a)))');
 });
 
+test('a check list that takes in other lines keeps its ticks', () => {
+  const items = [true, false].map(checked => make('li', p(checked ? 'b' : 'c'), { checked }));
+  const view = openEditor(p('|a'), make('todolist', items), p('d|'));
+  run(view, listCommand, 'inserttodolist');
+  expect(shape(view, 'checked')).toBe(
+    'todolist(li checked=false(p(a)) li checked=true(p(b)) li checked=false(p(c)) li checked=false(p(d)))',
+  );
+});
+
 test('a bullet takes the place of the check box that its line began with, which a number leaves', () => {
   const box = () => make('todo', []);
   const view = openEditor(make('ul', [make('li', p('a'))]), p([box(), 'b|']));
