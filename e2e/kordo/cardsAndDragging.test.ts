@@ -102,6 +102,8 @@ test('text is locked, shown and restored, and never saved in the clear', async (
   expect(await editor.call('execCommand', 'crypt')).toBeTruthy();
   await page.getByRole('textbox', { name: 'Enter passphrase', exact: true }).waitFor();
   await page.keyboard.type('pass');
+  await page.keyboard.press('Enter');
+  await page.getByText("The passphrases don't match").waitFor();
   await page.keyboard.press('Tab');
   await page.keyboard.type('pass');
   await page.keyboard.press('Enter');
