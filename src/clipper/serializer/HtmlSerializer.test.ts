@@ -260,6 +260,12 @@ test('what the page hides stays out, the root apart', async () => {
   expect(await serialize(root)).toContain('<div><p>c</p><dl></dl></div>');
 });
 
+test('what the page shows, whatever its rules say, can be seen in the clip', async () => {
+  const root = page('<div><p class="x">a</p></div>', '.x{display:none}');
+  root.firstElementChild!.animate({ display: ['block', 'block'] }, { duration: 1, fill: 'forwards' });
+  expect(await serialize(root)).toContain('<p style="display:block;">a</p>');
+});
+
 const picture = (width: number) =>
   URL.createObjectURL(
     new Blob([`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="9"/>`], {

@@ -148,6 +148,28 @@ test('a second rename while the first is on its way is not lost', async () => {
   expect(titles(await store.listTemplates({ fast: true }))).toEqual(['three']);
 });
 
+test('a rename while the list is on its way is not lost', async () => {
+  const service = [{ guid: 'a', description: 'one', created_ts: 'now' }];
+  const lists: (() => void)[] = [];
+  serveTemplates(service, {
+    'GET metadata/-'() {
+      const list = new Response(JSON.stringify(service));
+      return new Promise<Response>(resolve => lists.push(() => resolve(list)));
+    },
+  });
+  const store = makeStore();
+  const listed = store.listTemplates();
+  await expect.poll(() => lists.length).toBe(1);
+  lists[0]();
+  await listed;
+  void store.listTemplates({ forceRefresh: true });
+  await expect.poll(() => lists.length).toBe(2);
+  await store.updateTemplate('a', 'two');
+  lists[1]();
+  await expect.poll(() => titles(service)).toEqual(['two']);
+  expect(titles(await store.listTemplates({ fast: true }))).toEqual(['two']);
+});
+
 test('content is fetched once, and a template without any is a failure', async () => {
   const requests = serveTemplates([{ guid: 'a', description: 'one' }], {
     'GET content/b': () => new Response('<html>busy</html>', { status: 502 }),

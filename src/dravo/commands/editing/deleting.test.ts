@@ -185,3 +185,21 @@ test.each([
   await userEvent.keyboard(`${key}!`);
   expect([...editor.field.querySelector('td')!.children].map(line => line.textContent)).toEqual(left);
 });
+
+test('each letter of a cell goes alone, by either key', async () => {
+  await open('<div>a</div>', 'a');
+  for (const cell of ['1<b>2</b>', '<b>1</b>23', '1</div><div>2', '1<br />2'])
+    for (const letter of cell.replace(/<[^>]*>/g, ''))
+      for (const [key, side] of [
+        ['{Backspace}', 'after'],
+        ['{Delete}', 'before'],
+      ] as const) {
+        const content = `<vq-note><table><tr><td><div>${cell}</div></td><td>x</td></tr></table></vq-note>`;
+        editor.execCommand('content', { type: 'vqml', content });
+        editor.field.focus();
+        placeCaret(editor, letter, side);
+        await userEvent.keyboard(key);
+        const left = editor.field.querySelector('td')!.textContent!.replaceAll('\u200b', '');
+        expect(left, `${key} at ${letter} of ${cell}`).toBe(cell.replace(letter, '').replace(/<[^>]*>/g, ''));
+      }
+});

@@ -46,6 +46,12 @@ test.each([
     `<ul><li style='margin: 0;'>${p('a')}<ul><li style='margin: 0;'>b</li></ul></li></ul>`,
     'ab',
   ],
+  [
+    'text before and behind a paragraph in an item',
+    '<ul><li>a<p>b</p>c</li></ul>',
+    `<ul><li style='margin: 0;'>${p('a')}${p('b')}${p('c')}</li></ul>`,
+    'abc',
+  ],
   ['a link without text', '<p>a<a href="x"></a></p>', p('a<br>'), 'a'],
   ['a link with quotes in its address', `<p><a href="a'b">x</a></p>`, p(`<a href='a&#39;b'>x</a>`), 'x'],
 ])('reads and writes %s', (_, html, written, plain) => {
