@@ -83,7 +83,11 @@ test('what is written while the code is being formatted stays', async () => {
     return view.state.doc.textContent;
   };
   expect(await format('//c')).toBe('if (a) {\nb();\n}//c');
+  // Here the code comes first.
+  await putCaret(view, 10 - view.state.doc.child(0).nodeSize);
   expect(await format('')).toBe('if (a) {\n  b();\n}//c');
+  await userEvent.keyboard('2');
+  expect(view.state.doc.textContent).toBe('if (a) {\n  b2();\n}//c');
 });
 
 describe('a code block', () => {

@@ -142,6 +142,14 @@ const ownKeys = CodeView.domEventHandlers({
   },
 });
 
+/** Formatting moves blanks: the writer goes on behind the same letter as before. */
+function behindSameLetter(before: string, text: string): number {
+  let letters = before.replace(/\s/g, '').length;
+  let place = 0;
+  while (letters > 0 && place < text.length) if (/\S/.test(text[place++])) letters--;
+  return place;
+}
+
 export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
   return (block: Node, view: EditorView, getPos: () => number | undefined): EmbeddedCodeEditor => {
     const { dom, toolbar, themes, languageLoaders } = settings;
@@ -275,7 +283,9 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
         });
       },
       setContent(text) {
-        editor.dispatch({ changes: { from: 0, to: editor.state.doc.length, insert: text } });
+        const { doc, selection } = editor.state;
+        const anchor = behindSameLetter(doc.sliceString(0, selection.main.head), text);
+        editor.dispatch({ changes: { from: 0, to: doc.length, insert: text }, selection: { anchor } });
       },
       selectAll: () => editor.dispatch({ selection: { anchor: 0, head: editor.state.doc.length } }),
       takeInTypedText: () => takeInTypedText(editor),
