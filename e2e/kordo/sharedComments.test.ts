@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import type { EditorPage } from './editorPage.ts';
-import { cutOff, inEditor, reconnect, sharedRooms } from './sharedRooms.ts';
+import { cutOff, reconnect, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
 
@@ -45,28 +45,33 @@ test('two people comment on one word, one of them on a train', async () => {
   }
 });
 
-test('a thread stays on a card that somebody else moves in the same moment', async () => {
-  const card = '<a href="https://a.example/" style="--vq-type:bookmark;">https://a.example/</a>';
-  const { pages, settled } = await share(`<p>one</p><p>two</p>${card}<p>three</p>`, 'web', 'web');
+const card = '<a href="https://a.example/" style="--vq-type:bookmark;">https://a.example/</a>';
+const file = `<vq-media hash="${'1'.repeat(32)}" type="application/pdf"/>`;
+
+test.each([
+  ['bookmark', card],
+  ['file', file],
+])('a thread stays on a %s that somebody else cuts and pastes in the same moment', async (type, block) => {
+  const { pages, settled } = await share(`<p>one</p><p>two</p>${block}<p>three</p>`, 'web', 'web');
   const [a, b] = pages;
   await cutOff(b);
   for (const editor of pages)
-    await inEditor(editor, ({ view }) => {
+    await editor.page.evaluate(`{
+      const { view } = VQ.getEditor();
       const { doc, tr, selection } = view.state;
       let at = 0;
-      doc.forEach((node: any, pos: number) => {
-        if (node.type.name === 'bookmark') at = pos;
+      doc.forEach((node, pos) => {
+        if (node.type.name === '${type}') at = pos;
       });
       const { fromJSON } = Object.getPrototypeOf(selection.constructor);
       view.dispatch(tr.setSelection(fromJSON(doc, { type: 'node', anchor: at })));
-    });
+    }`);
   const selected = JSON.parse(await a.call('queryCommandValue', 'ySelection'));
   await a.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
   const { all } = JSON.parse(await a.call('queryCommandValue', 'getThreadList', '{"type":["all"]}'));
-  await inEditor(b, ({ view }) => {
-    const { tr, selection } = view.state;
-    view.dispatch(tr.delete(selection.from, selection.to).insert(0, selection.node));
-  });
+  const { html } = JSON.parse(await b.call('execCommand', 'cut', {}));
+  await select(b, 'one');
+  await b.call('execCommand', 'paste', { values: [{ type: 'text/html', value: html }] });
   await reconnect(b);
   await settled();
   for (const editor of pages) await expect.poll(() => isInNote(editor, all[0].guid)).toBe(true);

@@ -99,6 +99,14 @@ function commentedBlocks(doc: Node): Map<string, Node> {
   return blocks;
 }
 
+/** Whether a block reads as another did. What is cut and pasted keeps the file that it shows, and not all it knew of that. */
+const readsAs = (old: Node, node: Node): boolean =>
+  old.type === node.type &&
+  old.textContent === node.textContent &&
+  (old.attrs.hash
+    ? old.attrs.hash === node.attrs.hash
+    : sameAttrs(sharedNodeAttrs(old), sharedNodeAttrs(node)));
+
 /**
  * Somebody has moved a block in the moment in which another commented on it, and doesn't know the thread. Gives its
  * entry to the block that has come in place of the one that had it.
@@ -117,12 +125,7 @@ function followMove(
   });
   let place: number | undefined;
   tr.doc.descendants((node, pos) => {
-    const isCopy =
-      old.type === node.type &&
-      !known.has(node) &&
-      old.textContent === node.textContent &&
-      sameAttrs(sharedNodeAttrs(old), sharedNodeAttrs(node));
-    if (isCopy) place ??= pos;
+    if (!known.has(node) && readsAs(old, node)) place ??= pos;
     return !node.isTextblock;
   });
   if (place === undefined) return false;

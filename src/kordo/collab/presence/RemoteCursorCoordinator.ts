@@ -63,7 +63,9 @@ export class RemoteCursorCoordinator {
       if (this.view.isDestroyed || !this.measured.has(id)) return;
       this.update(id, { anchor, head, color, name, coords });
     } catch (error) {
-      if (!this.view.isDestroyed) log.error('setAwarenessData: 计算坐标失败', error);
+      // The note has become shorter meanwhile: the caret's new place is on its way.
+      const isGone = this.view.isDestroyed || head > this.view.state.doc.content.size;
+      if (!isGone) log.error('setAwarenessData: 计算坐标失败', error);
     }
   }
 

@@ -111,13 +111,17 @@ test('who may only read any more has no caret for the others, until they may wri
   }
 });
 
-test('the caret of somebody who leaves while it is being measured never shows', async () => {
+test('the caret of somebody who leaves while it is being measured, or whose place goes, never shows', async () => {
+  const log = vi.spyOn(console, 'error');
   const { view } = openPage([p('one')]);
   const shown: number[] = [];
   const coordinator = new RemoteCursorCoordinator(view, entries => shown.push(entries.size));
   coordinator.setAwarenessDataIfNeeded(1, 1, 1, 'red', 'Ann');
   coordinator.remove(1);
+  coordinator.setAwarenessDataIfNeeded(3, 99, 99, 'red', 'Cleo');
   coordinator.setAwarenessDataIfNeeded(2, 1, 1, 'red', 'Bob');
   await vi.waitFor(() => expect(shown).not.toEqual([]));
   expect(shown).toEqual([1]);
+  expect(log).not.toHaveBeenCalled();
+  log.mockRestore();
 });
