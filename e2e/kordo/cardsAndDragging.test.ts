@@ -135,6 +135,14 @@ test('a formula is written in its dialog and saved in its stored form', async ()
   await page.locator('vq-mathblock .katex-display').waitFor();
   const latex = Buffer.from('x^2 + \\pi ').toString('base64').replaceAll('+', '_');
   expect(await editor.content()).toContain(`--vq-latex:${latex}`);
+
+  // Who has corrected it and writes on means the text below.
+  await page.locator('vq-mathblock').click();
+  await source.fill('x^3');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(() => source.count()).toBe(0);
+  await page.keyboard.type('on');
+  expect(await editor.content()).toMatch(new RegExp(`--vq-latex:${btoa('x^3')}.*<div[^>]*>on</div>`));
 });
 
 test('a formula that is being written outlives changes above it, and the end of the one it was', async () => {

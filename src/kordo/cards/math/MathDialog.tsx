@@ -1,4 +1,4 @@
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { typesetFormula } from '../../../common/formula/typesetFormula';
@@ -66,6 +66,13 @@ const tabs = [...Object.keys(symbolTabs), 'function'];
 const snippetsOf = (tab: string): readonly Snippet[] =>
   symbolTabs[tab] ?? Object.entries(sampleFormulas).map(([title, tex]) => [t(`latex.title.${title}`), tex]);
 
+/** Who has corrected a formula writes on in the text beside it: the next letter would take its place. */
+function leaveFormula({ state: { tr, selection, doc }, dispatch }: EditorView): void {
+  const $end = doc.resolve(selection.to);
+  const text = Selection.findFrom($end, 1, true) ?? Selection.findFrom($end, -1, true);
+  if (selection instanceof NodeSelection && text) dispatch(tr.setSelection(text));
+}
+
 interface FormulaFormProps {
   view: EditorView;
   type: string;
@@ -93,8 +100,10 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
     const isGone = type === 'update' && edited.isGone;
     if (isGone) leaveNeighbour(view);
     else if (type === 'update') selectFormula(view, edited.from);
-    if (getEditorInstance()?.execCommand('mathblock', { type: isGone ? 'insert' : type, latex: tex }))
+    if (getEditorInstance()?.execCommand('mathblock', { type: isGone ? 'insert' : type, latex: tex })) {
       close();
+      if (type === 'update') leaveFormula(view);
+    }
   };
 
   return (
