@@ -49,9 +49,9 @@ test.each(['web', 'zentova', 'ios', 'android'])(
   'the keys cut and paste with formats on %s',
   async platform => {
     const outline = await OutlinePage.open(browser, root(bold, node('b')), platform);
-    await outline.write('a', 'Control+a', 'Control+x', 'ArrowDown', 'Control+v');
-    await expect.poll(() => outline.shape()).toBe('Root( btea)');
-    expect((await outline.saved()).children![1].html).toContain('b<strong>tea</strong>');
+    await outline.write('a', 'Control+a', 'Control+x', 'ArrowDown', 'Control+v', 'Control+v');
+    await expect.poll(() => outline.shape()).toBe('Root( bteatea)');
+    expect((await outline.saved()).children![1].html).toContain('b<strong>teatea</strong>');
   },
 );
 
