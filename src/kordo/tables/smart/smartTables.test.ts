@@ -546,7 +546,7 @@ it.each([
   ['a row', 'date', 'row', ['word / stays', ' / x']],
   ['a row', 'number', 'row', ['stays', 'word / x']],
 ] as const)('loses no text when %s is moved into a %s column', async (_what, to, tableDrag, expected) => {
-  const types = to.split(' ').map(type);
+  const types = to.split(' ').map(name => type(name));
   await open(smart([type('text')], [['word'], ['stays']]), smart(types, [types.map(() => 'x')]));
   select([0, 0]);
   const slice = view.state.selection.content();
