@@ -115,12 +115,17 @@ test('text is locked, shown and restored, and never saved in the clear', async (
   await page.getByRole('textbox', { name: 'Enter passphrase', exact: true }).fill('pass');
   await page.keyboard.press('Enter');
   await page.locator('.crypt').getByText('secret').waitFor();
+  await expect
+    .poll(() => page.locator('#vq-note').evaluate(note => note === document.activeElement))
+    .toBe(true);
+  await page.keyboard.type('!');
   const saved = await editor.content();
+  expect(saved).toMatch(/<vq-crypt.*! is here/);
   expect(saved).toContain('<vq-crypt');
   expect(saved).not.toContain('secret');
   await page.locator('.svgarrowblock').click();
   await page.getByRole('menuitem', { name: 'Decrypt permanently' }).click();
-  await expect.poll(() => editor.content()).toContain('My secret is here');
+  await expect.poll(() => editor.content()).toContain('My secret! is here');
 });
 
 test('a formula is written in its dialog and saved in its stored form', async () => {

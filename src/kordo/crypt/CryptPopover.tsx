@@ -1,3 +1,4 @@
+import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { getLogger } from '../../common/log/loggers';
@@ -33,6 +34,12 @@ const t = (key: string, params?: Record<string, unknown>) => kordoL10n.t(key, pa
 function close(): void {
   dispatchToStore(dismissCryptPopover());
   getEditorInstance()?.view.focus();
+}
+
+/** Who has had a text shown or hidden writes on behind it: the next letter would take its place. */
+function leaveBlock({ state: { tr, selection, doc }, dispatch }: EditorView): void {
+  if (selection instanceof NodeSelection && selection.node.type.name === 'crypt')
+    dispatch(tr.setSelection(TextSelection.create(doc, selection.to)));
 }
 
 /** Asks for what locks and unlocks text in the note. */
@@ -74,6 +81,7 @@ function Choices({ hint, ciphertext, options = [] }: CryptPopoverState) {
       return;
     }
     close();
+    leaveBlock(view);
   };
   return (
     <div
@@ -246,6 +254,7 @@ function Unlock({ type, title, hint }: CryptPopoverState) {
     const { view } = getEditorInstance()!;
     if (!(await unlockSelection(view, passphrase, isForGood ? restoreText : showText))) return t('Invalid');
     close();
+    leaveBlock(view);
   };
   return (
     <PassphraseForm title={title} confirm={t(isForGood ? 'Decrypt' : 'Reveal')} submit={submit}>
