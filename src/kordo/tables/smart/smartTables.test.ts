@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { history, undo } from 'prosemirror-history';
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
@@ -542,20 +543,41 @@ it.each([
 
 it.each([
   ['a block', 'date', undefined, ['word / stays', 'x']],
-  ['a block', 'text date', undefined, ['word / stays', 'x x']],
   ['a row', 'date', 'row', ['word / stays', ' / x']],
   ['a row', 'number', 'row', ['stays', 'word / x']],
 ] as const)('loses no text when %s is moved into a %s column', async (_what, to, tableDrag, expected) => {
-  const types = to.split(' ').map(name => type(name));
-  await open(smart([type('text')], [['word'], ['stays']]), smart(types, [types.map(() => 'x')]));
+  await open(smart([type('text')], [['word'], ['stays']]), smart([type(to)], [['x']]));
   select([0, 0]);
   const slice = view.state.selection.content();
-  // In the last cell: those before it hold a letter each.
-  const place = { tableDropPos: tableNode().nodeSize + 5 * (types.length - 1), tableDropIndex: 0 };
+  const place = { tableDropPos: tableNode().nodeSize, tableDropIndex: 0 };
   const drag = { move: true, slice, tableType: 'smarttable', tableDrag, ...place } as const;
   expect(smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag })).toBe(true);
   const tables = view.state.doc.content.content.filter(node => node.type.name === 'smarttable');
   expect(tables.map(table => each(cell => cell.textContent, table))).toEqual(expected);
+});
+
+it('loses no letter of a block of cells that is moved, whatever its columns hold', () => {
+  const column = fc.constantFrom('text', 'number', 'date', 'checkBox', 'singleSelect', 'progressBar');
+  const place = fc.tuple(fc.nat(1), fc.nat(2));
+  const check = (columns: string[], from: [number, number], to: [number, number], at: [number, number]) => {
+    const rows = ['abc', 'def'].map(letters =>
+      columns.map((name, i) => (name === 'text' || name === 'number' ? letters[i] : [])),
+    );
+    const table = smart(
+      columns.map(name => type(name)),
+      rows,
+    );
+    view = openNote([tablesFeature], [table, p('after')]);
+    select(from, to);
+    const slice = view.state.selection.content();
+    const moved = [...slice.content.textBetween(0, slice.content.size)];
+    const drag = { move: true, slice, tableType: 'smarttable', tableDropPos: cellPos(...at) - 2 } as const;
+    smartTableDropHandler(view, { left: 0, top: 0 }, slice, { ...drag });
+    const left = view.state.doc.firstChild!.textContent;
+    expect(moved.filter(letter => !left.includes(letter))).toEqual([]);
+    view.destroy();
+  };
+  fc.assert(fc.property(fc.tuple(column, column, column), place, place, place, check), { numRuns: 40 });
 });
 
 it('keeps and shows the dates of merged cells when the note is opened', async () => {
