@@ -15,7 +15,7 @@ export function takeCorrection(editor: RichTextEditor, event: InputEvent): boole
   if (!word || !text || text.includes('\n')) return false;
   event.preventDefault();
   const { selection } = editor;
-  const isAtWord = !selection || Range.intersection(word, selection);
+  const isAtWord = !selection || Range.includes(word, selection);
   Editor.withoutNormalizing(editor, () => {
     const behind = Editor.pointRef(editor, Range.end(word));
     // The old letters go last, and keep the format until then.
