@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { readDocument } from './readRichText';
 import { writeRichText } from './writeRichText';
@@ -56,4 +57,32 @@ test.each([
   ['a link with quotes in its address', `<p><a href="a'b">x</a></p>`, p(`<a href='a&#39;b'>x</a>`), 'x'],
 ])('reads and writes %s', (_, html, written, plain) => {
   expect(writeRichText(readDocument(html))).toEqual({ html: written, plain });
+});
+
+const nested = fc.letrec<{ node: string }>(tie => ({
+  node: fc.oneof(
+    { maxDepth: 4 },
+    fc.constantFrom('?', '?', '? ', '<br>'),
+    fc
+      .tuple(
+        fc.constantFrom('p', 'div', 'h1', 'ul', 'ol', 'li', 'blockquote', 'strong', 'span', 'a'),
+        fc.array(tie('node'), { minLength: 1, maxLength: 4 }),
+      )
+      .map(([tag, inner]) => `<${tag}>${inner.join('')}</${tag}>`),
+  ),
+})).node;
+
+test('all letters are read and written in their order, however their elements nest', () => {
+  const lettersOf = (text: string | null) => (text ?? '').replace(/\s/g, '');
+  const lettersIn = (html: string) =>
+    lettersOf(new DOMParser().parseFromString(html, 'text/html').body.textContent);
+  fc.assert(
+    fc.property(fc.array(nested, { minLength: 1, maxLength: 4 }), parts => {
+      let count = 0;
+      const html = parts.join('').replaceAll('?', () => String.fromCodePoint(0x4e00 + count++));
+      const { html: written, plain } = writeRichText(readDocument(html));
+      expect([lettersIn(written), lettersOf(plain)]).toEqual([lettersIn(html), lettersIn(html)]);
+    }),
+    { numRuns: 300 },
+  );
 });
