@@ -27,7 +27,7 @@ export const searchMatches = ({ doc, searchQuery, caseSensitive }: SearchRequest
 
 function highlight({ from, to, block: { node, pos } }: Match, focus: boolean): Decoration {
   if (!isCodeblock(node))
-    return Decoration.inline(from, to, { class: `search-match${focus ? ' current-match' : ''}` });
+    return Decoration.inline(from, to, { class: `search-match${focus ? ' current-match' : ''}` }, { focus });
   const spec = { name: 'highlight', from: from - pos - 1, to: to - pos - 1, type: 'block', focus };
   return Decoration.node(pos, pos + node.nodeSize, {}, spec);
 }

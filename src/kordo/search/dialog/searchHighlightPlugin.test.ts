@@ -12,6 +12,11 @@ test('the matches are counted again as the note changes', () => {
   view.dispatch(view.state.tr.insertText('ab ', 1));
   expect(editorStore.getState().searchAndReplaceDialog.matchesCount).toBe(3);
   expect(view.dom.querySelector('.search-match.current-match')?.textContent).toBe('ab');
+  // It stays the current one, whatever is written above it.
+  view.dispatch(view.state.tr.insertText('ab ', 1));
+  const marked = [...view.dom.querySelectorAll('.search-match')];
+  expect(marked.map(match => match.matches('.current-match'))).toEqual([false, false, true]);
+  expect(editorStore.getState().searchAndReplaceDialog.focusedIndex).toBe(2);
   view.dispatch(view.state.tr.setMeta(pluginKeys.searchHighlight, null));
   expect(view.dom.querySelector('.search-match')).toBeNull();
 });

@@ -1,9 +1,9 @@
-import { Plugin } from 'prosemirror-state';
+import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import { DecorationSet } from 'prosemirror-view';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { setSearchAndReplaceDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { computeSearchHighlights, searchAndReplaceSource } from '../computeSearchHighlights';
+import { computeSearchHighlights, searchAndReplaceSource, searchMatches } from '../computeSearchHighlights';
 
 declare module '../../base/editor/pluginKeys' {
   interface PluginStates {
@@ -12,6 +12,15 @@ declare module '../../base/editor/pluginKeys' {
 }
 
 const key = pluginKeys.searchHighlight;
+
+/** Where the current match starts after a change: the next click replaces what is shown, whatever came above it. */
+function currentPlace(before: EditorState, changes: readonly Transaction[]): number | undefined {
+  const [current] = key.getState(before)?.find(undefined, undefined, ({ focus }) => focus) ?? [];
+  if (!current) return undefined;
+  const { type, from } = current.spec;
+  const start = type === 'block' ? current.from + 1 + from : current.from;
+  return changes.reduce((pos, { mapping }) => mapping.map(pos), start);
+}
 
 /** Shows the matches of the search-and-replace dialog, and counts them again when the note changes. */
 export const searchHighlightPlugin = (): Plugin<DecorationSet> =>
@@ -26,16 +35,16 @@ export const searchHighlightPlugin = (): Plugin<DecorationSet> =>
       },
     },
     props: { decorations: state => key.getState(state) },
-    appendTransaction(transactions, _, { doc, tr }) {
+    appendTransaction(transactions, before, { doc, tr }) {
       const { search, caseSensitive } = editorStore.getState().searchAndReplaceDialog;
       if (!search || !transactions.some(({ docChanged }) => docChanged)) return null;
       if (transactions.some(made => made.getMeta('source') === searchAndReplaceSource)) return null;
-      const { decorations, matchesCount } = computeSearchHighlights({
-        doc,
-        searchQuery: search,
-        caseSensitive,
-      });
-      dispatchToStore(setSearchAndReplaceDialog({ matchesCount }));
-      return tr.setMeta(key, decorations);
+      const request = { doc, searchQuery: search, caseSensitive };
+      const matches = searchMatches(request);
+      const place = currentPlace(before, transactions);
+      const index = matches.findIndex(({ from }) => from >= (place ?? 0));
+      const focused = place !== undefined && { focusedIndex: Math.max(index, 0) };
+      dispatchToStore(setSearchAndReplaceDialog({ matchesCount: matches.length, ...focused }));
+      return tr.setMeta(key, computeSearchHighlights(request, matches).decorations);
     },
   });
