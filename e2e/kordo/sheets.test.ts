@@ -148,6 +148,13 @@ test('after a tap into text the next letter takes no block that was selected', a
   await page.locator('.katex').first().tap();
   await tapAndType('Calloutk', 'l');
   expect(await editor.content()).toContain('--vq-mathblock');
+  // The app has edited it, and gives the note its focus back.
+  await page.locator('.katex').first().tap();
+  await editor.call('execCommand', 'mathblock', { type: 'edit' });
+  await editor.call('execCommand', 'mathblock', { type: 'update', latex: 'y' });
+  await editor.call('execCommand', 'focus');
+  await page.keyboard.press('m');
+  await expect.poll(() => editor.content()).toMatch(/--vq-latex:eQ==.*>m/);
 });
 
 test('a table’s sheets colour all its heads, and set a cell’s time with the wheels', async () => {

@@ -2,6 +2,7 @@ import {
   type EditorState,
   NodeSelection,
   PluginKey,
+  Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
@@ -15,6 +16,7 @@ import { selectionOutsideContainers } from '../../base/document/placementChecks'
 import { changedRanges } from '../../base/document/selectionRanges';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
+import { lendSelection } from '../../base/views/lendSelection';
 import { HostRequest } from '../HostRequest';
 import { insertCardBelow } from '../insertCard';
 
@@ -91,6 +93,14 @@ function update(state: EditorState, value: MathValue): Transaction | null {
   return isAtBlock ? tr.setSelection(NodeSelection.create(tr.doc, block.pos)).scrollIntoView() : tr;
 }
 
+/** The app gives the note its focus back: who writes on then means the text beside the formula. */
+function writeOnBeside(view: EditorView): void {
+  const { selection, doc } = view.state;
+  const $end = doc.resolve(selection.to);
+  const text = Selection.findFrom($end, 1, true) ?? Selection.findFrom($end, -1, true);
+  if (selection instanceof NodeSelection && text) lendSelection(view, text);
+}
+
 function execCommand({ value, state, dispatch, view }: CommandCall<MathValue | null>): boolean {
   if (value?.type === 'insert' && !selectionOutsideContainers(state.selection)) return false;
   if (!dispatch) return true;
@@ -101,6 +111,7 @@ function execCommand({ value, state, dispatch, view }: CommandCall<MathValue | n
     const tr = value.type === 'insert' ? insert(state, value) : update(state, value);
     if (tr && value.type === 'insert' && platform.getIsIos()) view.focus();
     if (tr) dispatch(asUndoStep(tr));
+    if (value.type === 'update' && platform.getIsMobile()) writeOnBeside(view);
   }
   return true;
 }
