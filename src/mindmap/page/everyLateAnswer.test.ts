@@ -15,9 +15,11 @@ import { MindMapPage } from './MindMapPage';
 
 const host = globalThis as { noteEditor?: object };
 let told: string[] = [];
-beforeAll(() => {
+beforeAll(async () => {
   host.noteEditor = { handlePageEvent: (name: string) => told.push(name) };
-});
+  // Compiled for the first time, they can take longer than a note may to open.
+  for (const load of Object.values(cores)) await load?.();
+}, 60_000);
 afterAll(() => {
   delete host.noteEditor;
 });
