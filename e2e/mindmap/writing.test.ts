@@ -3,7 +3,7 @@ import type { Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import { launch } from '../browser';
-import { closePages, type HostWindow, node, OutlinePage, root } from '../outline/outlinePage';
+import { closePages, type HostWindow, node, OutlinePage, payloadOf, root } from '../outline/outlinePage';
 
 let browser: Awaited<ReturnType<typeof launch>>;
 beforeAll(async () => {
@@ -228,6 +228,20 @@ test.each(['mindmap', 'outline'] as const)(
     await inputMethod.send('Input.imeSetComposition', { text: 'é', selectionStart: 1, selectionEnd: 1 });
     await inputMethod.send('Input.insertText', { text: 'é' });
     expect((await editor.saved()).children![0].name).toBe('éa1');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
+  'the newer tree that the host sends takes nothing from who is writing, and they go on in it (%s)',
+  async view => {
+    const editor = await open(view);
+    const { vqml } = payloadOf(root(node('a'), node('b', { name: 'theirs' })), 'windows').rte;
+    // A host that hasn't saved yet.
+    await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+    await write(editor, view, '1');
+    await editor.exec('content', JSON.stringify({ content: vqml }));
+    await editor.press('"2"');
+    await expect.poll(() => editor.shape()).toBe('Root(a12 theirs)');
   },
 );
 

@@ -394,7 +394,7 @@ export class TreeLayout {
   /** Shows another tree in place of this one. Nothing of the one before goes into it. */
   openDocument(data: MindMapRoot): void {
     this.taps.forget();
-    this.template.textBox.discard();
+    this.template.textBox.interrupt();
     this.template.remarkEditorModal?.closeRemarkEditor(false);
     this.template.closeOverlays();
     this.dropSelection();

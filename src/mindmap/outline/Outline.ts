@@ -35,7 +35,7 @@ import { hasSelection } from './store/OutlineState';
 import { reportStatus, track, trackInNote } from './store/report';
 import { treeWithWrittenText, writtenText } from './store/writtenText';
 import { themeFor } from './themeFor';
-import { hasFoldedChildren } from './tree/findNodeById';
+import { findNodeById, hasFoldedChildren } from './tree/findNodeById';
 import { App } from './views/App';
 
 const { getState } = appStore;
@@ -175,7 +175,11 @@ export class Outline implements EditorDelegator {
   }
   update(data: MindMapRoot): void {
     removeMarks();
-    dispatch(actions.initialData({ data: readTree(data) }));
+    const tree = readTree(data);
+    const { editNodeId, closedTexts } = getState();
+    // Who is writing goes on, unless their node has gone.
+    const writing = { editNodeId: findNodeById(editNodeId, tree)?.id ?? '', closedTexts: closedTexts + 1 };
+    dispatch(actions.initialData({ data: tree, text: undefined, ...writing }));
   }
 
   canUndo(): boolean {

@@ -35,6 +35,16 @@ export class Connector {
       core.subscribe(event, noteLives.current.guard(handler));
   }
 
+  tellChange(core: EditorDelegator): void {
+    const { notifyDelegator, invoker } = this;
+    notifyDelegator.notify(CLIENT_NOTIFY.CONTENT_CHANGED, {
+      module: 'content',
+      isEmpty: false,
+      version: '1.0.0',
+    });
+    invoker.currentData = JSON.stringify(core.getData());
+  }
+
   private handlers(core: EditorDelegator): Record<string, EventHandler> {
     const page = this.invoker;
     const notify = (name: string, info?: object) => this.notifyDelegator.notify(name, info);
@@ -48,10 +58,7 @@ export class Connector {
       };
 
     return {
-      updated() {
-        notify(CLIENT_NOTIFY.CONTENT_CHANGED, { module: 'content', isEmpty: false, version: '1.0.0' });
-        page.currentData = JSON.stringify(core.getData());
-      },
+      updated: () => this.tellChange(core),
       mounted() {
         notify(CLIENT_NOTIFY.CONTENT_LOADED, { module: 'content', version: '1.0.0' });
         notify('editorMode', { mode: page.mode });

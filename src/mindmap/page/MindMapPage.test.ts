@@ -162,6 +162,16 @@ test.each([0, 10])(
   },
 );
 
+test('words that the host has not been given yet stay in the newer tree that it sends, and are told', async () => {
+  const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
+  const page = await open({ rte: { vqml: vqml(children('a', 'b', 'c')) } });
+  FakeCore.last.data = { ...FakeCore.last.data, ...children('a1', 'b', 'c') };
+  page.execCommand('content', { content: vqml(children('a', 'b2')) });
+  expect(FakeCore.last.data.children!.map(({ name }) => name)).toEqual(['a1', 'b2']);
+  expect(names()).toContain('contentChanged');
+  expect(page.queryCommandState('rte.changes')).toBe(true);
+});
+
 test('a search or a snapshot locks the note, for what the host asks and sends too', async () => {
   const page = await open();
   const stats = () => JSON.parse(page.queryCommandValue('stats')!);

@@ -18,6 +18,7 @@ import { pageQueries } from './pageQueries';
 import { handOverSettings, keepSetting, showTheme } from './pageSettings';
 import { showUnreadable } from './showUnreadable';
 import type { VQInterface } from './VQInterface';
+import { withUnsavedWords } from './withUnsavedWords';
 
 const holds = <Table extends object>(table: Table, name: string): name is keyof Table & string =>
   Object.hasOwn(table, name);
@@ -130,8 +131,14 @@ export class MindMapPage implements VQInterface {
     const core = this.editorDelegator;
     if (!core && !this.coming) return;
     if (this.coming) Object.assign(this.coming, { tree, isAsHostKnowsIt: true });
+    const current = this.getTree();
+    const given = this.previousData;
+    const kept = core && current && given && withUnsavedWords(tree, JSON.parse(given), current);
     core?.update(tree);
     this.previousData = JSON.stringify(core?.getData() ?? tree);
+    if (!kept) return;
+    core.update(kept);
+    this.connector.tellChange(core);
   }
 
   /** While the note loads, the host's word alone says whether it may be edited. */

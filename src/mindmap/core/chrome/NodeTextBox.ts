@@ -224,10 +224,15 @@ export class NodeTextBox {
     layout.handler.tellFirstSave();
   }
 
-  /** Ends the writing, and stores nothing. */
-  discard(): void {
+  /** Another tree comes, and the text isn't this one's any more. Who was writing goes on in it. */
+  interrupt(): void {
     this.text = undefined;
     this.layout.handler.handleNodeEditEnd();
+  }
+
+  /** Ends the writing, and stores nothing. */
+  discard(): void {
+    this.interrupt();
     this.leave();
   }
 }
