@@ -402,6 +402,32 @@ test('on Android a caret that is put elsewhere while a word gets its format stay
   await expect.poll(async () => (await editor.saved()).children![0].name).toBe('a onetwox');
 });
 
+test('on a busy Android phone, words that are composed right after a key has moved the caret stand there', async () => {
+  const outline = await OutlinePage.load(browser, 'android', androidAgent);
+  const keyboard = await outline.page.context().newCDPSession(outline.page);
+  for (const outlineModeEnabled of [true, false]) {
+    await outline.setup(root(node('a', { name: 'ab' })), 'android', {}, { outlineModeEnabled });
+    if (outlineModeEnabled) await outline.write('a');
+    else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
+    await outline.page.evaluate(() => {
+      const { setTimeout } = window;
+      window.setTimeout = ((run: TimerHandler, delay = 0) =>
+        setTimeout(run, delay + 60)) as typeof setTimeout;
+    });
+    for (const [key, word] of ['End cd', 'Home ef', 'End gh', 'Home ij'].map(step => step.split(' '))) {
+      await outline.press(key);
+      for (const text of [word[0], word])
+        await keyboard.send('Input.imeSetComposition', {
+          text,
+          selectionStart: text.length,
+          selectionEnd: text.length,
+        });
+      await keyboard.send('Input.insertText', { text: word });
+    }
+    expect((await outline.saved()).children![0].name).toBe('ijefabcdgh');
+  }
+});
+
 test('on Android a word that begins right behind a chosen format, or corrects the one before it, comes once', async () => {
   const outline = await OutlinePage.load(browser, 'android', androidAgent);
   const keyboard = await outline.page.context().newCDPSession(outline.page);

@@ -24,6 +24,7 @@ import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { chosenMarks, settleSoon } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
 import type { EditorProps } from './EditorProps';
+import { takeInLastWord, takeInLetters } from './finishComposing';
 import { isHotkey } from './hotkeys';
 import { isMark, marks } from './marks';
 import type { RichTextEditor } from './RichTextEditor';
@@ -73,6 +74,8 @@ const deletions: Record<string, ['deleteBackward' | 'deleteForward', 'character'
  */
 function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   if (event.isComposing) return false;
+  // A word that has just ended still counts as being composed.
+  IS_COMPOSING.set(editor, false);
   catchUpSelection(editor);
   if (event.inputType === 'insertText' && event.data) editor.insertText(event.data);
   else if (Object.hasOwn(deletions, event.inputType)) {
@@ -103,6 +106,7 @@ function isBeyondPart(editor: RichTextEditor, { anchor, focus }: Range): boolean
 function makeRoom(editor: RichTextEditor): void {
   // It counts as composing already, and would no longer ask where the caret has just been put.
   IS_COMPOSING.set(editor, false);
+  if (ReactEditor.androidPendingDiffs(editor)?.length) takeInLastWord(editor);
   catchUpSelection(editor);
   IS_COMPOSING.set(editor, true);
   const { selection } = editor;
@@ -226,7 +230,10 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
           word.end();
           settleSoon(editor);
         }}
-        onInput={event => coverPlaceholder(editor, event.currentTarget)}
+        onInput={event => {
+          takeInLetters(editor);
+          coverPlaceholder(editor, event.currentTarget);
+        }}
         onKeyDown={onKeyDown}
       />
     </Slate>

@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom';
-import { Editor, Range, Transforms } from 'slate';
+import { Editor, Point, Range, Transforms } from 'slate';
 import {
+  EDITOR_TO_PENDING_ACTION,
   EDITOR_TO_PENDING_DIFFS,
   EDITOR_TO_PENDING_SELECTION,
   IS_ANDROID,
@@ -11,7 +12,7 @@ import { ReactEditor } from 'slate-react';
 import type { NoteLife } from '../../../common/note/NoteLife';
 import { isAheadOfEditor } from './blocksAsShown';
 import { settleFormat } from './caretFormat';
-import { catchUpSelection } from './catchUpSelection';
+import { catchUpSelection, rangeOnPage } from './catchUpSelection';
 import type { RichTextEditor } from './RichTextEditor';
 import { interruptWord } from './resumedWord';
 
@@ -26,6 +27,29 @@ function takeInPending(editor: RichTextEditor): void {
     if (pending.diff.text) Editor.insertText(editor, pending.diff.text);
     else Editor.deleteFragment(editor);
   }
+}
+
+/** Takes in what the keyboard has written, and leaves the caret where the browser has it. */
+export function takeInLastWord(editor: RichTextEditor): void {
+  const place = rangeOnPage(editor);
+  flushSync(() => {
+    takeInPending(editor);
+    if (place) editor.select(place);
+    editor.onChange();
+  });
+}
+
+/**
+ * On Android the editor puts the caret behind each composed letter again and again, some turns later, also once it
+ * has been put elsewhere. A letter that has been taken in already leaves it nothing to do. In an empty text that
+ * would end the word.
+ */
+export function takeInLetters(editor: RichTextEditor): void {
+  if (!Point.isPoint(EDITOR_TO_PENDING_ACTION.get(editor)?.at)) return;
+  const diffs = ReactEditor.androidPendingDiffs(editor) ?? [];
+  if (diffs.some(({ path }) => !Editor.string(editor, path))) return;
+  EDITOR_TO_PENDING_ACTION.delete(editor);
+  takeInLastWord(editor);
 }
 
 /**
