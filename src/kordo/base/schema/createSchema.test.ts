@@ -1,5 +1,11 @@
+import { DOMParser } from 'prosemirror-model';
+import { EditorState, TextSelection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
+import { EditorView } from 'prosemirror-view';
 import { describe, expect, it } from 'vitest';
+import { virtualCursorPlugin, withVirtualSelection } from '../../note/selection/virtualCursorPlugin';
+import { darkModePlugin } from '../../note/view/darkModePlugin';
+import { pluginKeys } from '../editor/pluginKeys';
 import { createSchema, validateSpecs } from './createSchema';
 import type { KordoNodeType } from './specTypes';
 
@@ -35,5 +41,27 @@ describe('createSchema', () => {
     const anchor = schema.mark('comment', { id: 'a' });
     expect(new Transform(doc).addMark(1, 3, anchor).docChanged).toBe(false);
     expect(new Transform(doc).addMark(1, 3, anchor, { canAddCommentMark: true }).docChanged).toBe(true);
+  });
+
+  it('reads no format from what is painted over a text, as it does while one composes there', () => {
+    const bold = schema.mark('bold');
+    const line = schema.node('p', null, [
+      schema.text('a'),
+      schema.text('b', [bold]),
+      schema.text('c', [schema.mark('forecolor', { color: '#D9363E' }), bold]),
+    ]);
+    const doc = schema.node('doc', null, [line]);
+    const view = new EditorView(document.createElement('div'), {
+      state: EditorState.create({ doc, plugins: [virtualCursorPlugin(), darkModePlugin()] }),
+    });
+    const { tr } = view.state;
+    tr.setSelection(TextSelection.create(doc, 1, 4)).setMeta(pluginKeys.darkmode, { enabled: true });
+    view.dispatch(withVirtualSelection(tr));
+    expect(view.dom.querySelectorAll('[style*=background], .shaded').length).toBeGreaterThan(1);
+    const read = DOMParser.fromSchema(schema).parse(view.dom);
+    const marks = (node: typeof doc) =>
+      node.firstChild!.children.map(text => [text.text, text.marks.map(({ type }) => type.name)]);
+    expect(marks(read)).toEqual(marks(doc));
+    view.destroy();
   });
 });

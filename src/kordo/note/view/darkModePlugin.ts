@@ -78,7 +78,9 @@ function darkDecorations(doc: Node, from: number, to: number): Decoration[] {
     const add = (style: string) => {
       if (!style) return;
       decorations.push(
-        node.isText ? Decoration.inline(pos, end, { style }) : Decoration.node(pos, end, { style }),
+        node.isText
+          ? Decoration.inline(pos, end, { class: 'shaded', style })
+          : Decoration.node(pos, end, { style }),
       );
     };
     while (grounds.length && grounds[grounds.length - 1].end <= pos) grounds.pop();

@@ -75,6 +75,9 @@ const comment: KordoMarkSpec = {
   excludes: '',
   attrs: { id: local, status: { default: null, yPrivate: true } },
   ...uniformRules([
+    // What is painted over a text is read with it while one composes there: as a colour of the text it would have
+    // all of that written anew, and without its comments.
+    { tag: '.virtual-selection, .awareness-inline, .shaded', skip: true, priority: 60 },
     {
       tag: 'span',
       getAttrs(element) {
