@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type EditorPage, launch } from './editorPage.ts';
-import { callout, formula } from './kordoBlocks.ts';
+import { callout, card, formula } from './kordoBlocks.ts';
 import { openClient, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -155,6 +155,21 @@ test('after a tap into text the next letter takes no block that was selected', a
   await editor.call('execCommand', 'focus');
   await page.keyboard.press('m');
   await expect.poll(() => editor.content()).toMatch(/--vq-latex:eQ==.*>m/);
+});
+
+test('after a tap on a card, a tap into the next note selects none of its lines', async () => {
+  const { page } = editor;
+  const line = page.getByText('line');
+  await showNote(editor, '<div>line</div>');
+  await line.tap();
+  await page.keyboard.press('k');
+  await showNote(editor, card('https://a.test/'));
+  await page.locator('[type="bookmark"]').tap();
+  await showNote(editor, '<div>line</div>');
+  await line.tap();
+  await expect.poll(() => page.evaluate('document.activeElement.id')).toBe('vq-note');
+  await page.keyboard.press('k');
+  await expect.poll(() => editor.content()).toMatch(/>Before<.*>linek<.*>After</);
 });
 
 test('a table’s sheets colour all its heads, and set a cell’s time with the wheels', async () => {

@@ -242,8 +242,28 @@ test.each(['mindmap', 'outline'] as const)(
     await editor.exec('content', JSON.stringify({ content: vqml }));
     await editor.press('"2"');
     await expect.poll(() => editor.shape()).toBe('Root(a12 theirs)');
+    await editor.press('"4"', 'ArrowLeft');
+    await editor.exec('content', JSON.stringify({ content: vqml }));
+    await editor.press('"3"', 'ArrowRight', view === 'outline' ? 'Enter' : 'Tab', '"c"');
+    await editor.exec('content', JSON.stringify({ content: vqml }));
+    await editor.press('"5"');
+    await expect
+      .poll(() => editor.shape())
+      .toBe(view === 'outline' ? 'Root(a1234 c5 theirs)' : 'Root(a1234(c5) theirs)');
   },
 );
+
+test('a remark that is being written outlasts the newer tree that the host sends', async () => {
+  const editor = await open('mindmap');
+  const { vqml } = payloadOf(root(node('a', { name: 'theirs' }), tree().children![1]), 'windows').rte;
+  await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+  await writeRemark(editor, 'er');
+  await editor.exec('content', JSON.stringify({ content: vqml }));
+  await editor.press('"!"');
+  const [a, b] = (await editor.saved()).children!;
+  expect([a.name, b.name]).toEqual(['theirs', 'b']);
+  expect(b.remark?.htmlContent).toContain('older!');
+});
 
 test('after a right click by Control on the Mac no node sticks to the pointer', async () => {
   const editor = await open('mindmap', 'mac');

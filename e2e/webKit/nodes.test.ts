@@ -60,6 +60,7 @@ test.each([
   ['map', 'addchildnode', '', 'Root(a bu4f60(New Node))', 'Root(a bu4f60(!你?))'],
   ['map', 'zoomin', '', 'Root(a bu4f60)', 'Root(a bu4f60!你?)'],
   ['map', 'undo', '', 'Root(a b)', 'Root(a b!你?)'],
+  ['map', 'navigateto', 'b', 'Root(a bu4f60)', 'Root(a bu4f60!你?)'],
 ])('in the %s, "%s" loses neither that word nor the next', async (view, command, value, then, end) => {
   await open(view === 'outline');
   await write('b', view === 'outline');

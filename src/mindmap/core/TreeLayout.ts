@@ -391,12 +391,15 @@ export class TreeLayout {
     this.setThemeData(data.treeTheme ?? TREE_THEMES.ZTV_THEME0);
   }
 
-  /** Shows another tree in place of this one. Nothing of the one before goes into it. */
+  /** Shows another tree in place of this one. Nothing of the one before goes into it; who is writing goes on. */
   openDocument(data: MindMapRoot): void {
+    const { template, editingNode } = this;
+    const { remarkEditorModal: remark } = template;
+    const inRemark = remark?.selected;
     this.taps.forget();
-    this.template.textBox.interrupt();
-    this.template.remarkEditorModal?.closeRemarkEditor(false);
-    this.template.closeOverlays();
+    template.textBox.interrupt();
+    remark?.closeRemarkEditor(false);
+    template.closeOverlays();
     this.dropSelection();
     this.search.end();
     endAIWork();
@@ -405,6 +408,10 @@ export class TreeLayout {
     this.readSettings(data);
     this.renderer.changeContainerBackgroundColor();
     this.update({ data, repositionType: 'render' });
+    const annotated = this.getNode(remark?.node.data.id);
+    if (annotated) template.openRemarkEditor(annotated, inRemark);
+    // A new document begins afresh.
+    else if (editingNode && !data.initCreated) template.textBox.goOn();
   }
 
   /** What the host says. */

@@ -12,6 +12,7 @@ import { noteLives } from '../base/noteLives';
 import { PLATFORM, ROOT_ID } from '../base/pageConstants';
 import { isDesktopClient, isMobile } from '../base/platform';
 import { catchUpSelection } from '../base/richText/catchUpSelection';
+import { lettersBehindCaret } from '../base/richText/textOffsets';
 import { checkTree } from '../base/tree/checkTree';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
@@ -176,9 +177,13 @@ export class Outline implements EditorDelegator {
   update(data: MindMapRoot): void {
     removeMarks();
     const tree = readTree(data);
-    const { editNodeId, closedTexts } = getState();
-    // Who is writing goes on, unless their node has gone.
-    const writing = { editNodeId: findNodeById(editNodeId, tree)?.id ?? '', closedTexts: closedTexts + 1 };
+    const { editNodeId, closedTexts, text } = getState();
+    // Who is writing goes on where they were, unless their node has gone.
+    const writing = {
+      editNodeId: findNodeById(editNodeId, tree)?.id ?? '',
+      closedTexts: closedTexts + 1,
+      ...(text && { editFocus: { lettersBehind: lettersBehindCaret(text.editor) } }),
+    };
     dispatch(actions.initialData({ data: tree, text: undefined, ...writing }));
   }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteLives } from '../base/noteLives';
-import type { MindMapRoot } from '../base/tree/treeRecord';
+import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { generateVqmlWithData } from '../base/tree/treeStorage';
 import { MindMapPage } from './MindMapPage';
 import { log } from './pageLog';
@@ -168,6 +168,26 @@ test('words that the host has not been given yet stay in the newer tree that it 
   FakeCore.last.data = { ...FakeCore.last.data, ...children('a1', 'b', 'c') };
   page.execCommand('content', { content: vqml(children('a', 'b2')) });
   expect(FakeCore.last.data.children!.map(({ name }) => name)).toEqual(['a1', 'b2']);
+  expect(names()).toContain('contentChanged');
+  expect(page.queryCommandState('rte.changes')).toBe(true);
+});
+
+test('what the host has not been given yet stays in the newer tree that it sends, and is told', async () => {
+  type Made = [text: string, more?: object, ...children: Made[]];
+  const tree = (...nodes: Made[]): { children: MindMapNode[] } => ({
+    children: nodes.map(([name, more, ...below]) => ({ id: name[0], name, ...more, ...tree(...below) })),
+  });
+  const shape = ({ name, children }: MindMapNode): string =>
+    name + (children?.length ? `(${children.map(shape).join(' ')})` : '');
+  const remark = { remark: { htmlContent: '<p>mine</p>' } };
+  const page = await open({ rte: { vqml: vqml(tree(['a'], ['b', {}, ['c']], ['d'], ['e'], ['f'])) } });
+  // A text was split, and the new node took those below it along.
+  const current = tree(['a1'], ['n', {}, ['m']], ['b', {}, ['o'], ['c']], ['d', remark], ['e2'], ['f']);
+  FakeCore.last.data = { ...FakeCore.last.data, ...current };
+  const theirs = tree(['b'], ['a', {}, ['x']], ['d3']);
+  page.execCommand('content', { content: vqml(theirs) });
+  expect(shape(FakeCore.last.data)).toBe('root(b(o) a1(x) n(m) d3 e2)');
+  expect(FakeCore.last.data.children!.find(({ id }) => id === 'd')).toMatchObject(remark);
   expect(names()).toContain('contentChanged');
   expect(page.queryCommandState('rte.changes')).toBe(true);
 });

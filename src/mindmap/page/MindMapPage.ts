@@ -134,11 +134,9 @@ export class MindMapPage implements VQInterface {
     const current = this.getTree();
     const given = this.previousData;
     const kept = core && current && given && withUnsavedWords(tree, JSON.parse(given), current);
-    core?.update(tree);
-    this.previousData = JSON.stringify(core?.getData() ?? tree);
-    if (!kept) return;
-    core.update(kept);
-    this.connector.tellChange(core);
+    core?.update(kept || tree);
+    this.previousData = JSON.stringify((!kept && core?.getData()) || tree);
+    if (kept) this.connector.tellChange(core);
   }
 
   /** While the note loads, the host's word alone says whether it may be edited. */

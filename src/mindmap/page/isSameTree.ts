@@ -1,5 +1,4 @@
 import { deepEqual } from '../../common/data/deepEqual';
-import type { MindMapRoot } from '../base/tree/treeRecord';
 import { ofDrawing } from '../core/nodeRecords';
 
 /** Whoever draws the tree computes these anew, and each device has addresses of its own for an image. */
@@ -7,13 +6,13 @@ const passing = new Set<string>([...ofDrawing, 'pos', 'baseUrl']);
 /** The theme that follows the page is stored under the name of the look that it had last. */
 const usualTheme = new Set(['light', 'ztv_theme0', 'default']);
 
-const meaningOf = (tree: MindMapRoot): unknown =>
+const meaningOf = (tree: object): unknown =>
   JSON.parse(
     JSON.stringify(tree, (field, value) =>
       passing.has(field) || (field === 'treeTheme' && usualTheme.has(value)) ? undefined : value,
     ),
   );
 
-/** Whether two trees differ in nothing but how they were last drawn. */
-export const isSameTree = (one: MindMapRoot, other: MindMapRoot): boolean =>
+/** Whether two trees, or parts of them, differ in nothing but how they were last drawn. */
+export const isSameTree = (one: object, other: object): boolean =>
   deepEqual(meaningOf(one), meaningOf(other));

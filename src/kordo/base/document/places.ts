@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type Selection, TextSelection } from 'prosemirror-state';
+import { Selection, TextSelection } from 'prosemirror-state';
 import { isList } from '../lists/lists';
 
 /** Where the caret stands in text; null for every other selection. */
@@ -27,3 +27,7 @@ export const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): bo
   const $caret = caretIn(selection);
   return $caret ? isAtEdge($caret) : !isInOneTextblock(selection);
 };
+
+/** The nearest text on one side of a place, or on the other where there is none. */
+export const textBeside = ($place: ResolvedPos, side: 1 | -1 = 1): Selection | null =>
+  Selection.findFrom($place, side, true) ?? Selection.findFrom($place, -side, true);

@@ -1,10 +1,11 @@
-import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { typesetFormula } from '../../../common/formula/typesetFormula';
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { keepRange } from '../../base/document/keptRanges';
+import { textBeside } from '../../base/document/places';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { selectionRect } from '../../base/geometry/selectionRect';
@@ -68,8 +69,7 @@ const snippetsOf = (tab: string): readonly Snippet[] =>
 
 /** Who has corrected a formula writes on in the text beside it: the next letter would take its place. */
 function leaveFormula({ state: { tr, selection, doc }, dispatch }: EditorView): void {
-  const $end = doc.resolve(selection.to);
-  const text = Selection.findFrom($end, 1, true) ?? Selection.findFrom($end, -1, true);
+  const text = textBeside(doc.resolve(selection.to));
   if (selection instanceof NodeSelection && text) dispatch(tr.setSelection(text));
 }
 

@@ -2,7 +2,6 @@ import {
   type EditorState,
   NodeSelection,
   PluginKey,
-  Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
@@ -13,6 +12,7 @@ import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { keepNode } from '../../base/document/keptRanges';
 import { selectionOutsideContainers } from '../../base/document/placementChecks';
+import { textBeside } from '../../base/document/places';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
@@ -96,8 +96,7 @@ function update(state: EditorState, value: MathValue): Transaction | null {
 /** The app gives the note its focus back: who writes on then means the text beside the formula. */
 function writeOnBeside(view: EditorView): void {
   const { selection, doc } = view.state;
-  const $end = doc.resolve(selection.to);
-  const text = Selection.findFrom($end, 1, true) ?? Selection.findFrom($end, -1, true);
+  const text = textBeside(doc.resolve(selection.to));
   if (selection instanceof NodeSelection && text) lendSelection(view, text);
 }
 

@@ -26,6 +26,7 @@ import {
 } from 'yjs';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { textBeside } from '../../base/document/places';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asChangeBelow, asNoChange, markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
@@ -541,8 +542,7 @@ export class CollabBinding {
       if (tr.selection.from !== pos || !(tr.selection instanceof NodeSelection))
         tr.setSelection(NodeSelection.create(tr.doc, pos!));
     } else if (tr.selection instanceof NodeSelection) {
-      const $from = tr.doc.resolve(tr.selection.from);
-      const caret = Selection.findFrom($from, 1, true) ?? Selection.findFrom($from, -1, true);
+      const caret = textBeside(tr.doc.resolve(tr.selection.from));
       if (caret) tr.setSelection(caret);
     }
   }

@@ -3,6 +3,7 @@ import { NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-sta
 import type { EditorView } from 'prosemirror-view';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { textBeside } from '../../base/document/places';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -175,7 +176,7 @@ function restoreCaret(view: EditorView, { target, clientX, clientY }: MouseEvent
   if (shown.anchorNode && view.posAtDOM(shown.anchorNode, shown.anchorOffset) > start) return;
   const at = view.posAtCoords({ left: clientX, top: clientY });
   const $at = at && doc.resolve(at.pos);
-  const caret = $at && (Selection.findFrom($at, -1, true) ?? Selection.findFrom($at, 1, true));
+  const caret = $at && textBeside($at, -1);
   if (caret) view.dispatch(tr.setSelection(caret));
   view.focus();
 }

@@ -1,5 +1,6 @@
 import { type Descendant, Editor, Node, Path, type Point } from 'slate';
 import { ReactEditor } from 'slate-react';
+import { blocksAsShown } from './blocksAsShown';
 import type { RichTextEditor } from './RichTextEditor';
 
 /** A selection that outlives its editor: its ends, as numbers of the letters before them. */
@@ -7,6 +8,8 @@ export interface SelectedLetters {
   anchor: number;
   focus: number;
 }
+
+export const wholeText: SelectedLetters = { anchor: 0, focus: Number.POSITIVE_INFINITY };
 
 /** The editor's texts, each with the offset at which it starts. A new line counts as one letter. */
 function* textsOf(editor: Pick<RichTextEditor, 'children'>) {
@@ -45,4 +48,10 @@ export function selectedOnPage(editor: RichTextEditor | undefined): SelectedLett
   if (!editor || !selection?.focusNode || !ReactEditor.hasDOMNode(editor, selection.focusNode)) return;
   const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
   if (range) return { anchor: offsetOf(editor, range.anchor), focus: offsetOf(editor, range.focus) };
+}
+
+/** The letters behind the caret, as the page has them: those before it may become others. */
+export function lettersBehindCaret(editor: RichTextEditor): number {
+  const { length } = allLetters(blocksAsShown(editor));
+  return length - (selectedOnPage(editor)?.focus ?? length);
 }

@@ -10,7 +10,7 @@ import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import { tellWriting } from '../../base/richText/tellWriting';
-import { type SelectedLetters, selectedOnPage } from '../../base/richText/textOffsets';
+import { type SelectedLetters, selectedOnPage, wholeText } from '../../base/richText/textOffsets';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { element } from '../../base/ui/element';
 import type { LayoutNode } from '../layout/LayoutNode';
@@ -65,8 +65,6 @@ export const leavePasteToHost = (event: { preventDefault(): void }): void => {
 const widest = 405;
 /** Stays free at the window's edges. */
 const edge = 8;
-
-const wholeText: SelectedLetters = { anchor: 0, focus: Number.POSITIVE_INFINITY };
 
 /** Edits a node's text in its place. */
 export class NodeTextBox {

@@ -4,10 +4,11 @@ import { useSlate } from 'slate-react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import type { Untie } from '../../../common/note/NoteLife';
 import { env } from '../../base/platform';
-import { Editor, useSelectAllEditor } from '../../base/richText/Editor';
+import { Editor, useFocusedEditor } from '../../base/richText/Editor';
 import { FormatBar } from '../../base/richText/FormatBar';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { tellWriting } from '../../base/richText/tellWriting';
+import { type SelectedLetters, selectedOnPage, wholeText } from '../../base/richText/textOffsets';
 import { type MenuItemId, useMenuItems } from '../../base/richText/useMenuItems';
 import { element } from '../../base/ui/element';
 import { i18n } from '../i18n';
@@ -71,6 +72,7 @@ export class RemarkEditorContainer {
   constructor(
     private readonly layout: TreeLayout,
     readonly node: LayoutNode,
+    selected: SelectedLetters = wholeText,
   ) {
     const { onPhone, configs } = layout;
     const wrapperIdName = onPhone ? 'mindmap__mobileRemarkEditor' : 'mindmap__remarkEditor';
@@ -115,10 +117,14 @@ export class RemarkEditorContainer {
       ),
       onMountEditor: editor => {
         this.openText(editor);
-        useSelectAllEditor(editor);
+        useFocusedEditor(editor, selected);
       },
     });
     if (onPhone) layout.life.setTimeout(() => layout.handler.sendRichTextStatus(), 100);
+  }
+
+  get selected(): SelectedLetters | undefined {
+    return selectedOnPage(this.editor.baseEditor);
   }
 
   private openText(editor: RichTextEditor): void {

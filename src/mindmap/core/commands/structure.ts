@@ -94,9 +94,11 @@ export const toggleChildren: CoreCommand = (core, value) => {
 
 export const navigateTo: CoreCommand = (core, id) => {
   const layout = layoutOf(core);
-  const node = layout.getNode(String(id));
-  layout.renderer.flush();
-  if (node) layout.handler.handleNodeClick(node);
-  checkClickedNodeVisible(layout);
+  layout.changes.afterLastWord(() => {
+    const node = layout.getNode(String(id));
+    layout.renderer.flush();
+    if (node) layout.handler.handleNodeClick(node);
+    checkClickedNodeVisible(layout);
+  });
   return true;
 };
