@@ -199,11 +199,16 @@ test.each([
   expect(await editor.content()).toMatch(expected);
 });
 
-test("text is dragged from a cell into code, and out of code without the code's colours", async () => {
+test("text is moved into code and out of it, without the code's colours, and comes back at one undo", async () => {
   const editor = await open(
-    `<vq-note><p>line</p><table><tr><td><p>word</p></td></tr></table>${codeBlock('code')}</vq-note>`,
+    `<vq-note><p>line</p><table><tr><td><p>word</p></td></tr></table>${codeBlock('code')}${codeBlock('more')}</vq-note>`,
   );
   const { page } = editor;
+  const texts = async () =>
+    (await editor.content())
+      .replace(/<[^>]*>/g, ' ')
+      .trim()
+      .split(/\s+/);
   const dragWord = async (from: Locator, to: Locator) => {
     await from.click({ position: { x: 80, y: 8 } });
     await page.keyboard.press('Shift+Home');
@@ -215,9 +220,16 @@ test("text is dragged from a cell into code, and out of code without the code's 
     await page.mouse.move(end.x + 300, end.y + 10, { steps: 6 });
     await page.mouse.up();
   };
-  const code = page.locator('.cm-line').first();
-  await dragWord(code, page.getByText('line', { exact: true }));
-  await expect.poll(() => editor.content()).toContain('>linecode<');
-  await dragWord(page.locator('td .p-content'), code);
-  await expect.poll(() => editor.content()).toContain('>codeword');
+  const line = page.getByText('line', { exact: true });
+  const [code, more] = [0, 1].map(at => page.locator('.cm-content').nth(at).locator('.cm-line').first());
+  for (const [from, to, expected] of [
+    [code, line, ['linecode', 'word', 'more']],
+    [code, more, ['line', 'word', 'morecode']],
+    [page.locator('td .p-content'), code, ['line', 'codeword', 'more']],
+  ] as const) {
+    await dragWord(from, to);
+    await expect.poll(texts).toEqual(expected);
+    await editor.call('execCommand', 'undo');
+    expect(await texts()).toEqual(['line', 'word', 'code', 'more']);
+  }
 });

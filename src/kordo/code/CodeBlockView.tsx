@@ -168,7 +168,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   }
 
   stopEvent(event: Event): boolean {
-    return isInBlockHandle(event.target) ? stopsHandleEvent(event) : event.type !== 'dragstart';
+    return isInBlockHandle(event.target) ? stopsHandleEvent(event) : !/^drag(start|end)$/.test(event.type);
   }
 
   ignoreMutation(): boolean {

@@ -1,5 +1,5 @@
 import { Slice } from 'prosemirror-model';
-import { NodeSelection } from 'prosemirror-state';
+import { type EditorState, NodeSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
@@ -9,6 +9,7 @@ import type { DragRecord } from '../../base/editor/viewHooks';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { headInfosOf } from '../../base/tables/headInfos';
 import { getTableCellRect } from '../../base/tables/tableSelection';
+import { textSlice } from '../textSlice';
 
 function selectNode(view: EditorView, pos: number): void {
   const { doc, tr } = view.state;
@@ -88,12 +89,20 @@ function withoutBlocks(slice: Slice): Slice {
   return slice.openStart === slice.openEnd && content.firstChild?.isInline ? new Slice(content, 0, 0) : slice;
 }
 
+/** What is selected in a code block comes out of it as lines of text. */
+function selectedCode({ doc, selection }: EditorState): Slice | null {
+  const { $from, $to, from, to, empty } = selection;
+  if (empty || $from.parent.type.name !== 'codeblock' || !$from.sameParent($to)) return null;
+  return textSlice(doc.textBetween(from, to), doc.resolve(0));
+}
+
 /** What others write in the dragged thing meanwhile goes along. */
 export function renewDrag(view: EditorView): void {
   const drag = dragOf(view);
   const { selection } = view.state;
   if (!drag?.slice || selection.empty) return;
-  drag.slice = withoutBlocks(view.serializeForClipboard(selection.content()).slice);
+  drag.slice =
+    selectedCode(view.state) ?? withoutBlocks(view.serializeForClipboard(selection.content()).slice);
   if (!drag.tableHeadInfos || !(selection instanceof CellSelection)) return;
   const { tableInfo, rect } = getTableCellRect(selection.$anchorCell, selection.$headCell);
   drag.tableHeadInfos = headInfosOf(tableInfo.node).slice(rect.left, rect.right);
@@ -104,6 +113,14 @@ export function startDrag(view: EditorView, event: DragEvent): void {
   const pressed = finishPress(view);
   const data = event.dataTransfer;
   if (!data) return;
+  const isCopy = browserChecks.isMac ? event.metaKey : event.ctrlKey;
+  const target = event.target as globalThis.Node;
+  const code = selectedCode(view.state);
+  if (code && (target instanceof Element ? target : target.parentElement)?.closest('.cm-content')) {
+    // The code editor has seen to the data. A copy is like text from outside.
+    if (!isCopy) setDrag(view, { move: true, slice: code });
+    return;
+  }
   const hold = takeHold(view, event, pressed);
   if (!hold) return;
   const { dom, text, slice } = view.serializeForClipboard(view.state.selection.content());
@@ -115,7 +132,6 @@ export function startDrag(view: EditorView, event: DragEvent): void {
     const type = `x.drop-as/${hold.tableDrag}`;
     data.setData(type, type);
   }
-  const isCopy = browserChecks.isMac ? event.metaKey : event.ctrlKey;
   setDrag(view, { ...hold, move: !isCopy, slice: withoutBlocks(slice) });
   offerDownload(view, event, data);
 }

@@ -1,7 +1,6 @@
 import { EditorView as CodeView } from '@codemirror/view';
 import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import { browserChecks } from '../../../common/dom/browserChecks';
 import type { CodeFragment } from '../../base/blocks/codeLines';
 import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
 import { componentThemes } from '../themes/componentThemes';
@@ -27,24 +26,6 @@ export interface LoadedCodeEditor extends EmbeddedCodeEditor {
   printed(showLine: boolean): HTMLElement;
 }
 
-/**
- * Moves selected code within its block, with what others have written in it since the drag began: the drag's own
- * data are of that time.
- */
-function moveSelected(code: CodeView, { clientX, clientY, altKey, ctrlKey }: DragEvent): boolean {
-  const { state } = code;
-  if (state.readOnly || (browserChecks.isMac ? altKey : ctrlKey)) return false;
-  const { from, to } = state.selection.main;
-  const at = code.posAtCoords({ x: clientX, y: clientY }, false);
-  const changes = state.changes([
-    { from, to },
-    { from: at, insert: state.sliceDoc(from, to) },
-  ]);
-  const selection = { anchor: changes.mapPos(at, -1), head: changes.mapPos(at, 1) };
-  code.dispatch({ changes, selection, userEvent: 'move.drop' });
-  return true;
-}
-
 /** All that a code block fetches when it first comes on screen. */
 export function openCodeEditor(
   settings: Omit<CodeEditorSettings, 'languageLoaders' | 'themes'>,
@@ -53,21 +34,15 @@ export function openCodeEditor(
   getPos: () => number | undefined,
 ): LoadedCodeEditor {
   const loaders = { ...languageLoaders, ...legacyLanguageLoaders };
-  let isDragged = false;
   const domEventHandlers: CodeEditorSettings['domEventHandlers'] = {
     ...settings.domEventHandlers,
     dragstart({ dataTransfer }) {
-      isDragged = true;
       // The web view's own markup would bring the code's colours along.
       dataTransfer?.clearData('text/html');
       return false;
     },
     dragenter: () => onDragEnter(view),
-    dragend() {
-      isDragged = false;
-      return false;
-    },
-    drop: (event, code) => onDrop(view, code, event, getPos()) || (isDragged && moveSelected(code, event)),
+    drop: (event, code) => onDrop(view, code, event, getPos()),
   };
   const create = createEmbeddedCodeEditor({
     ...settings,

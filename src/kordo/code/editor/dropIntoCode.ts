@@ -1,6 +1,8 @@
 import type { EditorView as CodeView } from '@codemirror/view';
 import type { Fragment, Slice } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { FoldState } from '../../base/blocks/foldedBlocks';
 import { blockText } from '../../base/document/findNodes';
 import { dragOf } from '../../base/editor/frameworkInternals';
@@ -63,14 +65,38 @@ export function handleDrop(
   const place = pos + 1 + at;
   if (!text || (place > selection.from && place < selection.to)) return;
   tr.deleteSelection();
-  view.dispatch(tr.insert(tr.mapping.map(place), schema.text(text)).setMeta('uiEvent', 'drop'));
+  const start = tr.mapping.map(place);
+  tr.insert(start, schema.text(text)).setSelection(TextSelection.create(tr.doc, start + text.length));
+  view.dispatch(tr.setMeta('uiEvent', 'drop'));
+}
+
+/**
+ * Moves selected code within its block, with what others have written in it since the drag began: the drag's own
+ * data are of that time.
+ */
+function moveSelected(code: CodeView, { clientX, clientY, altKey, ctrlKey }: DragEvent): boolean {
+  const { state } = code;
+  if (state.readOnly || (browserChecks.isMac ? altKey : ctrlKey)) return false;
+  const { from, to } = state.selection.main;
+  const at = code.posAtCoords({ x: clientX, y: clientY }, false);
+  const changes = state.changes([
+    { from, to },
+    { from: at, insert: state.sliceDoc(from, to) },
+  ]);
+  const selection = { anchor: changes.mapPos(at, -1), head: changes.mapPos(at, 1) };
+  code.dispatch({ changes, selection, userEvent: 'move.drop' });
+  return true;
 }
 
 export function onDrop(view: EditorView, code: CodeView, event: DragEvent, pos: number | undefined): boolean {
   const drag = dragOf(view);
   if (!drag?.slice) return false;
+  const { $from, $to } = view.state.selection;
+  const isOwn = $from.depth > 0 && $from.sameParent($to) && $from.before() === pos;
+  if (isOwn && !moveSelected(code, event)) return false;
   event.preventDefault();
-  if (drag.move && pos !== undefined && isWelcome(drag.slice)) handleDrop(view, code, event, drag.slice, pos);
+  if (!isOwn && drag.move && pos !== undefined && isWelcome(drag.slice))
+    handleDrop(view, code, event, drag.slice, pos);
   setDragState(view, { dragging: false, dropping: false, preventingDrop: false });
   view.dragging = null;
   return true;
