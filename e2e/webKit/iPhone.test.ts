@@ -139,3 +139,30 @@ test('with a real keyboard, what is typed after a memo goes on below its recordi
   await browser.press('End', '"1"', 'Enter', '"2"');
   await expect.poll(stored).toMatch(/memo1.*>2cd</);
 });
+
+test('who has looked at a date goes on writing where the caret was', async () => {
+  await open('<div>ab <span style="--vq-timestamp:1700000000000; --vq-type:date;">2023/11/14</span></div>');
+  await writeIn('vq-note', '.p-content');
+  await browser.press('Home', 'ArrowRight');
+  for (const [button, letter, text] of [
+    ['Cancel', '1', 'a1b'],
+    ['OK', '2', 'a12b'],
+  ]) {
+    await writeIn('body', 'vq-date');
+    const place = () =>
+      browser.run(name => {
+        const buttons = Array.from(document.querySelectorAll('.bottom-sheet.raised header button'));
+        const box = buttons.find(({ textContent }) => textContent === name)?.getBoundingClientRect();
+        return box && [box.x + 4, box.y + 4];
+      }, button);
+    await expect.poll(place).toBeTruthy();
+    const isBack = async () => {
+      const at = await place();
+      if (at) await browser.point(at[0], at[1]);
+      return browser.run(() => document.activeElement!.matches('vq-note'));
+    };
+    await expect.poll(isBack).toBe(true);
+    await browser.press(`"${letter}"`);
+    await expect.poll(async () => (await saved())[0]).toContain(text);
+  }
+});

@@ -75,6 +75,8 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
   const [chipHovered, setChipHovered] = useState(false);
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const chip = useRef<HTMLElement>(null);
+  /** At the tap, which takes the focus from the text. */
+  const hadFocus = useRef(false);
   const editable = useCanWrite();
   useEffect(() => () => clearTimeout(resting.current), []);
 
@@ -89,7 +91,8 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
     if (!editable || at === undefined || !chip.current) return;
     ask();
     if (platform.getIsMobile()) {
-      openMobileDatePicker({ view, timeStamp: timestamp, guid: ownTask, pos: at, newly });
+      const wasWriting = hadFocus.current;
+      openMobileDatePicker({ view, timeStamp: timestamp, guid: ownTask, pos: at, newly, wasWriting });
       return;
     }
     setChipHovered(false);
@@ -123,6 +126,9 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
         ref={chip}
         class={selected ? 'date-chip selected' : 'date-chip'}
         style={isInCell ? { width: measureChipText(label, 14) + 36 } : undefined}
+        onMouseDown={() => {
+          hadFocus.current = view.hasFocus();
+        }}
         onClick={edit}
         onMouseEnter={enter}
         onMouseLeave={leave}

@@ -23,8 +23,9 @@ function openPicker(view: EditorView): void {
   const pos = to - chip.nodeSize;
   const { type, timestamp, task, newly } = chip.attrs;
   if (platform.getIsMobile()) {
+    const wasWriting = view.hasFocus();
     view.dom.blur();
-    openMobileDatePicker({ view, timeStamp: Date.now(), guid: null, pos, newly });
+    openMobileDatePicker({ view, timeStamp: Date.now(), guid: null, pos, newly, wasWriting });
     return;
   }
   const { left, top } = view.coordsAtPos(pos);

@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { uniqueKey } from '../../../common/store/uniqueKey';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -18,10 +19,13 @@ export interface DatePickerRequest {
   /** The task that it is connected with. */
   guid: string | null;
   newly: boolean;
+  /** The text had the focus, and gets it back. */
+  wasWriting: boolean;
 }
 
 /** Opens the phone's date sheet for a chip. Dates apply at once, a new task when the sheet is confirmed. */
-export function openMobileDatePicker({ view, timeStamp, pos, guid, newly }: DatePickerRequest): void {
+export function openMobileDatePicker(request: DatePickerRequest): void {
+  const { view, timeStamp, pos, guid, newly, wasWriting } = request;
   let current = guid;
   let shownTitle = '';
   const taskIn = ({ datetimePopover }: StoreState) =>
@@ -69,6 +73,9 @@ export function openMobileDatePicker({ view, timeStamp, pos, guid, newly }: Date
       leftButtonConfig: {
         text: kordoL10n.t('date popvoer cancel'),
         handler: () => dispatchToStore(hideMobileContainer()),
+      },
+      onCloseEnd() {
+        if (wasWriting && view.editable && !fieldInUse()) view.focus();
       },
     }),
   );
