@@ -304,8 +304,13 @@ export class KordoEditor implements EditorInstance {
     this.websocketProvider = provider;
     const convertToRTE = realtime?.convertToRTE;
     const { state } = this.view;
-    const shown = convertToRTE ? (doc ?? state.doc) : EditorState.create({ schema: state.schema }).doc;
-    this.resetEditorState({ doc: shown, plugins: [...withoutHistory(notePlugins()), ...plugins] });
+    if (convertToRTE && !doc) {
+      // Somebody is writing in it: the text, the caret and a word that is being composed stay as they are.
+      this.view.updateState(state.reconfigure({ plugins: [...withoutHistory(state.plugins), ...plugins] }));
+    } else {
+      const loaded = doc ?? EditorState.create({ schema: state.schema }).doc;
+      this.resetEditorState({ doc: loaded, plugins: [...withoutHistory(notePlugins()), ...plugins] });
+    }
     if (convertToRTE) onShown();
   }
 

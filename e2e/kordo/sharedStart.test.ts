@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
+
+const { notes, openPage } = sharedRooms();
+
+test.each(['web', 'android'])(
+  'who writes on %s while the note becomes a shared one goes on there',
+  async client => {
+    const { guid } = await notes.create({ title: 'Shared' });
+    const editor = await openPage('1', client);
+    const { keyboard } = editor.page;
+    await editor.setup('<vq-note><div>one</div><div>two three</div><div>four</div></vq-note>', { guid });
+    await editor.page.getByText('two three').click();
+    await keyboard.press('Home');
+    for (let i = 0; i < 3; i++) await keyboard.press('ArrowRight');
+    await expect.poll(() => inEditor(editor, e => e.view.state.selection.$head.parentOffset)).toBe(3);
+    const input = await editor.page.context().newCDPSession(editor.page);
+    const compose = (text: string) =>
+      input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+    await compose('ne');
+    await editor.call('execCommand', 'convertRte');
+    await compose('new');
+    await input.send('Input.insertText', { text: 'new' });
+    await keyboard.type(' ');
+    await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(1);
+    await keyboard.type('er');
+    await keyboard.press('Shift+ArrowLeft');
+    await keyboard.type('x');
+    await expect.poll(() => linesOf(editor)).toEqual(['one', 'twonew ex three', 'four']);
+  },
+);
