@@ -333,3 +333,35 @@ test('in a frame the question covers the page around it', async () => {
   await page.locator('dialog').waitFor({ state: 'detached' });
   expect(await frame.locator('td').innerText()).toContain('word');
 });
+
+test.each(['win', 'android'])(
+  'on %s what is open for a part of a table closes with it, and nothing else does',
+  async client => {
+    const types = [
+      type('member'),
+      type('singleSelect', { options: [{ title: 'one' }] }),
+      type('date', { dateFormat: 'YYYY/M/D' }),
+    ];
+    await open(smart([...types, text], ['   ', '   ']), client);
+    const deleteFirst = (name: string) =>
+      page.evaluate(`{
+        const { view } = VQ.getEditor();
+        const { tr, doc } = view.state;
+        doc.descendants((node, pos) => {
+          if (node.type.name === '${name}' && !tr.docChanged) tr.delete(pos, pos + node.nodeSize);
+        });
+        view.dispatch(tr);
+      }`);
+    const dialog = page.locator('[role="dialog"]');
+    const pickers = types.map((_type, column) => ({ part: 'tr', open: () => cell(column).click() }));
+    for (const { part, open } of [...pickers, { part: 'smarttable', open: () => openType(3) }]) {
+      await open();
+      await dialog.waitFor();
+      await deleteFirst('p');
+      await expect.poll(() => dialog.count()).toBe(1);
+      await deleteFirst(part);
+      await dialog.waitFor({ state: 'detached' });
+      await editor.call('execCommand', 'undo');
+    }
+  },
+);

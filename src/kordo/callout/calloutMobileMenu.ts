@@ -66,6 +66,7 @@ export function openCalloutMobileMenu({ view, getPos }: BlockPlace, isDark: bool
     showMobileContainerWithData({
       type: 'half',
       fromModule: 'callout',
+      isGone: () => own.isGone,
       name: MobileComponentKeys.mobileMenusComponent,
       mapStateToProps: state => ({
         menu,

@@ -2,6 +2,7 @@ import { inUndoSteps } from '../base/commands/undoSteps';
 import type { EditorFeature } from '../base/editor/EditorFeature';
 import { mobileMenuRegistry } from '../base/widgets/sheet/mobileMenuRegistry';
 import { convertBlockCommand, deleteBlockCommand, placeInsertBlockCommand } from './blockCommands';
+import { closeOrphansPlugin } from './closeOrphans';
 import { convertButtonPlugin } from './convertMenu/convertButtonPlugin';
 import { insertMenuPlugin } from './insertMenu/insertMenuPlugin';
 import { selectMenuPlugin } from './selectMenu/selectMenuPlugin';
@@ -32,5 +33,5 @@ export const menusFeature: EditorFeature = {
       load: async () => (await import('./sheets/MobileContainer')).MobileContainer,
     },
   },
-  plugins: () => [insertMenuPlugin(), convertButtonPlugin(), selectMenuPlugin()],
+  plugins: () => [insertMenuPlugin(), convertButtonPlugin(), selectMenuPlugin(), closeOrphansPlugin()],
 };

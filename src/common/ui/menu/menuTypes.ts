@@ -40,6 +40,8 @@ export interface MenuRecord {
   menuItemStyle?: CSSProperties;
   /** Hears whether an entry was chosen. */
   onClose?: (chosen?: boolean) => void;
+  /** What it was opened for is no longer there. */
+  isGone?: () => boolean;
 }
 
 /** Where a program keeps its menus, and its texts. */

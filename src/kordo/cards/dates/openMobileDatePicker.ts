@@ -30,7 +30,7 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
   let shownTitle = '';
   const taskIn = ({ datetimePopover }: StoreState) =>
     current ? datetimePopover.taskMap[current] : undefined;
-  const place = keepNode(view, pos, () => dispatchToStore(hideMobileContainer()));
+  const place = keepNode(view, pos);
   const chipNow = () => (place.isGone ? null : dateChipAt(view, place.from));
   const setAttrs = (attrs: object) => {
     const node = chipNow();
@@ -50,6 +50,7 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
       title: '',
       type: 'auto',
       name: MobileComponentKeys.mobileDateTimeComponent,
+      isGone: () => place.isGone,
       mapStateToProps(state: StoreState) {
         const task = taskIn(state);
         const { locale, env } = editorConfig.getConfig();

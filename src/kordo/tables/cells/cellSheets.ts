@@ -50,7 +50,8 @@ interface ValueSheet<Value> {
 /** A sheet in which the value of one cell is picked. It counts when the sheet is confirmed. */
 function openValueSheet<Value>(view: EditorView, getPos: GetPos, sheet: ValueSheet<Value>): void {
   const pos = getPos();
-  if (pos !== undefined) selectCell(view, pos);
+  if (pos === undefined) return;
+  selectCell(view, pos);
   let { value } = sheet;
   const onChange = (report: Value) => {
     value = sheet.merge?.(value, report) ?? report;
@@ -62,6 +63,7 @@ function openValueSheet<Value>(view: EditorView, getPos: GetPos, sheet: ValueShe
   openSheet({
     title: cellSheetTitle(view, pos),
     name: sheet.name,
+    isGone: () => getPos() === undefined,
     mapStateToProps: (state: StoreState) => ({ ...sheet.props(state), onChange, onFinish }),
     rightButtonConfig: {
       text: kordoL10n.t('Ok'),

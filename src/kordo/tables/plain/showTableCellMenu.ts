@@ -62,7 +62,7 @@ export function showTableCellMenu(
     });
     return;
   }
-  const runCommand = commandsOfCellMenu(view);
+  const { runCommand, isGone } = commandsOfCellMenu(view);
   const item = (
     label: string,
     command: CommandModule,
@@ -107,5 +107,5 @@ export function showTableCellMenu(
     item('Delete Selected Row(s)', plainTable.deleteRow),
     item('Delete Table', plainTable.deleteTable),
   ];
-  dispatchToStore(createMenu({ xPosition: x + 1, yPosition: y - 6, items }));
+  dispatchToStore(createMenu({ xPosition: x + 1, yPosition: y - 6, items, isGone }));
 }

@@ -23,7 +23,7 @@ test.each([
   const first = placeOf('two') + 1;
   const second = first + view.state.doc.nodeAt(first)!.nodeSize;
   view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, first, second)));
-  const run = commandsOfCellMenu(view);
+  const { runCommand: run } = commandsOfCellMenu(view);
   const pos = placeOf(changed);
   const taken = view.state.doc.nodeAt(pos)!;
   const { tr } = view.state;

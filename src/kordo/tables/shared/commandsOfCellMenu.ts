@@ -5,13 +5,17 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { findAnyTable, findCellById, isTableCell } from '../../base/tables/tableFinders';
 import { forEachSelectedCell } from '../../base/tables/tableSelection';
 
-type RunCommand = (command: CommandModule, fixed?: unknown, picked?: unknown, focuses?: boolean) => void;
+interface CellMenu {
+  runCommand: (command: CommandModule, fixed?: unknown, picked?: unknown, focuses?: boolean) => void;
+  /** None of the cells is left. */
+  isGone: () => boolean;
+}
 
 /**
  * Runs the commands of a menu that opens now for the selected cells. Others may have moved or deleted these by the time
  * that something is chosen, and the selection is then on cells for which nobody has opened it.
  */
-export function commandsOfCellMenu(view: EditorView): RunCommand {
+export function commandsOfCellMenu(view: EditorView): CellMenu {
   const { selection } = view.state;
   const own = new Set<string>();
   forEachSelectedCell(selection, ({ attrs }) => own.add(attrs.blockId));
@@ -20,8 +24,11 @@ export function commandsOfCellMenu(view: EditorView): RunCommand {
     if (isTableCell(node) && !own.has(node.attrs.blockId)) others.add(node.attrs.blockId);
     return !node.isTextblock;
   });
-  return (...call) => {
-    if (!own.size || selectAgain(view, own, others)) runCommand(view, ...call);
+  return {
+    runCommand(...call) {
+      if (!own.size || selectAgain(view, own, others)) runCommand(view, ...call);
+    },
+    isGone: () => own.size > 0 && [...own].every(name => findCellById(view.state.doc, name) === undefined),
   };
 }
 

@@ -261,6 +261,7 @@ export class SmartTableNodeView extends TableFrame {
         yPosition: event.clientY,
         $triggerDom: (event.target as Element).closest('[data-column]') ?? undefined,
         typeData,
+        isGone: () => !kept.find(view.state.doc),
         getIsNeedConfirm: (_from: CellTypeInfo, to: CellTypeInfo) =>
           needsConfirm(this.node, kept.in(this.node), to),
         onClose: (typeInfo: CellTypeInfo) => {

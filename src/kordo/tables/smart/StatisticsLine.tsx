@@ -27,8 +27,9 @@ export function StatisticsLine({ table, scrollLeft }: { table: SmartTableNodeVie
       value: key === headInfos[column].countType,
       action: () => table.setCountDisplayType(kept.in(table.node), key as CountType),
     }));
-    if (platform.getIsMobileClient()) phoneSheets.use(sheets => sheets.showStatisticsSheet(entries));
-    else desktopMenus.use(menus => menus.showStatisticsMenu(button, entries));
+    const isGone = () => table.isGone || kept.in(table.node) < 0;
+    if (platform.getIsMobileClient()) phoneSheets.use(sheets => sheets.showStatisticsSheet(entries, isGone));
+    else desktopMenus.use(menus => menus.showStatisticsMenu(button, entries, isGone));
   };
 
   return (

@@ -75,6 +75,7 @@ export class DateTypeBehaviorManager extends TimeBehavior {
         needSetTime: showTime === true,
         timestamp: stored,
         onClose: write,
+        isGone: () => getPos() === undefined,
       });
     }
     view.dispatch(publishCell(view.state.tr.setMeta('addToHistory', false), pos));

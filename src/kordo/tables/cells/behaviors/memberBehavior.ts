@@ -72,7 +72,8 @@ export class MemberTypeBehaviorManager extends FocusTypeBehaviorManager {
     if (platform.getIsMobileClient())
       withCellSheets(sheets => sheets.showCellMemberSheet(view, getPos, { selectedOptions }, onChange));
     else {
-      const picker = { defaultSelected: selectedOptions, keyWord: node.textContent, onChange };
+      const isGone = () => getPos() === undefined;
+      const picker = { defaultSelected: selectedOptions, keyWord: node.textContent, onChange, isGone };
       this.popup = popupHelpers.createContactPopup({ ...picker, ...belowCell(view, pos) });
     }
     view.dispatch(publishCell(view.state.tr.setMeta('addToHistory', false), pos));

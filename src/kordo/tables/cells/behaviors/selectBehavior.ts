@@ -76,6 +76,7 @@ export class SelectTypeBehaviorManager extends FocusTypeBehaviorManager {
         defaultSelected: current.selectedOptions,
         inputText: node.textContent,
         onChange,
+        isGone: () => getPos() === undefined,
       });
   }
 

@@ -21,7 +21,12 @@ import {
 } from '../smartTableActions';
 import { tableWidthModes } from '../tableWidthModes';
 
-const open = (x: number, y: number, items: readonly MenuEntry[], $triggerDom?: Element) =>
+interface Menu {
+  items: readonly MenuEntry[];
+  isGone: () => boolean;
+}
+
+const open = (x: number, y: number, { items, isGone }: Menu, $triggerDom?: Element) =>
   dispatchToStore(
     createMenu({
       xPosition: x + 1,
@@ -30,6 +35,7 @@ const open = (x: number, y: number, items: readonly MenuEntry[], $triggerDom?: E
       menuClassName: 'table-menu',
       menuItemClassName: 'table-menu-item',
       $triggerDom,
+      isGone,
     }),
   );
 
@@ -74,7 +80,7 @@ export function showSmartTableMoreMenu(table: SmartTableNodeView, x: number, y: 
         },
       ),
     );
-  open(x, y, [
+  const items = [
     counted(
       'item',
       'Distribute Columns Evenly',
@@ -92,11 +98,12 @@ export function showSmartTableMoreMenu(table: SmartTableNodeView, x: number, y: 
     },
     counted('item', 'Copy Table', 'duplicate_table', onTable(copyTable)),
     counted('item', 'Delete Table', 'delete_table_from_more', onTable(tableWidthModes.deleteTable)),
-  ]);
+  ];
+  open(x, y, { items, isGone: () => table.getPos() === undefined });
 }
 
-function cellItems(view: EditorView, summary: AlignmentSummary, isColumn: boolean): MenuEntry[] {
-  const runCommand = commandsOfCellMenu(view);
+function cellMenu(view: EditorView, summary: AlignmentSummary, isColumn: boolean): Menu {
+  const { runCommand, isGone } = commandsOfCellMenu(view);
   const run = (command: CommandModule, value?: unknown) => (picked?: unknown) =>
     runCommand(command, value, picked);
   const item = (label: string, event: string, command: CommandModule, value?: unknown, more?: object) =>
@@ -112,7 +119,7 @@ function cellItems(view: EditorView, summary: AlignmentSummary, isColumn: boolea
       return item(label, 'cell_alignment', command, value, { value: isTicked });
     });
   const background = isColumn ? summary.bgcolor || defaultHeadBackground : summary.bgcolor;
-  return [
+  const items = [
     {
       type: 'submenu',
       label: 'Cell Background',
@@ -141,6 +148,7 @@ function cellItems(view: EditorView, summary: AlignmentSummary, isColumn: boolea
     item('Delete Row', 'delete_row', smartTable.deleteRow),
     item('Delete Table', 'delete_table_from_right', smartTable.deleteTable),
   ];
+  return { items, isGone };
 }
 
 type Point = Pick<MouseEvent, 'clientX' | 'clientY'>;
@@ -171,7 +179,11 @@ export function headItems(
   ];
 }
 
-export function showStatisticsMenu(figure: Element, entries: readonly StatisticsEntry[]): void {
+export function showStatisticsMenu(
+  figure: Element,
+  entries: readonly StatisticsEntry[],
+  isGone: () => boolean,
+): void {
   const { left, bottom, width } = figure.getBoundingClientRect();
   const items = entries.map(({ label, replacements, ...entry }) => ({
     ...entry,
@@ -182,7 +194,7 @@ export function showStatisticsMenu(figure: Element, entries: readonly Statistics
     menuItemClassName: 'count-item-menu',
     menuItemStyle: { width, minWidth: '100%', maxWidth: '100%' },
   };
-  dispatchToStore(createMenu({ xPosition: left, yPosition: bottom, items, ...looks }));
+  dispatchToStore(createMenu({ xPosition: left, yPosition: bottom, items, isGone, ...looks }));
 }
 
 /** The menu of a column head; what belongs to the head itself comes first. */
@@ -191,9 +203,10 @@ export function showSmartTableColumnMenu(
   { clientX, clientY }: Point,
   leading: readonly MenuEntry[],
 ): void {
-  open(clientX, clientY, [...leading, ...cellItems(view, selectedCellsAlignment(view), true)]);
+  const { items, isGone } = cellMenu(view, selectedCellsAlignment(view), true);
+  open(clientX, clientY, { items: [...leading, ...items], isGone });
 }
 
 export function showSmartTableCellMenu(view: EditorView, x: number, y: number, trigger?: Element): void {
-  if (view.editable) open(x, y, cellItems(view, selectedCellsAlignment(view), false), trigger);
+  if (view.editable) open(x, y, cellMenu(view, selectedCellsAlignment(view), false), trigger);
 }

@@ -39,8 +39,9 @@ const customColorPickerPalette = { light: colorPickerPalette.light, dark: colorP
 
 type Kind = 'table' | 'column' | 'row' | 'cell';
 
-const menuSheet = (title: string, menu: readonly object[]) => ({
+const menuSheet = (title: string, isGone: () => boolean, menu: readonly object[]) => ({
   title,
+  isGone,
   type: 'auto' as const,
   name: MobileComponentKeys.mobileMenusComponent,
   mapStateToProps: () => ({ menu }),
@@ -58,9 +59,12 @@ type ColumnInfo = TableInfo & { column: number };
 /** Does something with a column wherever it is by then: the host changes the note also under an open sheet. */
 function onColumn(view: EditorView, table: Node, column: number) {
   const kept = new KeptColumn(table, column);
-  return (act: (found: ColumnInfo) => void) => {
-    const found = kept.find(view.state.doc);
-    if (found) act(found);
+  return {
+    withColumn(act: (found: ColumnInfo) => void) {
+      const found = kept.find(view.state.doc);
+      if (found) act(found);
+    },
+    isGone: () => !kept.find(view.state.doc),
   };
 }
 
@@ -111,8 +115,8 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
   const { table, column } = found;
   const head = headInfosOf(table.node)[column];
   const { halign, valign, bgcolor } = selectedCellsAlignment(view);
-  const withColumn = onColumn(view, table.node, column);
-  const runCommand = commandsOfCellMenu(view);
+  const { withColumn } = onColumn(view, table.node, column);
+  const { runCommand, isGone } = commandsOfCellMenu(view);
 
   const entry = (
     type: string,
@@ -191,7 +195,7 @@ export function showSmartTableEditSheet(view: EditorView, kind: Kind): void {
     cell: () => cellSheetTitle(view, cell?.pos),
   };
   openSheet(
-    menuSheet(titles[kind](), [
+    menuSheet(titles[kind](), isGone, [
       ...(kind === 'column' ? columnItems() : []),
       ...(isTextCell ? [command('Cell Text Select', smartTable.selectText)] : []),
       colour('Cell Background', bgcolor || defaultHeadBackground, value =>
@@ -222,7 +226,7 @@ export function showCellAlignmentSheet(
 ): void {
   const aligned = tablePos === undefined ? null : view.state.doc.nodeAt(tablePos);
   const withTable = aligned && onColumn(view, aligned, 0);
-  const runCommand = commandsOfCellMenu(view);
+  const { runCommand, isGone } = commandsOfCellMenu(view);
   const rows = (
     list: readonly (readonly [string, string])[],
     current: string | false | null | undefined,
@@ -234,7 +238,7 @@ export function showCellAlignmentSheet(
       label,
       value: current ? current === value : i === 0,
       action() {
-        if (withTable) withTable(({ pos }) => align(view, pos, value));
+        if (withTable) withTable.withColumn(({ pos }) => align(view, pos, value));
         else runCommand(command, value);
         closeSheet();
       },
@@ -244,7 +248,8 @@ export function showCellAlignmentSheet(
     divider,
     ...rows(alignmentRows.vertical, valign, smartTable.verticalAlign, tableWidthModes.verticalAlign),
   ];
-  dispatchToStore(changeContainerTo(menuSheet(kordoL10n.t('Cell Alignment'), items)));
+  const sheet = menuSheet(kordoL10n.t('Cell Alignment'), withTable ? withTable.isGone : isGone, items);
+  dispatchToStore(changeContainerTo(sheet));
 }
 
 /** What can be done with a whole smart table. */
@@ -252,7 +257,7 @@ export function showEditTableSheet(view: EditorView, pos: number): void {
   const table = view.state.doc.nodeAt(pos);
   if (!table) return;
   const { textAlign, verticalAlign } = table.attrs;
-  const withTable = onColumn(view, table, 0);
+  const { withColumn: withTable, isGone } = onColumn(view, table, 0);
   const item = (label: string, act: (view: EditorView, pos: number) => void) => ({
     type: 'item',
     label,
@@ -262,7 +267,7 @@ export function showEditTableSheet(view: EditorView, pos: number): void {
     },
   });
   openSheet(
-    menuSheet(kordoL10n.t('Edit table'), [
+    menuSheet(kordoL10n.t('Edit table'), isGone, [
       item('Distribute Columns Evenly', tableWidthModes.distribute),
       {
         type: 'item',
@@ -281,7 +286,7 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
   if (!found) return;
   const { table } = found;
   const column = chosen ?? found.column;
-  const withColumn = onColumn(view, table.node, column);
+  const { withColumn, isGone } = onColumn(view, table.node, column);
   const typeData = columnSettings(table.node, column);
   let kept = typeData;
   const finish = (isConfirmed: boolean) => {
@@ -292,6 +297,7 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
   openSheet({
     title: headInfosOf(table.node)[column].text,
     name: MobileComponentKeys.mobileTablePopupComponent,
+    isGone,
     mapStateToProps: () => ({
       popup: { id: 'id', typeData },
       dataChange(next: CellTypeInfo) {
@@ -312,7 +318,7 @@ export function showColumnTypeSheet(view: EditorView, chosen?: number): void {
   });
 }
 
-export function showStatisticsSheet(entries: readonly StatisticsEntry[]): void {
+export function showStatisticsSheet(entries: readonly StatisticsEntry[], isGone: () => boolean): void {
   const menu = entries.map(({ action, ...entry }) => ({
     ...entry,
     type: 'item',
@@ -321,5 +327,5 @@ export function showStatisticsSheet(entries: readonly StatisticsEntry[]): void {
       closeSheet();
     },
   }));
-  openSheet(menuSheet('选择统计类型', menu));
+  openSheet(menuSheet('选择统计类型', isGone, menu));
 }

@@ -15,6 +15,8 @@ export interface MobileSheet {
   name: string;
   /** What opened it. */
   fromModule: string;
+  /** What it was opened for is no longer in the note. */
+  isGone?: () => boolean;
   /** Gives the content its properties, so that it follows the store. */
   mapStateToProps: (state: StoreState) => object;
   title?: string;
@@ -66,6 +68,7 @@ export const mobileContainer: Reducer<MobileContainerState> = editorSlice(() => 
       ...state.menus,
       ...payload,
       fromModule: payload.fromModule || '',
+      isGone: payload.isGone,
       leftButtonConfig: payload.leftButtonConfig,
       rightButtonConfig: payload.rightButtonConfig,
       state: 'on',
