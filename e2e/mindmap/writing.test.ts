@@ -253,6 +253,32 @@ test.each(['mindmap', 'outline'] as const)(
   },
 );
 
+test('a newer tree from the host brings no joined words back, and leaves selected what is selected', async () => {
+  const newer = (name: string) =>
+    JSON.stringify({
+      content: payloadOf(root(...tree().children!, node('c', { name })), 'windows').rte.vqml,
+    });
+  const outline = await open('outline');
+  await outline.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+  await outline.write('b', 'Home', 'Backspace');
+  await outline.exec('content', newer('theirs'));
+  await outline.press('Shift+End');
+  await outline.exec('content', newer('more'));
+  await outline.press('"x"');
+  await expect.poll(() => outline.shape()).toBe('Root(ax more)');
+  // Saved by now: the text becomes another, and nobody has selected that.
+  await outline.press('Control+a');
+  await outline.exec('content', newer('most'));
+  await outline.press('"y"');
+  await expect.poll(() => outline.shape()).toBe('Root(ay b most)');
+
+  const map = await open('mindmap');
+  await map.exec('navigateto', 'b');
+  await map.exec('content', newer('theirs'));
+  await map.press('"x"');
+  await expect.poll(() => map.shape()).toBe('Root(a x theirs)');
+});
+
 test('a remark that is being written outlasts the newer tree that the host sends', async () => {
   const editor = await open('mindmap');
   const { vqml } = payloadOf(root(node('a', { name: 'theirs' }), tree().children![1]), 'windows').rte;

@@ -391,7 +391,7 @@ export class TreeLayout {
     this.setThemeData(data.treeTheme ?? TREE_THEMES.ZTV_THEME0);
   }
 
-  /** Shows another tree in place of this one. Nothing of the one before goes into it; who is writing goes on. */
+  /** Shows another tree in place of this one. Nothing of the one before goes into it; who works in it goes on. */
   openDocument(data: MindMapRoot): void {
     const { template, editingNode } = this;
     const { remarkEditorModal: remark } = template;
@@ -400,7 +400,8 @@ export class TreeLayout {
     template.textBox.interrupt();
     remark?.closeRemarkEditor(false);
     template.closeOverlays();
-    this.dropSelection();
+    // A new document begins afresh.
+    if (data.initCreated) this.dropSelection();
     this.search.end();
     endAIWork();
     this.dropPlace = null;
@@ -410,7 +411,6 @@ export class TreeLayout {
     this.update({ data, repositionType: 'render' });
     const annotated = this.getNode(remark?.node.data.id);
     if (annotated) template.openRemarkEditor(annotated, inRemark);
-    // A new document begins afresh.
     else if (editingNode && !data.initCreated) template.textBox.goOn();
   }
 

@@ -12,7 +12,7 @@ import { noteLives } from '../base/noteLives';
 import { PLATFORM, ROOT_ID } from '../base/pageConstants';
 import { isDesktopClient, isMobile } from '../base/platform';
 import { catchUpSelection } from '../base/richText/catchUpSelection';
-import { lettersBehindCaret } from '../base/richText/textOffsets';
+import { lettersBehind, stillSelected } from '../base/richText/textOffsets';
 import { checkTree } from '../base/tree/checkTree';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
@@ -178,11 +178,16 @@ export class Outline implements EditorDelegator {
     removeMarks();
     const tree = readTree(data);
     const { editNodeId, closedTexts, text } = getState();
+    const written = findNodeById(editNodeId, tree);
+    const lettersOf = (words = '') => words.replace(/\s/g, '');
+    const isSameText = lettersOf(text?.editor.serializing().plain) === lettersOf(written?.name);
     // Who is writing goes on where they were, unless their node has gone.
     const writing = {
-      editNodeId: findNodeById(editNodeId, tree)?.id ?? '',
+      editNodeId: written?.id ?? '',
       closedTexts: closedTexts + 1,
-      ...(text && { editFocus: { lettersBehind: lettersBehindCaret(text.editor) } }),
+      ...(text && {
+        editFocus: { lettersBehind: stillSelected(lettersBehind(text.editor), isSameText) },
+      }),
     };
     dispatch(actions.initialData({ data: tree, text: undefined, ...writing }));
   }

@@ -35,7 +35,7 @@ export class Connector {
       core.subscribe(event, noteLives.current.guard(handler));
   }
 
-  tellChange(core: EditorDelegator): void {
+  tellChange(core: Pick<EditorDelegator, 'getData'>): void {
     const { notifyDelegator, invoker } = this;
     notifyDelegator.notify(CLIENT_NOTIFY.CONTENT_CHANGED, {
       module: 'content',

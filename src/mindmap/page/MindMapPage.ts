@@ -18,7 +18,7 @@ import { pageQueries } from './pageQueries';
 import { handOverSettings, keepSetting, showTheme } from './pageSettings';
 import { showUnreadable } from './showUnreadable';
 import type { VQInterface } from './VQInterface';
-import { withUnsavedWords } from './withUnsavedWords';
+import { isNoNews, withUnsavedChanges } from './withUnsavedChanges';
 
 const holds = <Table extends object>(table: Table, name: string): name is keyof Table & string =>
   Object.hasOwn(table, name);
@@ -128,15 +128,17 @@ export class MindMapPage implements VQInterface {
 
   /** The host's newer tree takes the place of the one that is shown, or about to be. */
   replaceTree(tree: MindMapRoot): void {
-    const core = this.editorDelegator;
-    if (!core && !this.coming) return;
-    if (this.coming) Object.assign(this.coming, { tree, isAsHostKnowsIt: true });
+    const { editorDelegator: core, coming } = this;
+    if (!core && !coming) return;
     const current = this.getTree();
-    const given = this.previousData;
-    const kept = core && current && given && withUnsavedWords(tree, JSON.parse(given), current);
+    const given = this.previousData && JSON.parse(this.previousData);
+    // Who has something selected, or wants a step back, keeps it.
+    if (current && given && isNoNews(tree, given)) return;
+    const kept = current && given && withUnsavedChanges(tree, given, current);
+    if (coming) Object.assign(coming, { tree: kept || tree, isAsHostKnowsIt: !kept });
     core?.update(kept || tree);
     this.previousData = JSON.stringify((!kept && core?.getData()) || tree);
-    if (kept) this.connector.tellChange(core);
+    if (kept) this.connector.tellChange(core ?? { getData: () => kept });
   }
 
   /** While the note loads, the host's word alone says whether it may be edited. */

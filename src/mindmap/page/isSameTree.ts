@@ -6,10 +6,19 @@ const passing = new Set<string>([...ofDrawing, 'pos', 'baseUrl']);
 /** The theme that follows the page is stored under the name of the look that it had last. */
 const usualTheme = new Set(['light', 'ztv_theme0', 'default']);
 
+/** Who writes a tree may leave these out. */
+const isNothing = (field: string, value: unknown): boolean =>
+  value === null ||
+  value === '' ||
+  (field === 'isFolded' && value === false) ||
+  (Array.isArray(value) && value.length === 0);
+
 const meaningOf = (tree: object): unknown =>
   JSON.parse(
     JSON.stringify(tree, (field, value) =>
-      passing.has(field) || (field === 'treeTheme' && usualTheme.has(value)) ? undefined : value,
+      passing.has(field) || isNothing(field, value) || (field === 'treeTheme' && usualTheme.has(value))
+        ? undefined
+        : value,
     ),
   );
 

@@ -63,17 +63,26 @@ export function readRichText(parent: Element, customStyles: CustomStyles = {}): 
     return leaves.length ? leaves : [{ ...own, text: '' }];
   }
 
-  const paragraph = (text: string): RichTextBlock => ({
-    type: 'paragraph',
-    children: [{ ...defaults, text }],
-  });
-  return [...parent.childNodes]
-    .flatMap(node => readNode(node, {}))
-    .flatMap((node): RichTextBlock[] => {
-      if (node === lineBreak) return [paragraph('')];
-      if (isBlock(node)) return [node];
-      return node.text ? [paragraph(node.text === '\n' ? '' : node.text)] : [];
-    });
+  const paragraph = (...texts: RichTextLeaf[]): RichTextBlock => ({ type: 'paragraph', children: texts });
+  const blocks: RichTextBlock[] = [];
+  let loose: RichTextLeaf[] = [];
+  /** Texts that follow each other outside any block are one line. One alone is taken without its formats. */
+  const wrap = () => {
+    if (loose.length > 1) blocks.push(paragraph(...loose));
+    else
+      for (const { text } of loose) blocks.push(paragraph({ ...defaults, text: text === '\n' ? '' : text }));
+    loose = [];
+  };
+  for (const node of [...parent.childNodes].flatMap(child => readNode(child, {}))) {
+    if (isLeaf(node)) {
+      if (node.text) loose.push(node);
+      continue;
+    }
+    wrap();
+    blocks.push(isBlock(node) ? node : paragraph({ ...defaults, text: '' }));
+  }
+  wrap();
+  return blocks;
 }
 
 /** A document always has a place to write in. */

@@ -30,6 +30,12 @@ test.each([
   ['a b element, which is no mark', '<p><b>x</b></p>', p('x'), 'x'],
   ['a strong text outside any block', '<strong>x</strong>', p('x'), 'x'],
   [
+    'a line outside any block',
+    'a <strong>b</strong> c<p>d</p>e',
+    p('a <strong>b</strong> c') + p('d') + p('e'),
+    'a b c\nd\ne',
+  ],
+  [
     'alignment of a heading',
     '<h2 style="text-align:center">x</h2>',
     `<h2 style='margin: 0;text-align: center;'>x</h2>`,

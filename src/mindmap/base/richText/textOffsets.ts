@@ -9,6 +9,10 @@ export interface SelectedLetters {
   focus: number;
 }
 
+/** Once the text has become another, the next letter must not replace what nobody has selected: the caret stays. */
+export const stillSelected = (selected: SelectedLetters, isSameText: boolean): SelectedLetters =>
+  isSameText ? selected : { anchor: selected.focus, focus: selected.focus };
+
 export const wholeText: SelectedLetters = { anchor: 0, focus: Number.POSITIVE_INFINITY };
 
 /** The editor's texts, each with the offset at which it starts. A new line counts as one letter. */
@@ -50,8 +54,9 @@ export function selectedOnPage(editor: RichTextEditor | undefined): SelectedLett
   if (range) return { anchor: offsetOf(editor, range.anchor), focus: offsetOf(editor, range.focus) };
 }
 
-/** The letters behind the caret, as the page has them: those before it may become others. */
-export function lettersBehindCaret(editor: RichTextEditor): number {
+/** The letters behind both ends of the selection, as the page has them: those before it may become others. */
+export function lettersBehind(editor: RichTextEditor): SelectedLetters {
   const { length } = allLetters(blocksAsShown(editor));
-  return length - (selectedOnPage(editor)?.focus ?? length);
+  const { anchor, focus } = selectedOnPage(editor) ?? { anchor: length, focus: length };
+  return { anchor: length - anchor, focus: length - focus };
 }

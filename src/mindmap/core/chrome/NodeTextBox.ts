@@ -3,6 +3,7 @@ import { ReactEditor } from 'slate-react';
 import type { Untie } from '../../../common/note/NoteLife';
 import { PLATFORM } from '../../base/pageConstants';
 import { env } from '../../base/platform';
+import { blocksAsShown } from '../../base/richText/blocksAsShown';
 import { Editor, rehearseEditing, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import { setLineType } from '../../base/richText/lists';
@@ -10,7 +11,13 @@ import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import { tellWriting } from '../../base/richText/tellWriting';
-import { type SelectedLetters, selectedOnPage, wholeText } from '../../base/richText/textOffsets';
+import {
+  allLetters,
+  type SelectedLetters,
+  selectedOnPage,
+  stillSelected,
+  wholeText,
+} from '../../base/richText/textOffsets';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { element } from '../../base/ui/element';
 import type { LayoutNode } from '../layout/LayoutNode';
@@ -73,7 +80,7 @@ export class NodeTextBox {
   private text?: WrittenText;
   private untie?: Untie;
   /** Where somebody was writing when something else closed the text. */
-  private interrupted?: { id: string; selected?: SelectedLetters };
+  private interrupted?: { id: string; letters: string; selected?: SelectedLetters };
 
   readonly host = element('div', { id: 'node__textarea' });
   /** A box that grows must stay in the window. */
@@ -109,8 +116,9 @@ export class NodeTextBox {
       onMenuClick: (kind, value) => this.onMenu(kind, value),
       onMountEditor: editor => {
         this.openText(editor, node.data);
-        const { interrupted } = this;
-        useFocusedEditor(editor, interrupted?.id === node.data.id ? interrupted.selected : wholeText);
+        const { id, letters, selected } = this.interrupted ?? {};
+        const place = selected && stillSelected(selected, letters === allLetters(editor.children));
+        useFocusedEditor(editor, id === node.data.id ? place : wholeText);
       },
       onUnmountEditor: () => this.text?.write(),
     });
@@ -208,7 +216,12 @@ export class NodeTextBox {
   removeTextarea(): void {
     const { editor, host, layout, text, node } = this;
     if (!editor) return;
-    if (node) this.interrupted = { id: node.data.id, selected: selectedOnPage(editor.baseEditor) };
+    if (node)
+      this.interrupted = {
+        id: node.data.id,
+        letters: editor.baseEditor ? allLetters(blocksAsShown(editor.baseEditor)) : '',
+        selected: selectedOnPage(editor.baseEditor),
+      };
     this.editor = undefined;
     this.untie?.();
     editor.cleanup();

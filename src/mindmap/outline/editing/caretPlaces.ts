@@ -16,7 +16,11 @@ export const isAtEnd = (editor: RichTextEditor): boolean =>
 export function isAtEdgeLine(editor: RichTextEditor, field: Element, edge: 'top' | 'bottom'): boolean {
   if (!isCaret(editor)) return false;
   const selection = document.getSelection();
-  const caret = selection?.rangeCount ? selection.getRangeAt(0).getClientRects()[0] : undefined;
+  // Safari's engine puts a caret beside the text after a deletion, where it has no place on the screen.
+  const [caret] = [
+    ...(selection?.rangeCount ? selection.getRangeAt(0).getClientRects() : []),
+    ...ReactEditor.toDOMRange(editor, editor.selection!).getClientRects(),
+  ];
   if (!caret) return edge === 'top' ? isAtStart(editor) : isAtEnd(editor);
   // Beside larger letters the caret is far from the edge, but level with the text's first or last place.
   const outermost = Editor.range(

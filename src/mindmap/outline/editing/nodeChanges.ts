@@ -49,10 +49,10 @@ export function handleBackspaceContentNotEmpty(id: string, editor: RichTextEdito
   const above = getPreviousNodeBasedOn(data, id)?.id;
   if (!above || above === data.id) return false;
   // The caret stays at the seam: the next Backspace must not take the letters that stood behind it.
-  const lettersBehind = lengthOf(editor);
+  const length = lengthOf(editor);
   dispatch(actions.supplyNodeContent(above, editor.serializing()));
   removeNode(id, { undoable: false, heirId: above });
-  dispatch(actions.editNode(above, { lettersBehind }));
+  dispatch(actions.editNode(above, { lettersBehind: { anchor: length, focus: length } }));
   return true;
 }
 

@@ -3,10 +3,11 @@ import type { CommandTable } from '../../base/EditorDelegator';
 import type { EventManager } from '../../base/events/EventManager';
 import type { AIConfig } from '../../base/MindMapConfigs';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import type { SelectedLetters } from '../../base/richText/textOffsets';
 import type { BaseUrl, MindMapRoot } from '../../base/tree/treeRecord';
 
-/** Where in a node its editing begins; inside its text, by the letters that follow the caret. */
-export type EditFocus = 'end' | 'start' | 'image' | { lettersBehind: number };
+/** Where in a node its editing begins; inside its text, by the letters that follow the selection's ends. */
+export type EditFocus = 'end' | 'start' | 'image' | { lettersBehind: SelectedLetters };
 
 /** The text of the node that is being written. */
 export interface OpenText {

@@ -32,8 +32,10 @@ function firstSelection(editor: RichTextEditor): Range {
     const carry = (point: Point) => pointAt(editor, offsetOf(former, point));
     return { anchor: carry(former.selection.anchor), focus: carry(former.selection.focus) };
   }
-  const lettersBehind = typeof editFocus === 'object' ? editFocus.lettersBehind : 0;
-  return Slates.range(editor, pointAt(editor, editFocus === 'start' ? 0 : lengthOf(editor) - lettersBehind));
+  if (editFocus === 'start') return Slates.range(editor, pointAt(editor, 0));
+  const { anchor, focus } = typeof editFocus === 'object' ? editFocus.lettersBehind : { anchor: 0, focus: 0 };
+  const before = (behind: number) => pointAt(editor, lengthOf(editor) - behind);
+  return { anchor: before(anchor), focus: before(focus) };
 }
 
 /** Without formats: names are plain texts. */

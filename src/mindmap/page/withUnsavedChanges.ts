@@ -1,0 +1,108 @@
+import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
+import { locate, walkTree } from '../base/tree/walkTree';
+import { isSameTree } from './isSameTree';
+
+const lists = ['children', '_children'] as const;
+const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons', 'direction'] as const;
+
+const byId = (tree: MindMapNode) => new Map([...walkTree(tree)].map(node => [node.id, node]));
+const below = (node?: MindMapNode) => lists.flatMap(list => node?.[list] ?? []);
+
+const isSame = (one: unknown, other: unknown): boolean =>
+  one === other || isSameTree({ it: one }, { it: other });
+
+/** What has been put into the node since it was given. Formats alone give way to another's words. */
+function ownFields(node: MindMapNode, given: MindMapNode, newer: MindMapNode): (keyof MindMapNode)[] {
+  const { name, html } = node;
+  const isWritten = name !== given.name || (html !== given.html && name === newer.name);
+  const isNews = isWritten && (name !== newer.name || html !== newer.html);
+  const beside = besideText.filter(
+    field => !isSame(node[field], given[field]) && !isSame(node[field], newer[field]),
+  );
+  return isNews ? ['name', 'html', ...beside] : beside;
+}
+
+/** The nodes that no longer stand below the same one, or behind one that they stood before. */
+function movedSince(given: Map<string, MindMapNode>, current: MindMapNode): Set<string> {
+  const moved = new Set<string>();
+  for (const parent of walkTree(current)) {
+    const places = new Map(below(given.get(parent.id)).map(({ id }, place) => [id, place]));
+    let last = -1;
+    for (const { id } of below(parent)) {
+      const place = places.get(id) ?? -1;
+      if (place < last || place < 0) moved.add(id);
+      else last = place;
+    }
+  }
+  return moved;
+}
+
+/** Behind the node that stood before it, or first. */
+function insert(node: MindMapNode, parent: MindMapNode, before: MindMapNode | undefined): void {
+  const list = lists.find(name => before && parent[name]?.includes(before));
+  const name = list ?? (parent._children?.length && !parent.children?.length ? '_children' : 'children');
+  const nodes = [...(parent[name] ?? [])];
+  nodes.splice(list ? nodes.indexOf(before!) + 1 : 0, 0, node);
+  parent[name] = nodes;
+  node.parent = parent.id;
+}
+
+function remove(parent: MindMapNode, isGone: (node: MindMapNode) => boolean): void {
+  for (const list of lists) if (parent[list]) parent[list] = parent[list].filter(node => !isGone(node));
+}
+
+/** Whether the host sends the tree that it knew. Each core fills in how it draws one that doesn't say. */
+export function isNoNews(newer: MindMapRoot, { treeDirection, pathType, treeTheme, ...given }: MindMapRoot) {
+  const look = { treeDirection, pathType, treeTheme };
+  return isSameTree({ ...look, ...newer, mode: given.mode }, { ...look, ...given });
+}
+
+/**
+ * The host's newer tree with what was done since the host was last given the note: one that comes while
+ * somebody writes takes neither words nor new nodes away, and brings none back. Nothing where there is nothing
+ * to add.
+ */
+export function withUnsavedChanges(
+  newer: MindMapRoot,
+  given: MindMapRoot,
+  current: MindMapRoot,
+): MindMapRoot | undefined {
+  if (newer.id !== current.id || isSameTree(given, current)) return;
+  const tree: MindMapRoot = JSON.parse(JSON.stringify(newer));
+  const known = byId(given);
+  const there = byId(tree);
+  const here = byId(current);
+  const moved = movedSince(known, current);
+
+  const keep = (node: MindMapNode, parent: MindMapNode, before?: MindMapNode): MindMapNode | undefined => {
+    const former = known.get(node.id);
+    let kept = there.get(node.id);
+    if (kept && former) {
+      for (const field of ownFields(node, former, kept)) Object.assign(kept, { [field]: node[field] });
+      if (kept !== tree && moved.has(node.id) && !locate(kept, parent.id)) {
+        const place = locate(tree, node.id);
+        if (place?.parent) remove(place.parent, child => child === kept);
+        insert(kept, parent, before);
+      }
+    } else if (!kept && former?.name !== node.name) {
+      kept = { ...node, children: [], _children: [], isFolded: false };
+      insert(kept, parent, before);
+    }
+    for (const list of lists) {
+      let last: MindMapNode | undefined;
+      for (const child of node[list] ?? []) last = keep(child, kept ?? parent, last) ?? last;
+    }
+    return kept;
+  };
+  keep(current, tree);
+
+  /** Deleted, taken back or joined to another text, and nobody else has written in it or below it. */
+  const isGone = (node: MindMapNode): boolean => {
+    remove(node, isGone);
+    const former = known.get(node.id);
+    if (!former || here.has(node.id) || below(node).length > 0) return false;
+    return (['name', 'html', ...besideText] as const).every(field => isSame(node[field], former[field]));
+  };
+  remove(tree, isGone);
+  return isSameTree(tree, newer) ? undefined : tree;
+}
