@@ -198,9 +198,30 @@ test('what one writes in a thread stays, whatever others do to its text and to t
   await ana.page.getByText('half a reply').waitFor();
   await reply.click();
   await write('and more', 'and more');
-  await ben.host.exec('comment', { action: 'remove', id: threadId });
-  await expect.poll(() => cards(ana).count(), patiently).toBe(0);
+  const goesOn = async (id: string | null, text: string, whole: string) => {
+    await ben.host.exec('comment', { action: 'remove', id });
+    await expect.poll(() => draft.count(), patiently).toBe(1);
+    await ana.page.keyboard.type(text);
+    expect(await draft.inputValue()).toBe(whole);
+  };
+  // The thread itself is gone: one begins another on the same text.
+  await goesOn(threadId, ' words', 'and more words');
+  await ana.page.keyboard.press('Control+Enter');
+  await expect.poll(() => marked(ben, 'enabled'), patiently).toEqual(['two']);
+  await ana.page.getByText('and more words').waitFor();
+
+  await comment(ben, 'one', 'again');
+  await expect.poll(() => marked(ana, 'enabled'), patiently).toContain('one');
+  await ana.page.locator('vq-comment', { hasText: 'one' }).click();
+  await reply.click();
+  await write('last', 'last');
+  await goesOn(
+    await ben.page.locator('vq-comment').first().getAttribute('data-vq-comment'),
+    ' one',
+    'last one',
+  );
   await ana.select('three');
+  await expect.poll(() => marked(ben, 'enabled'), patiently).toEqual(['two']);
   await ana.host.exec('comment');
-  expect(await draft.inputValue()).toBe('begun\nand more');
+  expect(await draft.inputValue()).toBe('begun\nlast one');
 });

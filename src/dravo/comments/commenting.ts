@@ -7,12 +7,14 @@ import { fillContainer } from '../base/plugins/EditorMultiRange';
 import { guid } from '../base/text/guid';
 import { entryOf, read, type SharedComments, write } from './commentEntries';
 import { isCompact, refreshThreads, render, updateMarkers } from './commentLayout';
+import { threadAttribute } from './markerElement';
 import { createMarkers, getRangePoint, markersIn, removeMarkers, setMarkerActive } from './markers';
 import {
   append,
   draftOfNewThread,
   dropThread,
   inThreadOrder,
+  isAnswered,
   isDraft,
   isWrittenIn,
   mergeComment,
@@ -175,11 +177,30 @@ export function edit(
 }
 
 /** Somebody else has removed the thread: what was to be said there waits for the next one. */
-function keepReply({ ui: { drafts } }: CommentingState, threadId: string): void {
-  const reply = drafts?.get(threadId);
+function keepReply({ ui: { drafts } }: CommentingState, draftKey: string): void {
+  const reply = drafts?.get(draftKey);
   if (!drafts || !reply) return;
-  drafts.delete(threadId);
+  drafts.delete(draftKey);
   drafts.set(draftOfNewThread, [drafts.get(draftOfNewThread), reply].filter(Boolean).join('\n'));
+}
+
+/** Who is writing in a thread that somebody else removes goes on in the same field, and begins a new one with it. */
+function beginAnew(editor: Editor, { comments: [first], ...removed }: ThreadRecord): void {
+  const { field, context } = editor;
+  const { commenting: state } = context;
+  const thread = {
+    ...removed,
+    id: guid(),
+    comments: [],
+    selectedText: first.selectedText,
+    draftKey: removed.id,
+  };
+  state.threads[thread.id] = thread;
+  state.ui.threads = [...(state.ui.threads ?? []), thread].sort(inThreadOrder);
+  const markers = markersIn(field).get(removed.id) ?? [];
+  changeMarkers(editor, () => {
+    for (const marker of markers) marker.setAttribute(threadAttribute, thread.id);
+  });
 }
 
 export function remove(
@@ -187,12 +208,18 @@ export function remove(
   shared: Shared,
   { id = '', editor }: { id?: string; editor: Editor },
 ): boolean {
+  const thread = state.threads[id];
   const record = mayChange(state, shared, id) ? mergeComment(state, id, { removed: true }) : null;
+  // Before the markers go: somebody may be writing there.
+  if (record && shared) write(shared, record);
   if (record && !record.parentId) {
-    if (!shared) keepReply(state, id);
-    unmark(editor, id);
+    if (!shared && isAnswered(state, thread)) beginAnew(editor, thread);
+    else {
+      if (!shared) keepReply(state, id);
+      unmark(editor, id);
+    }
   }
-  return store(state, shared, record);
+  return store(state, null, record);
 }
 
 /** A thread's first comment tells its state. */
@@ -225,6 +252,7 @@ export function highlight(editor: Editor, threadId?: string, collapse = false): 
     if (isDraft(thread)) {
       dropThread(state, thread.id);
       unmark(editor, thread.id);
+      if (thread.draftKey) keepReply(state, thread.draftKey);
     } else if (thread.active) deactivate(state, thread);
     else replaceThread(state, { ...thread, active: true });
   }

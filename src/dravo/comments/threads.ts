@@ -14,6 +14,10 @@ export const isWrittenIn = ({ ui: { drafts } }: CommentingState, { id, active, c
   active &&
   Boolean(drafts?.has(id) || comments.some(each => each.editing && drafts?.has(draftOfComment(each.id))));
 
+/** The keys go into its reply. */
+export const isAnswered = ({ ui: { drafts } }: CommentingState, { id, active }: ThreadRecord): boolean =>
+  active && Boolean(drafts?.has(id)) && document.activeElement?.closest('.commentscontainer') != null;
+
 export const inThreadOrder = (a: ThreadRecord, b: ThreadRecord): number =>
   (a.y ?? 0) - (b.y ?? 0) || (a.x ?? 0) - (b.x ?? 0);
 

@@ -50,6 +50,8 @@ export interface ThreadRecord {
   comments: CommentRecord[];
   /** Until its first comment is posted. */
   selectedText?: string | null;
+  /** Where its first comment waits, which was begun as an answer in a thread that somebody has removed. */
+  draftKey?: string;
 }
 
 export interface ArchiveState {

@@ -83,10 +83,10 @@ export function CommentColumn({
             <Icon icon={commentIcons.add} />
           </button>
         )}
-        {threads.map(({ id, comments, active }) => (
+        {threads.map(({ id, comments, active, draftKey }) => (
           <ThreadCard
-            key={id}
-            {...{ id, comments, active, collapsed, readonly, user, updateHeight }}
+            key={draftKey ?? id}
+            {...{ id, comments, active, draftKey, collapsed, readonly, user, updateHeight }}
             compact={compact && !active}
             top={offsets.get(id)}
             floating

@@ -30,6 +30,8 @@ export interface CommentEditorProps {
   creating?: boolean;
   /** It is the first comment of a new thread. */
   initiater?: boolean;
+  /** Where a new comment waits that isn't sent yet. */
+  draftKey?: string;
 }
 
 const longest = 700;
@@ -41,11 +43,13 @@ const mentionAt = ({ target }: MouseEvent) =>
   (target as Element).closest<HTMLElement>('[data-username], [data-token-start]');
 
 /** A comment's text, and the box in which it is written. */
-export function CommentEditor({ id, threadId, text = '', editing, creating, initiater }: CommentEditorProps) {
+export function CommentEditor(props: CommentEditorProps) {
+  const { id, threadId, text = '', editing, creating, initiater } = props;
   const { findMentions, drafts } = useContext(ColumnContext);
   const isWriting = editing || creating;
   // A new thread that is left goes; its words wait for the next one.
-  const draftKey = initiater ? draftOfNewThread : creating ? threadId : draftOfComment(id ?? '');
+  const newKey = props.draftKey ?? (initiater ? draftOfNewThread : threadId);
+  const draftKey = creating ? newKey : draftOfComment(id ?? '');
   const content = useMemo(() => {
     const made = new CommentContent(text, findMentions);
     if (isWriting && drafts.has(draftKey)) made.parse(drafts.get(draftKey) ?? '');

@@ -11,6 +11,7 @@ import { sendComment } from './sendComment';
 interface ThreadCardProps {
   id: string;
   comments: CommentRecord[];
+  draftKey?: string;
   active?: boolean;
   collapsed?: boolean;
   compact?: boolean;
@@ -117,6 +118,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
           threadId={id}
           creating
           initiater={!first}
+          draftKey={first ? id : props.draftKey}
         />
       )}
     </article>
