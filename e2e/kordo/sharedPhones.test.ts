@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { EditorPage } from './editorPage.ts';
-import { linesOf, sharedRooms } from './sharedRooms.ts';
+import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
 
@@ -42,6 +42,12 @@ async function phoneKeyboard({ page }: EditorPage) {
         session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
       ]);
     },
+    compose: (text: string) =>
+      session.send('Input.imeSetComposition', {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      }),
     async word(word: string) {
       for (let end = 1; end <= word.length; end++) {
         await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
@@ -104,6 +110,46 @@ test.each([1, 2, 3])(
     for (const save of saves) expect(save.saved).toBe(save.shown);
   },
 );
+
+const closings = {
+  'the note closes': 'VQ.cleanup()',
+  'the next note comes': `VQ.setup({ guid: 'next', title: '', contentClass: '', source: '', vqml: '' })`,
+  'the app is put away': `{
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }`,
+};
+
+test.each(Object.entries(closings))(
+  'a half composed word reaches the others when %s',
+  async (_when, close) => {
+    const { pages, settled } = await share('<p>first line</p>', 'android', 'web');
+    const [phone, other] = pages;
+    await settled();
+    await caretAtEnd(phone, 0);
+    await (await phoneKeyboard(phone)).compose(' and');
+    await phone.page.evaluate(close);
+    await expect.poll(() => linesOf(other)).toEqual(['first line and']);
+  },
+);
+
+test('what is composed offline is in the save, and reaches the others from there', async () => {
+  const { guid, pages, settled } = await share('<p>first line</p>', 'android', 'web');
+  const [phone, other] = pages;
+  await settled();
+  await inEditor(phone, editor => editor.websocketProvider.disconnect());
+  await caretAtEnd(phone, 0);
+  await (await phoneKeyboard(phone)).compose(' and');
+  const { yDoc } = JSON.parse(await phone.call('queryCommandValue', 'content'));
+  await phone.call('cleanup');
+  await caretAtEnd(other, 0);
+  await other.page.keyboard.type(' more');
+  await phone.setup('', { guid, realtime: {} });
+  await phone.call('execCommand', 'rtecontent', { yDocLocalBase64: yDoc });
+  await settled();
+  for (const page of pages)
+    expect((await linesOf(page))[0].split(' ').sort()).toEqual(['and', 'first', 'line', 'more']);
+});
 
 test.each([
   ['undo', 'undo', undefined, 'keep this new'],

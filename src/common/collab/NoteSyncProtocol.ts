@@ -1,14 +1,6 @@
 import { type Decoder, readVarUint8Array } from 'lib0/decoding';
 import { writeVarUint8Array } from 'lib0/encoding';
-import {
-  applyUpdate,
-  type Doc,
-  encodeStateAsUpdate,
-  encodeStateVector,
-  getState,
-  mergeUpdates,
-  parseUpdateMeta,
-} from 'yjs';
+import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, getState, parseUpdateMeta } from 'yjs';
 import { MESSAGE_SYNC_STEP2 } from './syncConstants';
 import { remoteOrigin, SyncProtocol } from './syncMessages';
 
@@ -23,8 +15,6 @@ export class NoteSyncProtocol extends SyncProtocol {
   onSynced?: () => void;
   /** Others are about to change the document. */
   beforeUpdate?: () => void;
-  /** Own updates that couldn't go out, until the service has asked for what it lacks. */
-  private unsent: Uint8Array[] = [];
   /** Updates that came before the answer that they build on; there is none while no answer is due. */
   private early?: Uint8Array[];
 
@@ -38,9 +28,7 @@ export class NoteSyncProtocol extends SyncProtocol {
   }
 
   readonly updateHandler = (update: Uint8Array, origin: unknown): void => {
-    if (origin === remoteOrigin) return;
-    this.unsent.push(update);
-    if (this.canWrite) this.sendUpdate(mergeUpdates(this.unsent.splice(0)));
+    if (origin !== remoteOrigin) this.offer(update);
   };
 
   override onOpen(): void {
@@ -48,6 +36,7 @@ export class NoteSyncProtocol extends SyncProtocol {
     super.onOpen();
   }
 
+  protected readonly emptyState = encodeStateVector(new Doc());
   protected readonly writePayload = writeVarUint8Array;
   protected readonly readPayload = readVarUint8Array;
 
@@ -56,9 +45,7 @@ export class NoteSyncProtocol extends SyncProtocol {
   }
 
   protected missingFor(state: Uint8Array): Uint8Array {
-    const missing = encodeStateAsUpdate(this.doc, state);
-    this.unsent = [];
-    return missing;
+    return encodeStateAsUpdate(this.doc, state);
   }
 
   protected takeUpdate(update: Uint8Array): void {

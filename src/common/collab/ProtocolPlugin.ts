@@ -48,6 +48,8 @@ export abstract class ProtocolPlugin {
   /** The connection opened, or traffic goes on after a pause. */
   abstract onOpen(): void;
   abstract onClose(): void;
+  /** The page may be gone in a moment: what waits for a pause to end or for a question must go out now. */
+  sendRest(): void {}
   /** A frame of this protocol; the reader stands behind the protocol's number. */
   abstract onProtocolReadMessage(reader: Decoder): void;
   abstract destroy(): void;

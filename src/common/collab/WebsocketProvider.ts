@@ -102,7 +102,16 @@ export class WebsocketProvider {
     this.ws?.close();
   }
 
+  /** Others' changes go on waiting for the end of a pause; this page's own may have no other chance. */
+  sendRest(): void {
+    const isPaused = this.messageSuspend;
+    this.messageSuspend = false;
+    for (const protocol of this.protocols) protocol.sendRest();
+    this.messageSuspend = isPaused;
+  }
+
   destroy(): void {
+    this.sendRest();
     clearInterval(this.checkInterval);
     clearTimeout(this.reconnectTimer);
     this.removeSuspension?.();

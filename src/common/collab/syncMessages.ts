@@ -1,5 +1,6 @@
 import { type Decoder, readVarUint } from 'lib0/decoding';
 import { createEncoder, type Encoder, toUint8Array, writeVarUint } from 'lib0/encoding';
+import { mergeUpdates } from 'yjs';
 import { ProtocolPlugin } from './ProtocolPlugin';
 import {
   MESSAGE_SYNC_STEP1,
@@ -16,6 +17,10 @@ export const remoteOrigin = TRANSACTION_ORIGIN_SIGN;
  */
 export abstract class SyncProtocol extends ProtocolPlugin {
   resyncId: ReturnType<typeof setInterval> | 0;
+  /** Own updates that couldn't go out, until the service has asked for what it lacks. */
+  private unsent: Uint8Array[] = [];
+  /** It hasn't on this connection: what went out on the last one may have been lost with that. */
+  private isQuestionDue = false;
 
   constructor(autoStart = true, resyncInterval = -1) {
     super(autoStart);
@@ -26,6 +31,8 @@ export abstract class SyncProtocol extends ProtocolPlugin {
   protected abstract state(): Uint8Array;
   /** What the other side lacks, by what it says it has; nothing where no answer is due. */
   protected abstract missingFor(state: Uint8Array): Uint8Array | undefined;
+  /** What a service has that has nothing. */
+  protected abstract readonly emptyState: Uint8Array;
   protected abstract takeUpdate(update: Uint8Array): void;
   protected abstract writePayload(frame: Encoder, payload: Uint8Array): void;
   protected abstract readPayload(reader: Decoder): Uint8Array;
@@ -47,6 +54,8 @@ export abstract class SyncProtocol extends ProtocolPlugin {
 
   readSyncStep1(reader: Decoder, reply: Encoder): void {
     const missing = this.missingFor(this.readPayload(reader));
+    this.unsent = [];
+    this.isQuestionDue = false;
     if (missing) this.writeSyncStep2(reply, missing);
   }
 
@@ -75,11 +84,27 @@ export abstract class SyncProtocol extends ProtocolPlugin {
     if (bytes.length > 1) this.write(bytes);
   }
 
-  protected sendUpdate(update: Uint8Array): void {
+  /** Tells the others of a change that was made here, now or later. */
+  protected offer(update: Uint8Array): void {
+    this.unsent.push(update);
+    if (this.canWrite) this.sendUnsent();
+  }
+
+  private sendUnsent(): void {
+    if (!this.unsent.length) return;
+    const update = mergeUpdates(this.unsent.splice(0));
     this.sendFrame(frame => this.writeUpdate(frame, update));
   }
 
+  override sendRest(): void {
+    if (!this.canWrite) return;
+    const all = this.isQuestionDue && this.missingFor(this.emptyState);
+    if (all) this.unsent = [all];
+    this.sendUnsent();
+  }
+
   onOpen(): void {
+    this.isQuestionDue = true;
     this.sendFrame(frame => this.writeSyncStep1(frame));
   }
 

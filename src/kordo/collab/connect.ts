@@ -6,6 +6,7 @@ import type { ProtocolPlugin } from '../../common/collab/ProtocolPlugin';
 import { documentProtocols, isTrafficLogged, logFrame } from '../../common/collab/trafficLog';
 import { WebsocketProvider } from '../../common/collab/WebsocketProvider';
 import { editorConfig } from '../base/config/editorConfig';
+import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { takeInTypedText } from '../base/editor/frameworkInternals';
@@ -120,7 +121,11 @@ function createProtocols(params: RealtimeParams, view: EditorView, autoStart: bo
   return { noteSync, awareness, onlineCheck, commentSync };
 }
 
-function openSocket(params: RealtimeParams, protocols: ProtocolPlugin[]): WebsocketProvider {
+function openSocket(
+  params: RealtimeParams,
+  view: EditorView,
+  protocols: ProtocolPlugin[],
+): WebsocketProvider {
   const { noteGuid, shardID, authToken, noteDoc, websocketUrl = '' } = params;
   const provider = new WebsocketProvider(
     websocketUrl,
@@ -134,6 +139,13 @@ function openSocket(params: RealtimeParams, protocols: ProtocolPlugin[]): Websoc
     protocols,
   );
   provider.connect();
+  noteLives.current.listen(document, 'visibilitychange', () => {
+    if (!document.hidden) return;
+    // The app may end a page in the background without a word.
+    takeInTypedText(view);
+    eventBus.trigger('takeInTypedText');
+    provider.sendRest();
+  });
   return provider;
 }
 
@@ -141,7 +153,7 @@ function openSocket(params: RealtimeParams, protocols: ProtocolPlugin[]): Websoc
 function enableCommonRte(params: RealtimeParams, view: EditorView, onSynced: () => void): WebsocketProvider {
   const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, true);
   noteSync.onSynced = onSynced;
-  return openSocket(params, [noteSync, awareness, onlineCheck, commentSync]);
+  return openSocket(params, view, [noteSync, awareness, onlineCheck, commentSync]);
 }
 
 /** Makes a real-time note of an ordinary one, and then goes on as with any other. */
@@ -161,7 +173,7 @@ function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketPr
     HostNotifier.send('rteConvertFinished', { code });
     life.setTimeout(() => annotationConverter.convertAnnotateToCommentByRte(view), beforeAnnotations);
   });
-  const provider = openSocket(params, [awareness, convert, noteSync, onlineCheck, commentSync]);
+  const provider = openSocket(params, view, [awareness, convert, noteSync, onlineCheck, commentSync]);
   return provider;
 }
 

@@ -1,5 +1,6 @@
 import { readTailAsUint8Array } from 'lib0/decoding';
 import { writeUint8Array } from 'lib0/encoding';
+import { emptySnapshot, encodeSnapshot } from 'yjs';
 import { remoteOrigin, SyncProtocol } from '../../../common/collab/syncMessages';
 
 type UpdateListener = (update: Uint8Array, noteGuid: string, origin: { type: string }) => void;
@@ -27,9 +28,10 @@ export class CommentSyncProtocol extends SyncProtocol {
   }
 
   readonly updateHandler: UpdateListener = (update, _noteGuid, { type }) => {
-    if (type !== remoteOrigin) this.sendUpdate(update);
+    if (type !== remoteOrigin) this.offer(update);
   };
 
+  protected readonly emptyState = encodeSnapshot(emptySnapshot);
   protected readonly writePayload = writeUint8Array;
   protected readonly readPayload = readTailAsUint8Array;
 
