@@ -106,3 +106,17 @@ test('a word that the keyboard corrects after its space keeps its format, and th
   await browser.press('"x"');
   await expect.poll(async () => (await tree()).children[1].html).toMatch('b <strong>the x</strong>');
 });
+
+test.each([
+  [
+    'a deletion at its start leads to the next text',
+    ['Home', '"x"', 'Backspace', 'ArrowDown', '"!"'],
+    'a b!',
+  ],
+  ['a chosen format selects the letter beside the caret', ['Control+b', 'Shift+ArrowLeft', '"!"'], '! b'],
+])('an arrow key after %s', async (_, keys, expected) => {
+  await open(true);
+  await write('a', true);
+  await browser.press(...keys);
+  await expect.poll(saved).toBe(`Root(${expected})`);
+});

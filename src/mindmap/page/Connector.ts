@@ -146,12 +146,12 @@ export class Connector {
   private switchCore(): void {
     const { invoker: page, wantedMode: mode } = this;
     this.wantedMode = undefined;
-    const tree = page.getTree();
-    if (!mode || mode === page.mode || !tree) return;
+    if (!mode || mode === page.mode || !page.getTree()) return;
     const life = noteLives.current;
     this.notifyDelegator.notify(CLIENT_NOTIFY.MODE_CHANGED, { mode });
-    // The host may answer with another note at once.
-    if (life.isOver) return;
+    // The host may answer with another note at once, or with a newer tree.
+    const tree = page.getTree();
+    if (life.isOver || !tree) return;
     page.closeCore();
     page.mode = mode;
     page.showTree({ ...tree, mode }, mode);

@@ -291,6 +291,24 @@ test('the other view gets the tree as it is now, and is followed', async () => {
   await vi.waitFor(() => expect(FakeCore.last.bus.size('updated')).toBe(1));
 });
 
+test.each(['as the view changes', 'while the other view loads'])(
+  'a newer tree that comes %s is shown there, with what the host has not been given yet',
+  async moment => {
+    const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
+    const page = await open({ rte: { vqml: vqml(children('a', 'b')) } });
+    const before = FakeCore.last;
+    before.data = { ...before.data, ...children('a1', 'b') };
+    const send = () => page.execCommand('content', { content: vqml(children('a', 'b2')) });
+    host.noteEditor.handlePageEvent = (name: string) => {
+      if (name === 'modeChanged') moment === 'as the view changes' ? send() : queueMicrotask(send);
+    };
+    before.bus.dispatch('changeMode', 'outline');
+    await expect.poll(() => FakeCore.last !== before && FakeCore.last.bus.size('updated')).toBe(1);
+    expect(FakeCore.last.data.children!.map(({ name }) => name)).toEqual(['a1', 'b2']);
+    expect(page.queryCommandState('rte.changes')).toBe(true);
+  },
+);
+
 test('a host that answers whatever it is told with another note has that one on the page', async () => {
   const nameOfTree = (page: MindMapPage) => page.getTree()?.name;
   /** Opens a note and shows it as an outline. The host answers the first notification of that name. */

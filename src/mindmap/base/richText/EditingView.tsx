@@ -122,6 +122,16 @@ function makeRoom(editor: RichTextEditor): void {
   document.getSelection()?.collapse(startContainer, startOffset);
 }
 
+/**
+ * A format chosen for the next letters has a place of its own in the page. Who selects from there would select
+ * that place first, and not the letter beside it.
+ */
+function dropCaretFormat(editor: RichTextEditor): void {
+  if (!editor.marks) return;
+  editor.marks = null;
+  flushSync(() => editor.onChange());
+}
+
 /** On Android the editor takes itself for empty until the first word has been composed. */
 function coverPlaceholder(editor: RichTextEditor, field: Element): void {
   const placeholder = field.querySelector<HTMLElement>('[data-slate-placeholder]');
@@ -176,6 +186,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
     if (isInputMethodKey(event.nativeEvent)) return;
     // The editor takes these steps itself, from where it believes the caret to be.
     if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') catchUpSelection(editor);
+    if (event.shiftKey && event.key.startsWith('Arrow')) dropCaretFormat(editor);
     const custom = Object.keys(customHotkeys).find(expression => isHotkey(expression, event));
     if (custom) {
       catchUpSelection(editor);
