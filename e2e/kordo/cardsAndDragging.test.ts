@@ -124,8 +124,12 @@ test('text is locked, shown and restored, and never saved in the clear', async (
   expect(saved).toContain('<vq-crypt');
   expect(saved).not.toContain('secret');
   await page.locator('.svgarrowblock').click();
+  await page.getByRole('menuitem', { name: 'Decrypt permanently' }).press('Escape');
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/<vq-crypt.*!! is here/);
+  await page.locator('.svgarrowblock').click();
   await page.getByRole('menuitem', { name: 'Decrypt permanently' }).click();
-  await expect.poll(() => editor.content()).toContain('My secret! is here');
+  await expect.poll(() => editor.content()).toContain('My secret!! is here');
 });
 
 test('a formula is written in its dialog and saved in its stored form', async () => {
@@ -148,6 +152,11 @@ test('a formula is written in its dialog and saved in its stored form', async ()
   await expect.poll(() => source.count()).toBe(0);
   await page.keyboard.type('on');
   expect(await editor.content()).toMatch(new RegExp(`--vq-latex:${btoa('x^3')}.*<div[^>]*>on</div>`));
+  // So does who has only looked at it.
+  await page.locator('vq-mathblock').click();
+  await source.press('Escape');
+  await page.keyboard.type('go ');
+  expect(await editor.content()).toMatch(new RegExp(`--vq-latex:${btoa('x^3')}.*<div[^>]*>go on</div>`));
 });
 
 test('a formula that is being written outlives changes above it, and the end of the one it was', async () => {

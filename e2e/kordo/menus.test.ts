@@ -121,14 +121,15 @@ test('the block menu stays with its block while others write above it', async ()
   ]);
 });
 
-test.each(['Copy', 'Normal', 'Numbered list'])(
+test.each(['Copy', 'Normal', 'Numbered list', 'Escape', 'Tab'])(
   'what is typed after "%s" in the menu of a block goes on in it',
   async entry => {
     const editor = await open();
     const { page } = editor;
     const before = await linesOf(editor);
     await openBlockMenu(page, 'Last');
-    await page.getByRole('menu').getByText(entry, { exact: true }).click();
+    if (/^(?:Escape|Tab)$/.test(entry)) await page.keyboard.press(entry);
+    else await page.getByRole('menu').getByText(entry, { exact: true }).click();
     await page.keyboard.type('!');
     expect(await linesOf(editor)).toEqual([...before.slice(0, -1), `${before.at(-1)}!`]);
   },

@@ -2,7 +2,7 @@ import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type EditorPage, launch } from './editorPage.ts';
 import { callout, card, formula } from './kordoBlocks.ts';
-import { openClient, showNote } from './kordoMedia.ts';
+import { media, openClient, resources, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
 let editor: EditorPage;
@@ -155,6 +155,40 @@ test('after a tap into text the next letter takes no block that was selected', a
   await editor.call('execCommand', 'focus');
   await page.keyboard.press('m');
   await expect.poll(() => editor.content()).toMatch(/--vq-latex:eQ==.*>m/);
+});
+
+test('what is written or put into the note after a tap on a block goes below it', async () => {
+  const { page } = editor;
+  const run = (...command: unknown[]) => editor.call('execCommand', ...command);
+  const file = { action: 'insert', hash: '9'.repeat(32), mime: 'image/png' };
+  const ways: [name: string, expected: RegExp, ...(() => Promise<unknown>)[]][] = [
+    ['typed', />kl<.*>After</, () => run('focus'), () => page.keyboard.type('kl')],
+    ['dictated', />kl<.*>After</, () => run('focus'), () => page.keyboard.insertText('kl')],
+    ['pasted', />kl<.*>After</, () => run('paste', { type: 'plain', value: 'kl' })],
+    ['a picture', /hash="9.*>After</, () => run('resources', file)],
+    ['a formula', /--vq-latex:eg==.*>After</, () => run('mathblock', { type: 'insert', latex: 'z' })],
+    ['a table', /<table.*>After</, () => run('inserttable')],
+    ['a rule', /<hr.*>After</, () => run('inserthorizontalrule')],
+  ];
+  const blocks: [shown: string, block: string, kept: string][] = [
+    ['[type="bookmark"]', card('https://a.test/'), 'https://a.test/'],
+    ['vq-note img[src^="data:"]', media('picture'), resources.picture.hash],
+    ['.katex', formula('x'), '--vq-latex:eA=='],
+  ];
+  for (const [shown, block, kept] of blocks) {
+    for (const [name, expected, ...steps] of ways) {
+      await showNote(editor, block);
+      const before = await editor.content();
+      await page.locator(shown).first().tap();
+      for (const step of steps) await step();
+      const message = `${name} after ${shown}`;
+      await expect.poll(() => editor.content(), { message }).toMatch(expected);
+      expect((await editor.content()).split(expected)[0], message).toContain(kept);
+      if (steps.length > 1) continue;
+      await run('undo');
+      expect(await editor.content(), message).toBe(before);
+    }
+  }
 });
 
 test('after a tap on a card, a tap into the next note selects none of its lines', async () => {

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import { insertBlock } from '../base/blocks/insertBlock';
+import { placeBelow } from '../base/blocks/leaveBlock';
 
 /** What is typed next goes on in the text below the card, not in its place. */
 function replaceWithCard(tr: Transaction, card: Node): Transaction {
@@ -12,7 +13,8 @@ function replaceWithCard(tr: Transaction, card: Node): Transaction {
 /** Puts a card at the caret: before an empty paragraph, which stays, or between the text around the caret. */
 export function insertCardAtCaret({ tr, selection }: EditorState, card: Node): Transaction {
   const { $from, empty } = selection;
-  if (!empty || !$from.parent.isTextblock || $from.parent.content.size) return replaceWithCard(tr, card);
+  if (!empty || placeBelow(selection) !== undefined || !$from.parent.isTextblock || $from.parent.content.size)
+    return replaceWithCard(tr, card);
   for (let depth = $from.depth; depth > 0; depth--) {
     const index = $from.index(depth - 1);
     if ($from.node(depth - 1).canReplaceWith(index, index, card.type))

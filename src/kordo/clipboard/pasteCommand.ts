@@ -4,9 +4,10 @@ import { CellSelection, handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
 import { track } from '../base/analytics/analyticsTracker';
+import { writeBelowBlock } from '../base/blocks/leaveBlock';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../base/commands/commandModule';
-import { asUndoStep, joinUndoStep } from '../base/commands/undoSteps';
+import { asUndoStep, joinUndoStep, withinUndoStep } from '../base/commands/undoSteps';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste } from '../base/editor/sharedMetas';
 import { anchorChildNode } from '../base/page/domNodes';
@@ -67,7 +68,9 @@ function leaveCells({ state, dispatch }: EditorView): void {
 }
 
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
-function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
+function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, send: Dispatch): void {
+  // The line that is made for it is undone together with it.
+  const dispatch: Dispatch = writeBelowBlock(view) ? tr => send(withinUndoStep(tr)) : send;
   let slice = pasted;
   view.someProp('transformPastedSlice', hook => {
     slice = hook(slice, view, options);

@@ -1,9 +1,10 @@
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { getLogger } from '../../common/log/loggers';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
+import { leaveBlock } from '../base/blocks/leaveBlock';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { noteLives } from '../base/editor/noteLives';
 import { selectionRect } from '../base/geometry/selectionRect';
@@ -31,15 +32,14 @@ import { passphraseMemory } from './passphraseMemory';
 const popoverOf = (state: StoreState) => state.cryptPopover;
 const t = (key: string, params?: Record<string, unknown>) => kordoL10n.t(key, params);
 
+/** Who has had a text shown or hidden, or has let it be, writes on behind it. */
 function close(): void {
   dispatchToStore(dismissCryptPopover());
-  getEditorInstance()?.view.focus();
-}
-
-/** Who has had a text shown or hidden writes on behind it: the next letter would take its place. */
-function leaveBlock({ state: { tr, selection, doc }, dispatch }: EditorView): void {
-  if (selection instanceof NodeSelection && selection.node.type.name === 'crypt')
-    dispatch(tr.setSelection(TextSelection.create(doc, selection.to)));
+  const view = getEditorInstance()?.view;
+  if (!view) return;
+  const { selection } = view.state;
+  if (selection instanceof NodeSelection && selection.node.type.name === 'crypt') leaveBlock(view);
+  view.focus();
 }
 
 /** Asks for what locks and unlocks text in the note. */
@@ -81,7 +81,6 @@ function Choices({ hint, ciphertext, options = [] }: CryptPopoverState) {
       return;
     }
     close();
-    leaveBlock(view);
   };
   return (
     <div
@@ -254,7 +253,6 @@ function Unlock({ type, title, hint }: CryptPopoverState) {
     const { view } = getEditorInstance()!;
     if (!(await unlockSelection(view, passphrase, isForGood ? restoreText : showText))) return t('Invalid');
     close();
-    leaveBlock(view);
   };
   return (
     <PassphraseForm title={title} confirm={t(isForGood ? 'Decrypt' : 'Reveal')} submit={submit}>

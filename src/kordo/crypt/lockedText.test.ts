@@ -67,6 +67,24 @@ it('gives the lines of a marked passage back to it', async () => {
   expect(view.state.doc.children.map(({ attrs }) => attrs.summary)).toEqual([summary, summary, summary]);
 });
 
+it('locks what is selected of a passage and of the thoughts on it apart', async () => {
+  const [book, thoughts] = ['bookFragment', 'userExperience'].map(kind => btoa(`{"${kind}":{"guid":"1"}}`));
+  open('book', 'more', 'thought', 'end');
+  for (const [pos, summary] of [
+    [0, book],
+    [6, book],
+    [12, thoughts],
+    [21, thoughts],
+  ] as const)
+    view.dispatch(view.state.tr.setNodeAttribute(pos, 'summary', summary));
+  const before = view.state.doc;
+  select(3, 16);
+  await lockSelection(view, 'pass', '');
+  expect(lines()).toEqual(['bo', 'ught', 'end']);
+  for (const end of [7, 4]) restoreText(view, end, (await unlock(lockedBefore(view, end)!, 'pass'))!);
+  expect(view.state.doc.toJSON()).toEqual(before.toJSON());
+});
+
 it('locks the text although somebody writes elsewhere meanwhile', async () => {
   open('first', 'secret');
   select(8, 14);

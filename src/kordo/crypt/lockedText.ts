@@ -7,6 +7,7 @@ import { linesOf, textBetween } from '../base/blocks/blockLines';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { noteLives } from '../base/editor/noteLives';
 import { asUpkeep } from '../base/editor/sharedMetas';
+import { markerRecord } from '../base/schema/markerGroupFinder';
 import { markupText } from '../base/text/readableText';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import { fixTables, simplifyForeignContent } from '../base/vqml/foreignContent';
@@ -15,12 +16,28 @@ import { outputRules } from '../base/vqml/MarkupSerializer';
 import { VqmlSerializer } from '../base/vqml/vqmlSerializer';
 import { decryptText, encryptText } from './cipher/textCipher';
 
+/** What is selected of each part of a passage marked in a book is locked by itself, and stays in that part. */
+function selectedParts({ doc, selection }: EditorState): { from: number; to: number }[] {
+  const parts: { from: number; to: number; summary: string | null }[] = [];
+  doc.nodesBetween(selection.from, selection.to, (node, pos) => {
+    if (!node.isTextblock) return true;
+    const summary: string | null = markerRecord(node) && node.attrs.summary;
+    const from = Math.max(selection.from, pos + 1);
+    const to = Math.min(selection.to, pos + 1 + node.content.size);
+    const last = parts.at(-1);
+    if (last?.summary === summary) last.to = to;
+    else parts.push({ from, to, summary });
+    return false;
+  });
+  return parts.filter(({ from, to }) => from < to);
+}
+
 /** Text is locked as markup, with its formats and links, its lines apart. */
-function selectedMarkup({ state: { doc, selection, schema } }: EditorView): string {
+function markupOf({ doc, schema }: EditorState, from: number, to: number): string {
   // Letter by letter: in a password, a space is no other.
   const text = outputRules(schema.nodes, () => undefined, true);
   const writer = new VqmlSerializer(text, VqmlSerializer.marksFromSchema(schema));
-  const texts = textBetween(doc, selection.from, selection.to);
+  const texts = textBetween(doc, from, to);
   const lines = texts.flatMap(({ content }) => linesOf(content));
   return lines.map(line => writer.serializeFragment(line, {}, parseInert('')).innerHTML).join('<br/>');
 }
@@ -48,12 +65,22 @@ function blocksOf(markup: string, schema: Schema): Fragment {
 /** Puts a lock on the selected text. False when something else is selected by the time it is ready. */
 export async function lockSelection(view: EditorView, passphrase: string, hint: string): Promise<boolean> {
   const selected = view.state.selection.content();
-  const ciphertext = await encryptText(passphrase, selectedMarkup(view));
+  const { state } = view;
+  const ciphertexts = await Promise.all(
+    selectedParts(state).map(({ from, to }) => encryptText(passphrase, markupOf(state, from, to))),
+  );
   if (view.isDestroyed || !view.editable || !selected.size || !view.state.selection.content().eq(selected))
     return false;
   const { tr, schema } = view.state;
-  const block = schema.nodes.crypt.create({ ciphertext, hint: hint || null, cipher: 'AES', length: '128' });
-  view.dispatch(asUndoStep(tr.replaceSelectionWith(block, false).scrollIntoView()));
+  const attrs = { hint: hint || null, cipher: 'AES', length: '128' };
+  // Others may have pushed the parts along meanwhile.
+  for (const [index, { from, to }] of selectedParts(view.state).entries()) {
+    const block = schema.nodes.crypt.create({ ...attrs, ciphertext: ciphertexts[index] });
+    const start = tr.mapping.map(from);
+    tr.replaceWith(start, tr.mapping.map(to), block);
+    tr.setSelection(TextSelection.create(tr.doc, start + 1));
+  }
+  view.dispatch(asUndoStep(tr.scrollIntoView()));
   return true;
 }
 

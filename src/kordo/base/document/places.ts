@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { Selection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import { isList } from '../lists/lists';
 
 /** Where the caret stands in text; null for every other selection. */
@@ -31,3 +31,10 @@ export const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): bo
 /** The nearest text on one side of a place, or on the other where there is none. */
 export const textBeside = ($place: ResolvedPos, side: 1 | -1 = 1): Selection | null =>
   Selection.findFrom($place, side, true) ?? Selection.findFrom($place, -side, true);
+
+/** Where one writes on once a block was selected: behind a chip, at the end of its own text, or else in that beside it. */
+export function textAfterBlock(selection: Selection): Selection | null {
+  if (!(selection instanceof NodeSelection)) return null;
+  const { node, $to } = selection;
+  return node.isInline ? new TextSelection($to) : textBeside($to, node.isAtom ? 1 : -1);
+}

@@ -3,6 +3,7 @@ import { type EditorState, NodeSelection, Selection, type Transaction } from 'pr
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
 import { insertBlock } from '../blocks/insertBlock';
+import { belowPassage } from '../blocks/leaveBlock';
 import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
 import type { KeptRange } from '../document/keptRanges';
@@ -135,7 +136,8 @@ export function insertResourceNode(
   let $after: ResolvedPos;
   if (cell === undefined && (multiple || place === undefined)) $after = insertBlock(tr, node);
   else {
-    const at = mapPosThrough(tr, cell ?? place!).pos;
+    const { pos } = mapPosThrough(tr, cell ?? place!);
+    const at = belowPassage(tr.doc.resolve(pos)) ?? pos;
     const steps = tr.steps.length;
     tr.insert(at, node);
     $after = tr.doc.resolve(tr.mapping.slice(steps).map(at, 1));

@@ -4,8 +4,8 @@ import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { typesetFormula } from '../../../common/formula/typesetFormula';
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
+import { leaveBlock } from '../../base/blocks/leaveBlock';
 import { keepRange } from '../../base/document/keptRanges';
-import { textBeside } from '../../base/document/places';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { selectionRect } from '../../base/geometry/selectionRect';
@@ -20,9 +20,14 @@ import classes from './mathDialog.module.css';
 const dialogOf = (state: StoreState) => state.mathDialog;
 const t = (key: string) => kordoL10n.t(`MathDialog.${key}`);
 
+/** Who has looked at a formula, or corrected it, writes on in the text beside it. */
 function close(): void {
   dispatchToStore(hideMathDialog());
-  getEditorInstance()?.view.focus();
+  const view = getEditorInstance()?.view;
+  if (!view) return;
+  const { selection } = view.state;
+  if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock') leaveBlock(view);
+  view.focus();
 }
 
 /** The list of all that the typesetter understands. */
@@ -67,12 +72,6 @@ const tabs = [...Object.keys(symbolTabs), 'function'];
 const snippetsOf = (tab: string): readonly Snippet[] =>
   symbolTabs[tab] ?? Object.entries(sampleFormulas).map(([title, tex]) => [t(`latex.title.${title}`), tex]);
 
-/** Who has corrected a formula writes on in the text beside it: the next letter would take its place. */
-function leaveFormula({ state: { tr, selection, doc }, dispatch }: EditorView): void {
-  const text = textBeside(doc.resolve(selection.to));
-  if (selection instanceof NodeSelection && text) dispatch(tr.setSelection(text));
-}
-
 interface FormulaFormProps {
   view: EditorView;
   type: string;
@@ -100,10 +99,8 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
     const isGone = type === 'update' && edited.isGone;
     if (isGone) leaveNeighbour(view);
     else if (type === 'update') selectFormula(view, edited.from);
-    if (getEditorInstance()?.execCommand('mathblock', { type: isGone ? 'insert' : type, latex: tex })) {
+    if (getEditorInstance()?.execCommand('mathblock', { type: isGone ? 'insert' : type, latex: tex }))
       close();
-      if (type === 'update') leaveFormula(view);
-    }
   };
 
   return (

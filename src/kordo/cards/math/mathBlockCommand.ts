@@ -1,10 +1,4 @@
-import {
-  type EditorState,
-  NodeSelection,
-  PluginKey,
-  TextSelection,
-  type Transaction,
-} from 'prosemirror-state';
+import { type EditorState, NodeSelection, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
@@ -12,13 +6,12 @@ import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { keepNode } from '../../base/document/keptRanges';
 import { selectionOutsideContainers } from '../../base/document/placementChecks';
-import { textBeside } from '../../base/document/places';
-import { changedRanges } from '../../base/document/selectionRanges';
+import { textAfterBlock } from '../../base/document/places';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
 import { lendSelection } from '../../base/views/lendSelection';
 import { HostRequest } from '../HostRequest';
-import { insertCardBelow } from '../insertCard';
+import { insertCardAtSelection, insertCardBelow } from '../insertCard';
 
 interface MathValue {
   type?: 'insert' | 'edit' | 'update';
@@ -56,18 +49,8 @@ const create = ({ schema }: EditorState, { type: _, latex, ...fields }: MathValu
   schema.nodes.mathblock.create({ ...fields, latex: encodeLatex(latex) });
 
 function insert(state: EditorState, value: MathValue): Transaction {
-  const { tr, schema } = state;
-  const block = create(state, value);
-  tr.replaceSelectionWith(block, false);
-  for (const { from, to } of changedRanges(tr)) {
-    tr.doc.nodesBetween(from, to, (node, pos) => {
-      if (node !== block) return true;
-      // Writing goes on in a paragraph right after the block.
-      tr.insert(pos + block.nodeSize, schema.nodes.p.create());
-      tr.setSelection(TextSelection.create(tr.doc, pos + block.nodeSize + 1));
-      return false;
-    });
-  }
+  const { tr } = state;
+  insertCardAtSelection(tr, create(state, value));
   return tr.scrollIntoView();
 }
 
@@ -95,9 +78,8 @@ function update(state: EditorState, value: MathValue): Transaction | null {
 
 /** The app gives the note its focus back: who writes on then means the text beside the formula. */
 function writeOnBeside(view: EditorView): void {
-  const { selection, doc } = view.state;
-  const text = textBeside(doc.resolve(selection.to));
-  if (selection instanceof NodeSelection && text) lendSelection(view, text);
+  const text = textAfterBlock(view.state.selection);
+  if (text) lendSelection(view, text);
 }
 
 function execCommand({ value, state, dispatch, view }: CommandCall<MathValue | null>): boolean {

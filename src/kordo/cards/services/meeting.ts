@@ -1,5 +1,6 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
+import { placeBelow } from '../../base/blocks/leaveBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { findDescendants, isInGroup } from '../../base/document/findNodes';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -41,7 +42,9 @@ function insertMeeting(
   value: MeetingCommandValue,
 ): true {
   const card = schema.nodes.wemeet.create(fieldsOf(value));
-  if (selection.empty && selection.$from.nodeBefore) tr.insert(selection.from, card);
+  const below = placeBelow(selection);
+  if (below !== undefined) tr.insert(below, card);
+  else if (selection.empty && selection.$from.nodeBefore) tr.insert(selection.from, card);
   else tr.replaceSelectionWith(card, false);
   const [$card] = findDescendants(tr.doc, node => node === card);
   let $after = tr.doc.resolve($card.pos + card.nodeSize);

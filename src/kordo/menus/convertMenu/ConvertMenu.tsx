@@ -1,9 +1,9 @@
-import { NodeSelection, Selection } from 'prosemirror-state';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import { leaveBlock } from '../../base/blocks/leaveBlock';
 import { textKindOf } from '../../base/blocks/textKinds';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
@@ -16,19 +16,17 @@ import classes from '../blockMenu.module.css';
 
 const menuOf = (state: StoreState) => state.convertMenu;
 
-function close(): void {
-  dispatchToStore(hideConvertMenu());
-  getEditorInstance()?.view.focus();
-}
-
-/** The menu had the focus, and its block may still be selected whole: what is typed next goes on behind its text. */
+/** The menu had the focus, and its block may still be selected whole. */
 function goOnInBlock(): void {
   const view = getEditorInstance()?.view;
   if (!view?.editable) return;
-  const { selection, tr, doc } = view.state;
-  const end = selection instanceof NodeSelection && Selection.findFrom(doc.resolve(selection.to), -1, true);
-  if (end) view.dispatch(tr.setSelection(end));
+  leaveBlock(view);
   view.focus();
+}
+
+function close(): void {
+  dispatchToStore(hideConvertMenu());
+  goOnInBlock();
 }
 
 function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState['convertMenu']) {
@@ -50,9 +48,9 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
       Home: 0,
       End: entries.length - 1,
     };
-    if (event.key === 'Tab') close();
-    if (!(event.key in targets)) return;
+    if (event.key !== 'Tab' && !(event.key in targets)) return;
     event.preventDefault();
+    if (event.key === 'Tab') return close();
     entries.at(targets[event.key] % entries.length)?.focus();
   };
   const run = (action: (() => void) | null | undefined) => () => {

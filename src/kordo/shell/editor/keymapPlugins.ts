@@ -23,7 +23,6 @@ import { resumedWordPlugin } from '../../text/keys/resumedWordPlugin';
 import { rowColumnPlugin } from '../../text/keys/rowColumnPlugin';
 import { softKeyboardPlugin } from '../../text/keys/softKeyboardPlugin';
 import { typeOverBlocksPlugin } from '../../text/keys/typeOverBlocksPlugin';
-import { ruleTypingPlugin } from '../../text/rules/ruleTypingPlugin';
 
 /** Code never becomes text by the way. */
 const joinNextLine: Command = (state, dispatch) => {
@@ -42,7 +41,6 @@ const frameworkKeymap = () => {
 
 /** The keys of the note, from the special to the general: the first map that handles a key has it. */
 export const keymapPlugins = (): Plugin[] => [
-  ruleTypingPlugin(),
   softKeyboardPlugin(),
   rowColumnPlugin(),
   typeOverBlocksPlugin(),

@@ -1,6 +1,7 @@
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { type Selection, TextSelection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import { placeBelow } from '../../base/blocks/leaveBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { changedRanges } from '../../base/document/selectionRanges';
@@ -31,8 +32,9 @@ export const insertTableCommand = (create: CreateTable): CommandModule => ({
   execCommand({ value, state: { schema, selection, tr }, dispatch, view }) {
     if (!takesTable(selection)) return false;
     if (!dispatch) return true;
-    tr.deleteSelection();
-    let $place = tr.selection.$to;
+    const below = placeBelow(selection);
+    if (below === undefined) tr.deleteSelection();
+    let $place = below === undefined ? tr.selection.$to : tr.doc.resolve(below);
     while ($place.depth && atEnd($place)) $place = tr.doc.resolve($place.after());
     const created = create(schema, value ?? {});
     tr.replaceRangeWith($place.pos, $place.pos, created);

@@ -1,6 +1,7 @@
 import { type EditorState, Plugin, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
+import { writeBelowBlock } from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
 import { isInOneTextblock } from '../../base/document/places';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
@@ -49,6 +50,7 @@ function makeRoomBelowCode({ tr, schema, selection }: EditorState): Transaction 
 
 /** Leaves the caret where a typed letter would stand: to delete the selection may leave no line there. */
 function makeRoom(view: EditorView): void {
+  if (writeBelowBlock(view)) return;
   // On Android a code editor that gets the focus now would take the first letter twice: the word stays below it.
   if (platform.getIsAndroid() && leavesCode(view.state.selection)) {
     view.dispatch(makeRoomBelowCode(view.state));
@@ -71,6 +73,11 @@ export function typeOverBlocksPlugin(): Plugin {
   };
   return new Plugin({
     props: {
+      handleTextInput(view, _from, _to, text) {
+        if (!writeBelowBlock(view)) return false;
+        view.dispatch(view.state.tr.insertText(text).scrollIntoView());
+        return true;
+      },
       handleDOMEvents: {
         keydown: noteKey,
         keyup: noteKey,

@@ -1,5 +1,6 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
+import { placeBelow } from '../../base/blocks/leaveBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { canWrapIn } from '../../base/document/placementChecks';
 import { insertHorizontalRule } from './insertHorizontalRule';
@@ -11,7 +12,8 @@ export const insertRuleCommand: CommandModule = {
       canWrapIn($pos.node(Math.max($pos.depth - 1, 0)).type, schema.nodes.hr);
     if (!selection.ranges.every(({ $from, $to }) => takesRule($from) && takesRule($to))) return false;
     if (!dispatch) return true;
-    const tr = insertHorizontalRule(state, selection.from, selection.to);
+    const below = placeBelow(selection);
+    const tr = insertHorizontalRule(state, below ?? selection.from, below ?? selection.to);
     dispatch(addAnalyticsMeta(tr, 'note-insert', 'divider'));
     view.focus();
     return true;
