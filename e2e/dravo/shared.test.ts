@@ -598,7 +598,17 @@ test('what is written offline outlives the page, also where it never reached the
   const { guid, writers } = await share(lines('one', 'two', 'three'));
   const [a, b] = writers;
   await a.cut();
-  await a.typeAfter('one', ' first');
+  await a.select('one', 'after');
+  const kept = await a.page.evaluate(`{
+    VQ.execCommand('inserttext', ' first');
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+    delete document.hidden;
+    Object.entries(localStorage).flatMap(([key, value]) => (/unsent/.test(key) ? JSON.parse(value).update : []));
+  }`);
+  const { structs } = Y.decodeUpdate(Buffer.from(String(kept), 'base64'));
+  const letters = structs.flatMap(each => (each instanceof Y.Item ? each.content.getContent() : []));
+  expect(letters.join('')).toContain('first');
   await b.typeAfter('two', ' theirs');
   const reopen = async (address: string) => {
     const content = (await a.host.saved())!;

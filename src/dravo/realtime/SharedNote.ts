@@ -58,6 +58,8 @@ export class SharedNote {
     editor.on('change', () => this.keepSoon());
     editor.life.beforeEnd(() => this.keep());
     editor.listen(window, 'pagehide', () => this.keep());
+    // In the background timers rest, and an app may be ended there without a word.
+    editor.listen(document, 'visibilitychange', () => document.hidden && this.keep());
   }
 
   private keepSoon(): void {
