@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -259,3 +260,157 @@ test('old annotations become threads', async () => {
   expect(annotationConverter.hasAnnotate('<vq-note><ins lang="x">a</ins></vq-note>')).toBe(true);
   expect(annotationConverter.hasAnnotate('<vq-note><ins>a</ins></vq-note>')).toBe(false);
 });
+
+interface KnownComment {
+  guid: string;
+  text: string;
+  author: number;
+  mentions: number[];
+}
+interface KnownThread {
+  guid: string;
+  quote: string;
+  status: number;
+  comments: KnownComment[];
+}
+
+const people = fc.uniqueArray(fc.constantFrom(1, 2, 3), { maxLength: 2 });
+const commentSteps = fc.array(
+  fc.record({
+    what: fc.constantFrom(
+      ...['comment', 'comment', 'picture', 'reply', 'edit', 'delete', 'end', 'resolve', 'reopen'],
+      ...['write', 'cut', 'split'],
+    ),
+    byPeer: fc.boolean(),
+    which: fc.nat(5),
+    at: fc.nat(25),
+    length: fc.integer({ min: 1, max: 6 }),
+    mentioned: people,
+  }),
+  { maxLength: 20 },
+);
+
+test('whatever two people do with comments, each is there as it was written last, on its words', () =>
+  fc.assert(
+    fc.asyncProperty(commentSteps, async row => {
+      await openNote(p('abcdefghijkl'), block('image', { hash: 'h', filename: 'f' }), p('mnopqrstuvwxyz'));
+      const peer = new commentingDelegator({ guid: 'g', shard: 0, userId: 9 });
+      const send = (from: commentingDelegator, to: commentingDelegator) => {
+        const [missing] = from.getIncrementalUpdateFromStateVector('', to.createStep$1Message());
+        if (missing.length) to.applyUpdateMessage(missing);
+      };
+      vi.setSystemTime(1_800_000_000_000);
+      let known: KnownThread[] = [];
+      const places = () => {
+        const found: Record<string, number> = {};
+        view.state.doc.descendants((node, pos) => {
+          for (const [i, letter] of [...(node.text ?? '')].entries()) found[letter] = pos + i;
+          if (node.type.name === 'image') found.image = pos;
+        });
+        return found;
+      };
+      const comment = (text: string, mentioned: number[]) => {
+        const anchor = ask('ySelection');
+        // Somebody writes on above meanwhile.
+        view.dispatch(view.state.tr.insertText('0', 1));
+        const atMentionUsers = mentioned.map(userId => ({ userId }));
+        expect(run('addThread', { ...anchor, text, atMentionUsers })).toBe(true);
+        const { guid, quote } = threads('undeleted').at(-1)!;
+        const first = { guid, text, author: 7, mentions: mentioned };
+        known.push({ guid, quote: quote.replace(/\d/g, ''), status: 0, comments: [first] });
+      };
+
+      for (const [i, { what, byPeer, which, at, length, mentioned }] of row.entries()) {
+        vi.setSystemTime(1_800_000_000_000 + (i + 1) * 1000);
+        const [letters, text, { tr }] = [places(), `text ${i}`, view.state];
+        const names = Object.keys(letters).filter(name => /^[a-z]$/.test(name));
+        const letter = letters[names[at % names.length]];
+        const thread = known[which % known.length];
+        const entry = thread?.comments[at % thread.comments.length];
+        const threadId = thread?.guid;
+        if (what === 'comment') {
+          const end = Math.min(letter + length, view.state.doc.resolve(letter).end());
+          select(letter, end);
+          comment(text, mentioned);
+        } else if (what === 'picture') {
+          view.dispatch(tr.setSelection(NodeSelection.create(view.state.doc, letters.image)));
+          comment(text, mentioned);
+        } else if (what === 'write') view.dispatch(tr.insertText(`${i}`, letter));
+        else if (what === 'cut') {
+          if (names.length > 3) view.dispatch(tr.delete(letter, letter + 1));
+        } else if (what === 'split') view.dispatch(tr.split(letter));
+        else if (!thread) continue;
+        else if (byPeer) {
+          send(delegator, peer);
+          const change = { threadGuid: threadId, updateTime: Date.now(), auditStatus: 1 };
+          if (what === 'reply') {
+            const guid = crypto.randomUUID();
+            peer.newComment({ ...change, guid, author: 9, text, status: 0, createTime: Date.now() });
+            thread.comments.push({ guid, text, author: 9, mentions: [] });
+          } else if (what === 'edit') {
+            peer.updateComment({ ...change, guid: entry.guid, text });
+            entry.text = text;
+          } else if (what === 'resolve' || what === 'reopen') {
+            thread.status = Number(what === 'resolve');
+            peer.updateThread({ guid: threadId, status: thread.status });
+          } else {
+            peer.updateThread({ guid: threadId, status: 2 });
+            known = known.filter(other => other !== thread);
+          }
+          send(peer, delegator);
+        } else if (what === 'reply') {
+          run('replyThread', { threadId, text, atMentionUsers: mentioned.map(userId => ({ userId })) });
+          const { guid } = delegator.getComments(threadId).find(other => other.text === text)!;
+          thread.comments.push({ guid, text, author: 7, mentions: mentioned });
+        } else if (what === 'edit') {
+          const atMentionUsers = mentioned.map(userId => ({ userId }));
+          run('editComment', { threadId, commentId: entry.guid, text, atMentionUsers });
+          entry.text = text;
+          if (entry.author === 7) entry.mentions = mentioned;
+        } else if (what === 'resolve' || what === 'reopen') {
+          thread.status = Number(what === 'resolve');
+          run(what === 'resolve' ? 'resolveThread' : 'reOpenThread', { threadId });
+        } else {
+          const isWhole = what === 'end' || entry === thread.comments[0];
+          if (what === 'end') run('deleteThread', { threadId });
+          else run('deleteComment', { threadId, commentId: entry.guid });
+          if (isWhole) known = known.filter(other => other !== thread);
+          else thread.comments = thread.comments.filter(other => other !== entry);
+        }
+
+        const listed = (list: ThreadInfo[]) =>
+          list.map(({ guid, status, comments }) => ({
+            guid,
+            status,
+            comments: comments!.map(({ guid, text, author, mentions }) => ({
+              guid,
+              text,
+              author,
+              mentions: mentions!.map(({ userId }) => userId).sort(),
+            })),
+          }));
+        const expected = known.map(({ quote: _, comments, ...thread }) => ({
+          ...thread,
+          comments: comments.map(entry => ({ ...entry, mentions: [...entry.mentions].sort() })),
+        }));
+        expect(listed(threads('undeleted'))).toEqual(expected);
+        expect(listed(threads('unresolved'))).toEqual(expected.filter(({ status }) => !status));
+
+        const shown: Record<string, string> = {};
+        view.state.doc.descendants(node => {
+          for (const { type, attrs } of node.marks)
+            if (type.name === 'comment')
+              shown[attrs.id] = `${shown[attrs.id] ?? attrs.status}${node.text!.replace(/\d/g, '')}`;
+          for (const { id, info } of node.attrs.comment ?? []) shown[id] = `${Number(info.resolved)}h|f`;
+        });
+        const present = places();
+        const standing = known.map(({ guid, quote, status }) => [
+          guid,
+          `${status}${quote === 'h|f' ? quote : [...quote].filter(letter => letter in present).join('')}`,
+        ]);
+        expect(shown).toEqual(Object.fromEntries(standing.filter(([, text]) => text.length > 1)));
+      }
+      closeAll();
+    }),
+    { numRuns: 40 },
+  ));
