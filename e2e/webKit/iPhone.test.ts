@@ -166,3 +166,14 @@ test('who has looked at a date goes on writing where the caret was', async () =>
     await expect.poll(async () => (await saved())[0]).toContain(text);
   }
 });
+
+test('a word composed over two formats leaves the rest of its line as it was, without a highlight', async () => {
+  const red = 'color: rgb(200, 0, 0)';
+  await open(`<div><b>abc</b><span style="${red}; font-weight: bold;">def</span></div>`);
+  await writeIn('vq-note', '.p-content');
+  await browser.press('Home', ...Array<string>(5).fill('Shift+ArrowRight'));
+  await browser.press('Control+Shift+u', '"4f60"', 'Enter');
+  await expect.poll(async () => (await saved())[0]).toBe('你f');
+  expect(await stored()).toMatch(`<b>你</b><span style="${red};`);
+  expect(await stored()).not.toMatch(/background|#/);
+});

@@ -13,6 +13,7 @@ import type { EditorState, PluginKey, SelectionBookmark, Transaction } from 'pro
 import type { Step, StepMap } from 'prosemirror-transform';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import * as prosemirrorView from 'prosemirror-view';
+import { keepFormats } from './keepFormats';
 import type { DragRecord } from './viewHooks';
 
 /**
@@ -140,6 +141,10 @@ export const drawnBy = <View = unknown>(element: globalThis.Node): Drawn<View> |
 
 type ReadPage = Parameters<DOMParser['parse']>[1] & {
   ruleFromNode?: (element: globalThis.Node) => unknown;
+  /** Where the text was that is read anew, up to the page's element `to`. */
+  context?: ResolvedPos;
+  /** Where the caret is in the page, and after reading in what was read. */
+  findPositions?: { pos?: number }[];
 };
 
 const composedMarks = new WeakMap<globalThis.Node, Mark>();
@@ -164,20 +169,31 @@ function composedRule(element: globalThis.Node): unknown {
  */
 export class PageParser extends DOMParser {
   private isDrawn = false;
+  /** Something in the page is the web view's own. */
+  private hasStrange = false;
 
   static forNote = (schema: Schema): PageParser => new PageParser(schema, DOMParser.fromSchema(schema).rules);
 
   override parse(dom: globalThis.Node, options: ReadPage = {}): Node {
     const { ruleFromNode } = options;
     if (!ruleFromNode) return super.parse(dom, options);
-    return super.parse(dom, {
+    this.hasStrange = false;
+    const read = super.parse(dom, {
       ...options,
       ruleFromNode: (element: globalThis.Node) => {
         const rule = ruleFromNode(element) ?? composedRule(element);
         this.isDrawn = !!rule;
+        this.hasStrange ||= !rule && element.nodeName !== 'BR';
         return rule;
       },
     } as ReadPage);
+    const { context, findPositions, to } = options;
+    if (!this.hasStrange || !context?.parent.inlineContent) return read;
+    const next = to === undefined ? undefined : dom.childNodes[to];
+    const end = next ? drawnBy(next)?.posBefore : context.end();
+    if (end === undefined) return read;
+    const before = context.parent.content.cut(context.parentOffset, end - context.start());
+    return read.copy(keepFormats(read.content, before, findPositions?.[0]?.pos));
   }
 
   /** The framework asks for each style of an element right after its rule. */

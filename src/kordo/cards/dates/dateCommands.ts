@@ -7,7 +7,6 @@ import { noteLives } from '../../base/editor/noteLives';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { showDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { openMobileDatePicker } from './openMobileDatePicker';
 
 /** The chip goes to the selection's end, which may be in code while its start isn't. */
 const inText = (selection: Selection) =>
@@ -25,7 +24,14 @@ function openPicker(view: EditorView): void {
   if (platform.getIsMobile()) {
     const wasWriting = view.hasFocus();
     view.dom.blur();
-    openMobileDatePicker({ view, timeStamp: Date.now(), guid: null, pos, newly, wasWriting });
+    const life = noteLives.current;
+    // It comes with what draws the chip.
+    void import(/* webpackChunkName: 'components' */ './openMobileDatePicker').then(
+      ({ openMobileDatePicker }) => {
+        if (!life.isOver)
+          openMobileDatePicker({ view, timeStamp: Date.now(), guid: null, pos, newly, wasWriting });
+      },
+    );
     return;
   }
   const { left, top } = view.coordsAtPos(pos);
