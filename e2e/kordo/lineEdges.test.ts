@@ -96,6 +96,8 @@ const edges: [note: string, keys: string, after: string][] = [
   [one + table, 'Shift+ArrowRight ArrowDown', 'one/cell/X/'],
   [one + picture, 'Shift+ArrowDown ArrowDown', 'one/<img>X/'],
   [one + picture, 'Shift+ArrowRight ArrowRight', 'one/<img>X/'],
+  // The second picture is selected in place of the first.
+  [one + picture + picture, 'ArrowDown Backspace', 'one/<img>X/'],
   [one + table + quote, 'Delete Home', 'oneX/cell/said//'],
   [one + table + quote, 'Delete End', 'one/cell/Xsaid//'],
   [oneInCell, 'Shift+ArrowRight Shift+ArrowRight', '/X/'],

@@ -12,12 +12,30 @@ import { textAfterBlock } from '../document/places';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
 
+const unasked = new WeakSet<Selection>();
+
+/**
+ * Remembers a block that is selected only since the note has changed: what was selected beside it is gone, or undo has
+ * brought it back.
+ */
+export function followSelection(
+  { docChanged, mapping }: Transaction,
+  before: Selection,
+  after: Selection,
+): void {
+  if (!docChanged || !(after instanceof NodeSelection)) return;
+  const { pos, deleted } = mapping.mapResult(before.from);
+  const isSame = before instanceof NodeSelection && !deleted && pos === after.from;
+  if (!isSame || unasked.has(before)) unasked.add(after);
+}
+
 /**
  * A selected block in whose place nobody means to put anything: on phones a tap selects each, and a rule is selected as
  * soon as it is typed.
  */
 const isSpared = (selection: Selection): selection is NodeSelection =>
-  selection instanceof NodeSelection && (platform.getIsMobile() || hasRole(selection.node, 'rule'));
+  selection instanceof NodeSelection &&
+  (platform.getIsMobile() || hasRole(selection.node, 'rule') || unasked.has(selection));
 
 /** The end of the passage marked in a book that a block would part at this place. */
 export function belowPassage($pos: ResolvedPos): number | undefined {

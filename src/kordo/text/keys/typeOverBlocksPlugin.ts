@@ -1,7 +1,7 @@
 import { type EditorState, Plugin, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
-import { writeBelowBlock } from '../../base/blocks/leaveBlock';
+import { followSelection, writeBelowBlock } from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
 import { isInOneTextblock } from '../../base/document/places';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
@@ -72,6 +72,13 @@ export function typeOverBlocksPlugin(): Plugin {
     return false;
   };
   return new Plugin({
+    state: {
+      init: () => null,
+      apply(tr, _, before, after) {
+        followSelection(tr, before.selection, after.selection);
+        return null;
+      },
+    },
     props: {
       handleTextInput(view, _from, _to, text) {
         if (!writeBelowBlock(view)) return false;
