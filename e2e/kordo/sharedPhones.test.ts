@@ -133,6 +133,22 @@ test.each(Object.entries(closings))(
   },
 );
 
+test('who takes back a half composed word hears the others again, and they hear of it', async () => {
+  const { pages, settled } = await share('<p>first line</p><p>second</p>', 'android', 'web');
+  const [phone, other] = pages;
+  await settled();
+  await caretAtEnd(phone, 0);
+  const keyboard = await phoneKeyboard(phone);
+  await keyboard.word(' and');
+  // So long a step of undo lasts.
+  await pause(600);
+  await keyboard.compose(' more');
+  await phone.call('execCommand', 'undo');
+  await caretAtEnd(other, 1);
+  await other.page.keyboard.type(' line');
+  for (const page of pages) await expect.poll(() => linesOf(page)).toEqual(['first line and', 'second line']);
+});
+
 test('what is composed offline is in the save, and reaches the others from there', async () => {
   const { guid, pages, settled } = await share('<p>first line</p>', 'android', 'web');
   const [phone, other] = pages;
