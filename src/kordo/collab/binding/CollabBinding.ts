@@ -54,8 +54,9 @@ import {
 } from './relativePositionMapping';
 import { childrenOf, isVisible, type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
-import { hiddenAttributes, sharedComments } from './sharedMarks';
+import { commentsAttribute, hiddenAttributes, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
+import { type StrayThreads, strayThreads } from './strayThreads';
 import type { Stretch } from './textEdits';
 import { writeFragment } from './writeShared';
 
@@ -96,7 +97,8 @@ const notToHistory = 'notToHistory';
 type Change = 'rendered' | 'written';
 
 const writeThreads = (lost: readonly Commented[]): void => {
-  for (const { text, at, length, threads } of lost) text.format(at, length, sharedComments(threads));
+  for (const { text, at, length, threads } of lost)
+    text.format(at, length, threads.length ? sharedComments(threads) : { [commentsAttribute]: null });
 };
 
 /** What was selected in the line in which the caret is now: all that follows, if the next line was too. */
@@ -207,6 +209,14 @@ export class CollabBinding {
       anchor: decodeRelativePosition(anchor),
       head: decodeRelativePosition(head),
     });
+  }
+
+  /** The threads that a letter has had on this page, wherever it stood. */
+  threadsOf(id: LetterId): string[] {
+    const threads = this.threads.isEmpty
+      ? []
+      : this.ledger.familyOf(id).flatMap(member => this.threads.of(member));
+    return [...new Set(threads)].filter(thread => this.stateOf(thread) !== 'deleted');
   }
 
   moverFor(transaction: SharedTransaction): Mover {
@@ -390,7 +400,13 @@ export class CollabBinding {
     const passedOn = buried.flatMap(([id, threads]) =>
       this.passedOn(id, this.cutWords.successorOf(id), threads),
     );
-    const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, [...sure, ...passedOn]);
+    const hadThread = (id: LetterId, thread: string) =>
+      sameAs(id).some(member => known.of(member).includes(thread));
+    const strays: StrayThreads = new Map(
+      changed.flatMap(({ target }) => [...strayThreads(target as XmlText, hadThread)]),
+    );
+    const back = [...sure, ...passedOn];
+    const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, back, strays);
     const formats = lostFormats(changed, wasThere);
     return () => {
       if (!(lost.length || formats.size) || !view.editable) return;

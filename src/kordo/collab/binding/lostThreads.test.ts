@@ -239,7 +239,55 @@ test('words that were deleted meanwhile come back with their comments and their 
   }
 });
 
-/** Each change is a page, what it does, and the letters. */
+/**
+ * Lets three pages do what a row says, whichever of them decides where two write at one place. Each change is a page, what
+ * it does, and the letters. Answers what is commented in the end, on each page.
+ */
+async function commentedAfter(row: string): Promise<string[]> {
+  const all: string[] = [];
+  for (const numbers of [
+    [1, 2, 3],
+    [3, 2, 1],
+    [2, 3, 1],
+  ]) {
+    const pages = numbers.map((number, i) => openShared(i ? [] : [p('abcdefgh')], [comments()], number));
+    await started();
+    synchronize(...pages);
+    for (const change of row.split(', ')) {
+      const [page, does, first, last = first] = change.split(' ');
+      if (page === 'all') {
+        for (let round = 0; round < 2; round++) synchronize(...pages);
+        continue;
+      }
+      const { view } = pages[Number(page)];
+      const { doc, tr } = view.state;
+      const posOf = (letter: string) => {
+        let found = 0;
+        doc.descendants(({ text = '' }, pos) => {
+          if (text.includes(letter)) found = pos + text.indexOf(letter);
+        });
+        return found;
+      };
+      if (does === 'enter') view.dispatch(tr.split(posOf(first)));
+      if (does === 'join') view.dispatch(tr.join(doc.firstChild!.nodeSize));
+      if (does === 'write') view.dispatch(tr.insertText('X', posOf(first)));
+      if (does === 'cut') view.dispatch(tr.delete(posOf(first), posOf(last) + 1));
+      if (does === 'comment') comment(pages[Number(page)], first, posOf(first), posOf(last) + 1);
+      if (does === 'undo') while (pluginKeys.yUndo.getState(view.state)!.undoManager.undo());
+    }
+    for (let round = 0; round < 3; round++) synchronize(...pages);
+    for (const { view } of pages) {
+      let marked = '';
+      view.state.doc.descendants(({ text, marks }) => {
+        if (text && marks.length) marked += text;
+      });
+      all.push(marked);
+    }
+    closeAll();
+  }
+  return all;
+}
+
 test.each([
   ['pressed Enter in its line', '1 cut a, 0 enter c, 0 comment a, all, 1 undo', 'a'],
   ['commented on it while a third wrote beside it', '1 comment f, 0 cut f, 0 comment g, all, 0 undo', 'f g'],
@@ -249,47 +297,25 @@ test.each([
 ])(
   'a letter that comes back by undo has its comment again, though somebody %s',
   async (_what, row, expected) => {
-    for (const numbers of [
-      [1, 2, 3],
-      [3, 2, 1],
-      [2, 3, 1],
-    ]) {
-      const pages = numbers.map((number, i) => openShared(i ? [] : [p('abcdefgh')], [comments()], number));
-      await started();
-      synchronize(...pages);
-      for (const change of row.split(', ')) {
-        const [page, does, first, last = first] = change.split(' ');
-        if (page === 'all') {
-          for (let round = 0; round < 2; round++) synchronize(...pages);
-          continue;
-        }
-        const { view } = pages[Number(page)];
-        const { doc, tr } = view.state;
-        const posOf = (letter: string) => {
-          let found = 0;
-          doc.descendants(({ text = '' }, pos) => {
-            if (text.includes(letter)) found = pos + text.indexOf(letter);
-          });
-          return found;
-        };
-        if (does === 'enter') view.dispatch(tr.split(posOf(first)));
-        if (does === 'join') view.dispatch(tr.join(doc.firstChild!.nodeSize));
-        if (does === 'cut') view.dispatch(tr.delete(posOf(first), posOf(last) + 1));
-        if (does === 'comment') comment(pages[Number(page)], first, posOf(first), posOf(last) + 1);
-        if (does === 'undo') while (pluginKeys.yUndo.getState(view.state)!.undoManager.undo());
-      }
-      for (let round = 0; round < 3; round++) synchronize(...pages);
-      for (const { view } of pages) {
-        let marked = '';
-        view.state.doc.descendants(({ text, marks }) => {
-          if (text && marks.length) marked += text;
-        });
-        for (const letter of expected.split(' ')) expect(marked, numbers.join()).toContain(letter);
-      }
-      closeAll();
-    }
+    for (const marked of await commentedAfter(row))
+      for (const letter of expected.split(' ')) expect(marked).toContain(letter);
   },
 );
+
+test.each([
+  ['writes behind commented words', '0 comment c e, 1 write f', 'cde'],
+  ['writes before commented words', '0 comment c e, 1 write c', 'cde'],
+  [
+    'brings back what stood behind them',
+    '0 comment b d, all, 1 cut f h, all, 1 comment c e, all, 1 undo',
+    'bcde',
+  ],
+  ['brings back what stood between them', '1 cut d, 1 comment b f, 1 undo', 'bcdef'],
+  ['presses Enter behind them', '1 comment b c, all, 0 comment a b, 1 enter d', 'abc'],
+  ['deletes the last of them', '1 comment g, all, 1 comment e g, 0 cut g', 'ef'],
+])('a comment stays on its words when somebody %s', async (_what, row, expected) => {
+  expect(new Set(await commentedAfter(row))).toEqual(new Set([expected]));
+});
 
 test.each([
   ['the same word', [1, 5], [1, 5]],

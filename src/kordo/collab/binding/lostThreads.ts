@@ -2,6 +2,7 @@ import { ContentFormat, ContentString, type Doc, type ID, XmlText, type YTextEve
 import { type Counts, isLive, itemOf, itemsOf, type LetterId, lettersOfText } from '../moves/letters';
 import type { WhereIs } from '../moves/rehome';
 import { commentIdsIn, commentsAttribute } from './sharedMarks';
+import type { StrayThreads } from './strayThreads';
 
 /** Letters of a text, and the threads that belong to them. */
 export interface Commented {
@@ -126,7 +127,7 @@ function broughtThreads(event: YTextEvent, had: ReadonlySet<string>): string[][]
  * All threads of a letter travel as one value. Of two people who comment on it at once, one overwrites the
  * other without having seen that thread: answers the letters that have lost one, of those that are known here
  * and of those that come with the change, wherever they stand now, or that `returned` names. `texts` are those that the change has
- * touched or taken out, and `wasThere` says what stood before it.
+ * touched or taken out, and `wasThere` says what stood before it. Letters with `strays` are to lose those.
  */
 export function lostThreads(
   doc: Doc,
@@ -136,10 +137,12 @@ export function lostThreads(
   whereIs: WhereIs,
   stateOf: (thread: string) => ThreadState | undefined,
   returned: Threads = [],
+  strays: StrayThreads = new Map(),
 ): Commented[] {
   const wanted = new Map<XmlText, Map<LetterId, string[]>>();
   const want = (id: LetterId | undefined, threads: string[]) => {
-    const text = id === undefined || !threads.length ? undefined : itemOf(doc, id)?.parent;
+    const isNone = id === undefined || !(threads.length || strays.has(id));
+    const text = isNone ? undefined : itemOf(doc, id)?.parent;
     if (!(text instanceof XmlText)) return;
     if (!wanted.has(text)) wanted.set(text, new Map());
     const letters = wanted.get(text)!;
@@ -161,12 +164,14 @@ export function lostThreads(
     if (there.length) want(whereIs(id), there);
   }
   for (const [id, threads] of returned) want(id, [...threads]);
+  for (const id of strays.keys()) want(id, []);
 
   const lost: Commented[] = [];
   for (const [text, letters] of wanted) {
     for (const [at, [id, now]] of threadsIn(text, isLive).entries()) {
-      const threads = [...new Set([...now, ...(letters.get(id) ?? [])])];
-      if (threads.length === now.length) continue;
+      const all = [...new Set([...now, ...(letters.get(id) ?? [])])];
+      const threads = all.filter(thread => !strays.get(id)?.includes(thread));
+      if (threads.length === now.length && all.length === now.length) continue;
       const last = lost.at(-1);
       if (last?.text === text && last.at + last.length === at && last.threads.join() === threads.join())
         last.length++;

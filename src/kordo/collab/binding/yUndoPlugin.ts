@@ -69,6 +69,7 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
         const undoManager = new SharedUndoManager(fragment, {
           origin: pluginKeys.ySync,
           moverFor: transaction => bindingNow()!.moverFor(transaction),
+          threadsOf: id => bindingNow()!.threadsOf(id),
           captureTimeout: pauseBetweenSteps,
         });
         return {

@@ -1,13 +1,14 @@
 import { getState, type Transaction, UndoManager, type XmlFragment } from 'yjs';
 import type { Mover } from './Mover';
 import { linkRows } from './returnedCells';
-import { type Step, takeBack } from './takeBack';
+import { type Step, type ThreadsOf, takeBack } from './takeBack';
 
 interface Options {
   /** The origin of this user's changes. */
   origin: unknown;
   captureTimeout: number;
   moverFor(transaction: Transaction): Mover;
+  threadsOf: ThreadsOf;
 }
 
 /**
@@ -18,10 +19,12 @@ export class SharedUndoManager extends UndoManager {
   /** A step was taken back, and the note shows it. */
   onTakenBack?: (step: Step) => void;
   private readonly moverFor: Options['moverFor'];
+  private readonly threadsOf: ThreadsOf;
 
-  constructor(fragment: XmlFragment, { origin, captureTimeout, moverFor }: Options) {
+  constructor(fragment: XmlFragment, { origin, captureTimeout, moverFor, threadsOf }: Options) {
     super(fragment, { trackedOrigins: new Set([origin]), captureTimeout, deleteFilter: () => false });
     this.moverFor = moverFor;
+    this.threadsOf = threadsOf;
     this.on('stack-item-added', ({ stackItem }) => {
       const { store } = this.doc;
       stackItem.meta.set('known', new Map([...store.clients.keys()].map(id => [id, getState(store, id)])));
@@ -56,7 +59,7 @@ export class SharedUndoManager extends UndoManager {
           restore();
           this[stack] = steps;
           this[flag] = true;
-          hasChanged = takeBack(mover, taken);
+          hasChanged = takeBack(mover, taken, this.threadsOf);
         }, this);
       } finally {
         this[stack] = steps;

@@ -9,7 +9,7 @@ import {
   XmlText,
 } from 'yjs';
 import { isColumnMark } from '../binding/columnHeads';
-import { commentsAttribute } from '../binding/sharedMarks';
+import { commentIdsIn, commentsAttribute, sharedComments } from '../binding/sharedMarks';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
 import {
   addedIn,
@@ -22,6 +22,7 @@ import {
   isLive,
   itemOf,
   itemsOf,
+  type Letter,
   type LetterId,
   letterId,
   lettersOfText,
@@ -37,6 +38,9 @@ import { alignRows, bringCellsHome } from './returnedCells';
 
 export type Step = UndoManager['undoStack'][number];
 type Ranges = Step['insertions'];
+
+/** The threads that a letter has had. */
+export type ThreadsOf = (id: LetterId) => readonly string[];
 
 const covers = (ranges: Ranges, id: LetterId) => isDeleted(ranges, sharedId(id));
 
@@ -66,6 +70,8 @@ class TakeBack {
   private readonly changesByText = new Map<XmlText, FormatChanges>();
   private readonly commentsByText = new Map<XmlText, Map<LetterId, unknown>>();
   private readonly othersByText = new Map<XmlText, FormatChanges>();
+  /** Letters that stood nowhere until now. */
+  private readonly returned = new Set<LetterId>();
   /** For a line that the step joined letters to: the lines in which its own letters stand now. */
   private readonly successors = new Map<XmlElement, Set<XmlElement | undefined>>();
 
@@ -75,6 +81,7 @@ class TakeBack {
   constructor(
     private readonly mover: Mover,
     private readonly step: Step,
+    private readonly threadsOf: ThreadsOf,
   ) {
     this.doc = mover.transaction.doc;
   }
@@ -128,6 +135,7 @@ class TakeBack {
     alignRows(mover);
     // Formats were deleted behind the back of the library's shortcuts into their texts.
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
+    this.commentReturned();
     changeFormats(this.doc, this.reformatted);
   }
 
@@ -239,6 +247,7 @@ class TakeBack {
         if (line) this.needless.add(line);
       } else if (standing === undefined) {
         mover.copied(id, back, true);
+        this.returned.add(back);
         const formats = this.formatsWithOthers(id);
         if (formats) this.reformatted.set(back, formats);
       } else {
@@ -360,6 +369,34 @@ class TakeBack {
     return wanted.get(id);
   }
 
+  /**
+   * What comes back has the threads that it had, and those of both its neighbours. Where others end that were made
+   * meanwhile is chance.
+   */
+  private commentReturned(): void {
+    const { returned, reformatted, mover, threadsOf } = this;
+    const shownOn = ({ id, formats }: Letter) => commentIdsIn({ ...formats, ...reformatted.get(id) });
+    for (const line of this.linesOf(returned)) {
+      const letters = mover.lines.letters(line, isLive).filter(({ element }) => !element);
+      const stays = letters.map(({ id }) => !returned.has(id));
+      let before: readonly string[] = [];
+      let behind = -1;
+      for (const [i, letter] of letters.entries()) {
+        if (stays[i]) {
+          before = shownOn(letter);
+          continue;
+        }
+        if (behind < i) behind = before.length ? stays.indexOf(true, i) : -1;
+        const around = behind < 0 ? [] : shownOn(letters[behind]).filter(thread => before.includes(thread));
+        const threads = [...new Set([...threadsOf(letter.id), ...around])];
+        const now = shownOn(letter);
+        if (threads.length === now.length && threads.every(thread => now.includes(thread))) continue;
+        const comments = threads.length ? sharedComments(threads) : { [commentsAttribute]: null };
+        reformatted.set(letter.id, { ...reformatted.get(letter.id), ...comments });
+      }
+    }
+  }
+
   /** An element that holds what others wrote stays, with its attributes; so do the rows and cells beside it. */
   private deleteEmptied(): void {
     const { lines, transaction, ledger } = this.mover;
@@ -413,8 +450,8 @@ class TakeBack {
  * Finishes the undo or redo of a step whose deletions have been restored: takes out what it added, and
  * nothing that others wrote. Answers whether the note has changed.
  */
-export function takeBack(mover: Mover, step: Step): boolean {
-  new TakeBack(mover, step).run();
+export function takeBack(mover: Mover, step: Step, threadsOf: ThreadsOf): boolean {
+  new TakeBack(mover, step, threadsOf).run();
   const { transaction } = mover;
   const { store, clientID } = transaction.doc;
   const isNew = addedIn(transaction);
