@@ -9,19 +9,23 @@ const shape = ({ name, children }: MindMapNode): string =>
 
 /** Nodes of one letter each, "z" last: that one is another's. */
 const tree = (): MindMapRoot => {
-  const node = (id: string, ...children: MindMapNode[]) => ({ id, name: id, children });
+  const node = (id: string, ...children: MindMapNode[]) => ({ id, name: id, html: `<p>${id}</p>`, children });
   return node('1', node('a', node('b'), node('c', node('d'))), node('e', node('f')), node('g'), node('z'));
 };
 
+let made = 0;
 type Change = (tree: MindMapRoot, at: number, to: number) => void;
 const changes: Record<string, Change> = {
   write: (root, at) => {
-    pick(root, at).name += '+';
+    const node = pick(root, at);
+    node.name += `+${++made}`;
+    node.html = `<p>${node.name}</p>`;
   },
   add(root, at) {
     const { record, parent } = locate(root, pick(root, at).id)!;
-    const id = `n${[...walkTree(root)].length}`;
-    parent!.children!.splice(parent!.children!.indexOf(record) + 1, 0, { id, name: id });
+    const id = `n${++made}`;
+    const added = { id, name: id, html: `<p>${id}</p>`, parent: parent!.id };
+    parent!.children!.splice(parent!.children!.indexOf(record) + 1, 0, added);
   },
   remove: (root, at) => void take(root, pick(root, at)),
   join(root, at) {
@@ -29,6 +33,7 @@ const changes: Record<string, Change> = {
     const above = parent!.children![parent!.children!.indexOf(record) - 1];
     if (!above || record.children?.length) return;
     above.name += record.name!;
+    above.html = `<p>${above.name}</p>`;
     take(root, record);
   },
   move(root, at, to) {
@@ -37,6 +42,16 @@ const changes: Record<string, Change> = {
     if (locate(node, target.id)) return;
     take(root, node);
     target.children = [node, ...(target.children ?? [])];
+    if (node.parent) node.parent = target.id;
+  },
+};
+const besideText: Record<string, Change> = {
+  format(root, at) {
+    const node = pick(root, at);
+    node.html = `<p><b>${node.name}</b></p>`;
+  },
+  remark(root, at) {
+    pick(root, at).remark = { htmlContent: `<p>${++made}</p>` };
   },
 };
 const pick = (root: MindMapRoot, at: number): MindMapNode => {
@@ -70,4 +85,44 @@ test('what somebody else has written in or below a deleted node comes back', () 
   const newer = tree();
   Object.assign(locate(newer, 'd')!.record, { name: 'theirs' });
   expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe('1(a(c(theirs)) g z)');
+});
+
+test('whatever two change at once: each node stands once, and all that either has written is there', () => {
+  const all = { ...changes, ...besideText };
+  const steps = fc.array(fc.tuple(fc.constantFrom(...Object.keys(all)), fc.nat(20), fc.nat(20)), {
+    maxLength: 6,
+  });
+  const byId = (root: MindMapNode) => new Map([...walkTree(root)].map(node => [node.id, node]));
+  fc.assert(
+    fc.property(steps, steps, fc.nat(9), (mine, theirs, folded) => {
+      const [current, newer] = [tree(), tree()];
+      for (const [root, row] of [
+        [current, mine],
+        [newer, theirs],
+      ] as const)
+        for (const [name, at, to] of row) if (root.children!.length > 1) all[name](root, at, to);
+      const closed = pick(newer, folded);
+      if (closed.children?.length)
+        Object.assign(closed, { isFolded: true, _children: closed.children, children: [] });
+      const result = withUnsavedChanges(newer, tree(), current) ?? newer;
+      const [before, here, there, after] = [tree(), current, newer, result].map(byId);
+      expect([...walkTree(result)]).toHaveLength(after.size);
+      for (const node of after.values())
+        for (const child of [...(node.children ?? []), ...(node._children ?? [])])
+          expect([child.parent, undefined]).toContain(child.parent && node.id);
+      for (const id of new Set([...before.keys(), ...here.keys(), ...there.keys()])) {
+        const [was, own, other, is] = [before, here, there, after].map(nodes => nodes.get(id));
+        if (own && own.name !== was?.name)
+          expect(is, `written here: ${id}`).toMatchObject({ name: own.name, html: own.html });
+        else if (other && other.name !== was?.name)
+          expect(is, `written there: ${id}`).toMatchObject({ name: other.name, html: other.html });
+        else if (own && other) {
+          const isFormatted = own.html !== was!.html;
+          expect(is, id).toMatchObject({ name: was!.name, html: isFormatted ? own.html : other.html });
+        } else if (own && own.remark === undefined) expect(is, `deleted there: ${id}`).toBeUndefined();
+        if (own && other) expect(is!.remark, `remark of ${id}`).toEqual(own.remark ?? other.remark);
+      }
+    }),
+    { numRuns: 1000 },
+  );
 });

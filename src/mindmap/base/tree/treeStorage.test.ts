@@ -1,7 +1,10 @@
+import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { checkTree } from './checkTree';
 import { getHashMap, getHashProperty, getResourcesList } from './treeImages';
-import type { MindMapRoot } from './treeRecord';
+import type { MindMapNode, MindMapRoot } from './treeRecord';
 import { generateBlockVqml, generateVqmlWithData, readTreeOfNote, retrieveDataFromVqml } from './treeStorage';
+import { walkTree } from './walkTree';
 
 const tree: MindMapRoot = {
   id: '1',
@@ -62,4 +65,61 @@ test('images count once for each node that shows them', () => {
   expect(getHashProperty(tree)).toEqual(['h', 'h']);
   expect(getHashMap(tree)).toEqual({ h: 2 });
   expect(getResourcesList(tree)).toEqual([{ hash: 'h' }]);
+});
+
+/** As other clients and pasted texts have them. */
+interface OddNode {
+  name?: unknown;
+  html?: unknown;
+  children?: unknown;
+  _children?: unknown;
+}
+
+test('a tree from outside keeps every node and text, and each gets an id of its own', () => {
+  const { node: anyNode } = fc.letrec<{ node: OddNode; nodes: unknown }>(tie => ({
+    node: fc.record(
+      {
+        id: fc.constantFrom('1', 'x', 'y', 7, '7', '', null),
+        name: fc.constantFrom('a', 'b', 2024, null, ''),
+        html: fc.constantFrom('<p>a</p>', 3, null),
+        parent: fc.constantFrom('x', 'gone', 7),
+        icons: fc.constantFrom('star', ['star'], null),
+        due: fc.constant(7),
+        children: tie('nodes'),
+        _children: tie('nodes'),
+      },
+      { requiredKeys: [] },
+    ),
+    nodes: fc.oneof(
+      { depthSize: 'small', withCrossShrink: true },
+      fc.constant(null),
+      fc.array(tie('node'), { maxLength: 3 }),
+      tie('node'),
+    ),
+  }));
+  const below = (nodes: unknown) => [nodes].flat().filter(Boolean) as OddNode[];
+  const all = (node: OddNode): OddNode[] => [
+    node,
+    ...[...below(node.children), ...below(node._children)].flatMap(all),
+  ];
+  fc.assert(
+    fc.property(anyNode, given => {
+      const before = structuredClone(given);
+      const nodes = [...walkTree(checkTree(given))];
+      expect(given).toEqual(before);
+      const shown = (value: unknown) => (value === undefined ? undefined : String(value ?? ''));
+      expect(nodes.map(({ name, html }) => [name, html])).toEqual(
+        all(given).map(({ name, html }) => [shown(name), shown(html)]),
+      );
+      expect(new Set(nodes.map(({ id }) => id)).size).toBe(nodes.length);
+      const check = (node: MindMapNode, parent?: MindMapNode) => {
+        expect(node.id).toMatch(/./);
+        if (parent && 'parent' in node) expect(node.parent).toBe(parent.id);
+        if (node.icons) expect(node.icons).toEqual(['star']);
+        for (const child of [...(node.children ?? []), ...(node._children ?? [])]) check(child, node);
+      };
+      check(nodes[0]);
+    }),
+    { numRuns: 300 },
+  );
 });
