@@ -2,13 +2,15 @@ import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Editor } from '../base/editor/Editor';
 import { Axis, type AxisValue } from '../base/structure/tableDefs';
-import { startEditor } from '../shell/testing/startEditor';
+import type { ClipboardPayload } from '../content/clipboard/copy';
+import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
 import { moveLines } from './gestures/moveLines';
 import { createTable } from './model/createTable';
 import { deleteColumns, deleteRows, insertColumns, insertRows } from './model/editStructure';
 import { cellsForNode, tableFor } from './model/findTables';
 import { matrix } from './model/matrix';
 import { mergeCells, splitCell } from './model/mergeCells';
+import { create } from './selection/cellSelection';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -130,5 +132,124 @@ test('rows and columns that come, go and move leave each other cell where it bel
       }
     }),
     { numRuns: 150 },
+  );
+});
+
+/** Grows the rectangle until it cuts no cell: of its rows and columns, the first and the last. */
+function around(grid: Grid, [top, bottom, left, right]: number[]): [number, number, number, number] {
+  const within = new Set(grid.slice(top, bottom + 1).flatMap(line => line.slice(left, right + 1)));
+  const rows = grid.flatMap((line, row) => (line.some(each => within.has(each)) ? [row] : []));
+  const columns = grid[0].flatMap((_, column) =>
+    grid.some(line => within.has(line[column])) ? [column] : [],
+  );
+  const found = [rows[0], rows.at(-1)!, columns[0], columns.at(-1)!] as const;
+  return String(found) === String([top, bottom, left, right]) ? [...found] : around(grid, [...found]);
+}
+
+const edge = fc.tuple(fc.nat(3), fc.nat(3));
+const onSelected = fc.record({
+  merged: fc.tuple(edge, edge),
+  selected: fc.tuple(edge, edge),
+  act: fc.constantFrom(
+    ...['delete', 'cut', 'copy', 'inserttext', 'bold', 'tablecellcolor', 'mergecells'],
+    ...['deletetablerow', 'deletetablecol', 'inserttablerow', 'inserttablecol'],
+  ),
+  side: fc.constantFrom('before', 'after'),
+});
+
+/** In whatever order a cell says its spans. */
+const saved = () => savedContent(editor).replace(/(rowspan="\d+") (colspan="\d+")/g, '$2 $1');
+
+test('what is done with selected cells is done to them, and to no other', async () => {
+  editor = await startEditor();
+  fc.assert(
+    fc.property(onSelected, ({ merged, selected, act, side }) => {
+      const cells = (row: number) =>
+        Array.from({ length: 4 }, (_, i) => `<td>${String.fromCodePoint(0x4e00 + 4 * row + i)}</td>`);
+      const rows = [0, 1, 2, 3].map(row => `<tr>${cells(row).join('')}</tr>`);
+      const content = `<vq-note><div>x</div><table>${rows.join('')}</table><div>y</div></vq-note>`;
+      editor.execCommand('content', { type: 'vqml', content });
+      editor.field.focus();
+      const table = editor.field.querySelector<HTMLElement>('vq-table')!;
+      const rectangle = ([[a, b], [c, d]]: typeof selected) =>
+        around(gridOf(table), [Math.min(a, c), Math.max(a, c), Math.min(b, d), Math.max(b, d)]);
+      const cellsIn = ([top, bottom, left, right]: number[]) => [
+        ...new Set(
+          matrix(table)!
+            .slice(top, bottom + 1)
+            .flatMap(line => line.slice(left, right + 1).map(slot => slot.info!.node)),
+        ),
+      ];
+      mergeCells(cellsIn(rectangle(merged)));
+      editor.undoRedo!.refreshCurrentState();
+      const before = gridOf(table);
+      const stored = saved();
+      const [from, to] = selected.map(([row, column]) => cellAt(table, row, column));
+      const [top, bottom, left, right] = rectangle(selected);
+      const chosen = cellsIn([top, bottom, left, right]);
+      const isChosen = (row: number, column: number) =>
+        row >= top && row <= bottom && column >= left && column <= right;
+      const changed = (change: (text: string, row: number, column: number) => string) =>
+        before.map((line, row) =>
+          line.map((text, column) => (isChosen(row, column) ? change(text, row, column) : text)),
+        );
+      const part = before.slice(top, bottom + 1).map(line => line.slice(left, right + 1));
+      const all = [...new Set(part.flat())].join('');
+      create(table, editor.multirange, from, to);
+      const run = (value?: unknown) => editor.execCommand(act, value, undefined, true);
+      if (act === 'cut' || act === 'copy') {
+        const { html, plain } = editor.queryCommandValue(act) as ClipboardPayload;
+        expect([...plain.replace(/\s/g, '')].sort().join('')).toBe([...all].sort().join(''));
+        expect(gridOf(table)).toEqual(act === 'cut' ? changed(() => '') : before);
+        editor.multirange.clear();
+        placeCaret(editor, 'y');
+        editor.execCommand('paste', html, undefined, true);
+        const copy = [...editor.field.querySelectorAll('vq-table')].at(1);
+        if (copy) expect(gridOf(copy)).toEqual(part);
+        else expect(chosen).toHaveLength(1);
+        expect(gridOf(table)).toEqual(act === 'cut' ? changed(() => '') : before);
+      } else if (act === 'delete') {
+        run('selection');
+        expect(gridOf(table)).toEqual(changed(() => ''));
+      } else if (act === 'inserttext') {
+        run('Z');
+        const first = before[top][left];
+        expect(gridOf(table)).toEqual(changed(text => (text === first ? 'Z' : text)));
+      } else if (act === 'bold' || act === 'tablecellcolor') {
+        run(act === 'bold' ? undefined : '#ff0000');
+        const mark = act === 'bold' ? 'b, [style*=bold]' : '[style*="background-color"] *';
+        expect(cellsForNode(table).filter(cell => cell.querySelector(mark))).toEqual(chosen);
+        expect(gridOf(table)).toEqual(before);
+      } else if (act === 'mergecells') {
+        run();
+        const isSplit = chosen.length === 1;
+        expect(gridOf(table)).toEqual(
+          changed((_, row, column) => (isSplit && (row !== top || column !== left) ? '' : all)),
+        );
+      } else {
+        const isColumn = act.endsWith('col');
+        const lines = isColumn ? turned(before) : before;
+        const [first, last] = isColumn ? [left, right] : [top, bottom];
+        const seen = () => (isColumn ? turned(gridOf(table)) : gridOf(table));
+        if (act.startsWith('delete')) {
+          run();
+          const stay = lines.filter((_, at) => at < first || at > last);
+          if (stay.length) expect(seen()).toEqual(stay);
+          else expect(table.isConnected).toBe(false);
+        } else {
+          const ends = lines.flatMap((line, at) =>
+            line.includes(to.textContent!.replace(/\s/g, '')) ? [at] : [],
+          );
+          const place = side === 'after' ? ends.at(-1)! + 1 : ends[0];
+          run(side);
+          const after = seen();
+          after.splice(place, 1);
+          expect(after).toEqual(lines);
+        }
+      }
+      while (editor.execCommand('undo'));
+      expect(saved()).toBe(stored);
+    }),
+    { numRuns: 100 },
   );
 });
