@@ -166,6 +166,8 @@ test('words that the host has not been given yet stay in the newer tree that it 
   const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
   const page = await open({ rte: { vqml: vqml(children('a', 'b', 'c')) } });
   FakeCore.last.data = { ...FakeCore.last.data, ...children('a1', 'b', 'c') };
+  // Hearing of a change isn't having it.
+  expect(page.queryCommandState('rte.changes')).toBe(true);
   page.execCommand('content', { content: vqml(children('a', 'b2')) });
   expect(FakeCore.last.data.children!.map(({ name }) => name)).toEqual(['a1', 'b2']);
   expect(names()).toContain('contentChanged');

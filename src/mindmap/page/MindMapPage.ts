@@ -45,6 +45,8 @@ export class MindMapPage implements VQInterface {
   resourcesMap: ResourceMap = {};
   /** The tree as the host last knew it, as JSON text. */
   previousData?: string;
+  /** The same, but for trees of which the host only knows that they have changed: its newer ones lack those. */
+  private givenData?: string;
   currentData?: string;
   /** The node that links and images from the host go to. */
   editNodeId?: string;
@@ -61,7 +63,7 @@ export class MindMapPage implements VQInterface {
       const { configs, data } = normalizeOptions({ options: payload, rest });
       const { mindmapData, resourcesMap, outlineModeEnabled } = data;
       this.resourcesMap = resourcesMap;
-      this.previousData = JSON.stringify(mindmapData);
+      this.hostHas(mindmapData);
       this.configs = {
         data: mindmapData,
         module: mindmapData.module ?? false,
@@ -120,10 +122,16 @@ export class MindMapPage implements VQInterface {
     handOverSettings(core, given, this.configs);
     if (this.resourceBaseUrlList.length) core.setResourceBaseUrlList?.(this.resourceBaseUrlList);
     // What a core fills in for itself is no change of the note.
-    if (isAsHostKnowsIt) this.previousData = JSON.stringify(core.getData());
+    if (isAsHostKnowsIt) this.hostHas(core.getData());
     noteLives.current.stand();
     this.connector.setup({ editorDelegator: core });
     this.checkShareEnabled();
+  }
+
+  /** The host has sent or read this tree. */
+  hostHas(tree: object): void {
+    this.previousData = JSON.stringify(tree);
+    this.givenData = this.previousData;
   }
 
   /** The host's newer tree takes the place of the one that is shown, or about to be. */
@@ -131,13 +139,13 @@ export class MindMapPage implements VQInterface {
     const { editorDelegator: core, coming } = this;
     if (!core && !coming) return;
     const current = this.getTree();
-    const given = this.previousData && JSON.parse(this.previousData);
+    const given = this.givenData && JSON.parse(this.givenData);
     // Who has something selected, or wants a step back, keeps it.
     if (current && given && isNoNews(tree, given)) return;
     const kept = current && given && withUnsavedChanges(tree, given, current);
     if (coming) Object.assign(coming, { tree: kept || tree, isAsHostKnowsIt: !kept });
     core?.update(kept || tree);
-    this.previousData = JSON.stringify((!kept && core?.getData()) || tree);
+    this.hostHas((!kept && core?.getData()) || tree);
     if (kept) this.connector.tellChange(core ?? { getData: () => kept });
   }
 
@@ -169,6 +177,8 @@ export class MindMapPage implements VQInterface {
     const core = this.editorDelegator;
     if (core && Object.hasOwn(core.commands?.queryValue ?? {}, name)) {
       const answer = core.queryCommandValue(name);
+      // A note that holds the map as a block is saved with this.
+      if (name === 'mindmapmodule') this.givenData = JSON.stringify(core.getData());
       return typeof answer === 'string' ? answer : JSON.stringify(answer);
     }
     if (holds(pageQueries, name)) return pageQueries[name](this);
