@@ -153,9 +153,10 @@ export class Connector implements RealtimeConnector {
     this.setConnected(false);
   }
 
+  /** Nothing more goes out: the service has another note by now, or none, or the page can't read its own. */
   close(): void {
-    this.provider.destroy();
     this.lose();
+    this.provider.destroy();
   }
 
   private refuse(reason: Refusal): void {
