@@ -1,5 +1,6 @@
 import type { ViewMutationRecord } from 'prosemirror-view';
 import { platform } from '../base/config/platform';
+import { noteLives } from '../base/editor/noteLives';
 import { editorStore } from '../base/store/editorStore';
 import { BoxView } from '../base/views/BoxView';
 import type { BlockPlace } from '../base/views/blockActions';
@@ -7,7 +8,6 @@ import { LazyRoot } from '../base/views/LazyRoot';
 import { lateComponent } from '../base/views/lateComponent';
 import { fixedElement, makeElement } from '../base/views/makeElement';
 import { calloutColorOf } from './calloutColors';
-import { openCalloutMobileMenu } from './calloutMobileMenu';
 
 const CalloutHoverMenu = lateComponent(
   async () => (await import(/* webpackChunkName: 'components' */ './CalloutHoverMenu')).CalloutHoverMenu,
@@ -101,7 +101,10 @@ export class CalloutView extends BoxView {
     icon.innerHTML = moreIcon;
     icon.addEventListener('touchend', event => {
       event.stopPropagation();
-      openCalloutMobileMenu(this.place, isDark());
+      const menu = import(/* webpackChunkName: 'components' */ './calloutMobileMenu');
+      void noteLives.current
+        .inTime(menu)
+        .then(({ openCalloutMobileMenu }) => openCalloutMobileMenu(this.place, isDark()));
     });
     this.box.append(icon);
   }

@@ -24,14 +24,10 @@ function openPicker(view: EditorView): void {
   if (platform.getIsMobile()) {
     const wasWriting = view.hasFocus();
     view.dom.blur();
-    const life = noteLives.current;
     // It comes with what draws the chip.
-    void import(/* webpackChunkName: 'components' */ './openMobileDatePicker').then(
-      ({ openMobileDatePicker }) => {
-        if (!life.isOver)
-          openMobileDatePicker({ view, timeStamp: Date.now(), guid: null, pos, newly, wasWriting });
-      },
-    );
+    const picker = import(/* webpackChunkName: 'components' */ './openMobileDatePicker');
+    const request = { view, timeStamp: Date.now(), guid: null, pos, newly, wasWriting };
+    void noteLives.current.inTime(picker).then(({ openMobileDatePicker }) => openMobileDatePicker(request));
     return;
   }
   const { left, top } = view.coordsAtPos(pos);
