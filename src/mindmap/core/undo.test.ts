@@ -30,6 +30,25 @@ const contentOf = (map: MindMap): unknown =>
     }),
   );
 
+const ofPlace =
+  'id parent direction display isFolded children _children size realW realH translateX translateY';
+const ofMap = 'treeDirection treeDirectionNewClient pathType treeTheme mode initCreated wrappedText';
+const notOwn = new Set(`${ofPlace} ${ofMap}`.split(' '));
+
+/** Text, link, remark, picture and whatever else is a node's own. */
+const ownOf = (node: MindMapNode): object =>
+  JSON.parse(
+    JSON.stringify(node, (field, value) =>
+      notOwn.has(field) || value === null || (Array.isArray(value) && !value.length) ? undefined : value,
+    ),
+  );
+const withBelow = (node: MindMapNode): unknown[] => [
+  ownOf(node),
+  ...[...(node.children ?? []), ...(node._children ?? [])].map(withBelow),
+];
+const ownOfAll = (map: MindMap) =>
+  new Map([...walkTree(map.getData() as MindMapRoot)].map(node => [node.id, ownOf(node)]));
+
 const idsOf = (map: MindMap) => [...walkTree(map.getData() as MindMapRoot)].map(({ id }) => id);
 
 test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again step by step', async seed => {
@@ -74,8 +93,8 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
     const node = layout.nodes[random(layout.nodes.length)];
     const count = handler.history.previous.size();
     layout.clickedNode = node;
-    const own = new Set(descendants(node));
-    const parent = layout.nodes.find(other => !own.has(other) && random(3) === 0);
+    const branch = new Set(descendants(node));
+    const parent = layout.nodes.find(other => !branch.has(other) && random(3) === 0);
     const isSplit = layout.treeDirection === TREE_DIRECTION.BOTH;
     const side =
       isSplit && (node.depth === 0 || parent?.depth === 0)
@@ -83,6 +102,7 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
         : undefined;
     const [name, run] = Object.entries(steps(node.data.id, side, parent?.data.id))[random(21)];
     const before = idsOf(map);
+    const own = ownOfAll(map);
     run();
     layout.template.textBox.discard();
     const left = new Set(idsOf(map));
@@ -92,6 +112,13 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
         before.filter(id => !left.has(id)),
         `lost by "${name}"`,
       ).toEqual([]);
+    for (const [id, now] of ownOfAll(map))
+      if (own.has(id) && id !== node.data.id)
+        expect(now, `${id} after "${name}" at another`).toEqual(own.get(id));
+    if (name === 'paste' && copies[0]) {
+      const [pasted] = [...walkTree(map.getData() as MindMapRoot)].filter(({ id }) => !own.has(id));
+      expect(withBelow(pasted), 'pasted').toEqual(withBelow(copies[0]));
+    }
     if (handler.history.previous.size() === count) continue;
     done.push(name);
     states.push(contentOf(map));
