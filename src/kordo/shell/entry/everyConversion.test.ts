@@ -1,5 +1,5 @@
-/** Each kind of block becomes each other kind, by its menu. */
-import { redo, undo } from 'prosemirror-history';
+/** Each kind of block becomes each other kind, and is inserted, by its menu. */
+import { redo, undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -7,6 +7,7 @@ import { textKinds } from '../../base/blocks/textKinds';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { blockTypeOf } from '../../menus/convertMenu/blockTypeOf';
+import { matchingGroups, runRow } from '../../menus/insertMenu/insertMenuRows';
 import { describeNote } from '../testing/describeNote';
 import { endPage, startPage, vq } from '../testing/startPage';
 
@@ -89,5 +90,37 @@ test.each(Object.entries(kinds))('%s: it becomes any other kind with all its tex
       if (found) wrong.push(`${blockType} at ${pos}, ${found}: ${describeNote(state)}`);
     }
   }
+  expect(wrong).toEqual([]);
+});
+
+test('all that can be inserted leaves the text, and from the toolbar its line too', () => {
+  const { view } = getEditorInstance()!;
+  const wrong: string[] = [];
+  const note = '<vq-note><h1>first</h1><div>one <b>two</b></div><div>last</div></vq-note>';
+  const doc = generateNoteDoc(note, view.state.schema);
+  const text = (of: Node) => lettersOf(of).map(({ letter }) => letter);
+  for (const offset of [1, 4, 8])
+    for (const isFromToolbar of [false, true]) {
+      const selection = TextSelection.create(doc, doc.child(0).nodeSize + offset);
+      const show = () =>
+        view.updateState(EditorState.create({ doc, plugins: view.state.plugins, selection }));
+      show();
+      for (const row of matchingGroups('').flatMap(({ rows }) => rows)) {
+        show();
+        runRow(row, isFromToolbar);
+        const { state } = view;
+        state.doc.check();
+        const isBelow = isFromToolbar && row.command && !row.isInline;
+        const faults = [
+          text(state.doc).join() !== text(doc).join() && 'text',
+          isBelow && !state.doc.child(1).eq(doc.child(1)) && 'line',
+          !(state.doc.firstChild!.eq(doc.firstChild!) && state.doc.lastChild!.eq(doc.lastChild!)) && 'others',
+        ];
+        while (undoDepth(view.state)) undo(view.state, view.dispatch);
+        faults.push(!view.state.doc.eq(doc) && 'undone');
+        const found = faults.filter(Boolean).join();
+        if (found) wrong.push(`${row.title} at ${offset} ${isFromToolbar}, ${found}: ${describeNote(state)}`);
+      }
+    }
   expect(wrong).toEqual([]);
 });

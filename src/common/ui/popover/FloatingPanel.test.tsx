@@ -1,0 +1,96 @@
+import type { ComponentProps } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { NoteLives } from '../../note/NoteLives';
+import { FloatingPanel } from './FloatingPanel';
+
+let root: ReturnType<typeof createRoot>;
+let heard: string[] = [];
+beforeEach(() => {
+  heard = [];
+  document.body.innerHTML = '<button class="toggle">x</button><p>text</p><main></main>';
+  root = createRoot(document.querySelector('main')!);
+});
+afterEach(() => root.unmount());
+
+type Props = Partial<ComponentProps<typeof FloatingPanel>>;
+const panel = (name: string, props: Props = {}) => (
+  <FloatingPanel
+    key={name}
+    label={name}
+    anchor={() => new DOMRect(50, 50, 20, 20)}
+    onClose={() => heard.push(`close ${name}`)}
+    {...props}
+  >
+    <input name={name} />
+  </FloatingPanel>
+);
+const show = (...panels: ReturnType<typeof panel>[]) => flushSync(() => root.render(panels));
+/** What is heard of an event, and whether the page gets it too. */
+function send(selector: string, event: Event): string[] {
+  heard = [];
+  const target = document.querySelector(selector)!;
+  const onPage = () => heard.push('page');
+  target.addEventListener(event.type, onPage);
+  target.dispatchEvent(event);
+  target.removeEventListener(event.type, onPage);
+  return heard;
+}
+const press = (selector: string) => send(selector, new MouseEvent('mousedown', { bubbles: true }));
+const key = (selector: string, name: string, more = {}) =>
+  send(selector, new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true, ...more }));
+
+test('a panel closes by a press outside or by Escape, by nothing else, and leaves the page its keys', () => {
+  show(panel('one', { toggle: '.toggle' }));
+  expect(press('input')).toEqual(['page']);
+  expect(press('.toggle')).toEqual(['page']);
+  expect(press('p')).toEqual(['close one', 'page']);
+  expect(key('input', 'Enter')).toEqual(['page']);
+  // It ends the word that is being composed.
+  expect(key('input', 'Escape', { isComposing: true })).toEqual(['page']);
+  expect(key('input', 'Escape')).toEqual(['close one']);
+  show(panel('one', { onEscape: () => heard.push('cancel') }));
+  expect(key('p', 'Escape')).toEqual(['cancel']);
+  show();
+  expect(press('p')).toEqual(['page']);
+  expect(key('p', 'Escape')).toEqual(['page']);
+});
+
+test('of two panels the one goes in which nobody presses, and the other has its keys back', () => {
+  show(panel('one'), panel('two'));
+  expect(press('[name=one]')).toEqual(['close two', 'page']);
+  expect(press('[name=two]')).toEqual(['close one', 'page']);
+  show(panel('two'));
+  expect(press('[name=two]')).toEqual(['page']);
+  expect(key('p', 'Escape')).toEqual(['close two']);
+});
+
+test('what is written in a panel is in the save of its note, and goes with that note alone', () => {
+  const lives = new NoteLives();
+  const open = () => {
+    const life = lives.begin();
+    life.stand();
+    life.access.setByHost(true);
+    return life;
+  };
+  const note = (name: string) => ({
+    lives,
+    write: () => heard.push(`write ${name}`),
+    close: () => heard.push(`end ${name}`),
+  });
+  const first = open();
+  show(panel('one', { note: note('one') }), panel('two', { note: note('two') }), panel('page'));
+  const hear = (run: () => unknown) => {
+    heard = [];
+    run();
+    return heard;
+  };
+  expect(hear(() => first.edits.write())).toEqual(['write one', 'write two']);
+  show(panel('one', { note: note('one') }));
+  expect(hear(() => first.access.setByHost(false))).toEqual(['write one', 'end one']);
+  show();
+  expect(hear(open)).toEqual([]);
+  show(panel('one', { note: { lives } }));
+  expect(hear(open)).toEqual(['close one']);
+});
