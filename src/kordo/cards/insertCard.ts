@@ -2,11 +2,12 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import { insertBlock } from '../base/blocks/insertBlock';
 import { placeBelow } from '../base/blocks/leaveBlock';
+import { markerRecord } from '../base/schema/markerGroupFinder';
 
 /** What is typed next goes on in the text below the card, not in its place. */
 function replaceWithCard(tr: Transaction, card: Node): Transaction {
   const { pos, nodeAfter } = insertBlock(tr, card);
-  if (!nodeAfter?.isTextblock) tr.insert(pos, card.type.schema.nodes.p.create());
+  if (!nodeAfter?.isTextblock || markerRecord(nodeAfter)) tr.insert(pos, card.type.schema.nodes.p.create());
   return tr.setSelection(TextSelection.create(tr.doc, pos + 1)).scrollIntoView();
 }
 

@@ -5,6 +5,7 @@ import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { insertBlock } from '../base/blocks/insertBlock';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import type { DropAnswer } from '../base/editor/viewHooks';
@@ -51,6 +52,18 @@ function lines({ state }: EditorView): string {
 
 const open = (...blocks: Node[]) =>
   openNote([markerFeature, textFeature], blocks, [keymap(baseEditKeymap()), keymap(baseKeymap)]);
+
+test('a block that is put into a passage goes below it', () => {
+  for (const caret of [2, 4, 7, 9]) {
+    const view = open(book('1', 'one'), thought('1', 'two'), thought('1', 'three'), book('2', 'next'));
+    const { doc, schema } = view.state;
+    const tr = view.state.tr.setSelection(TextSelection.create(doc, caret));
+    insertBlock(tr, schema.nodes.mathblock.create());
+    view.dispatch(tr);
+    const shown = 'b1(one) t1(two) t1(three) mathblock() b2(next)';
+    expect(lines(view).replace('|', ''), `${caret}`).toBe(shown);
+  }
+});
 
 test('a cut keeps the parts of passages', () => {
   const view = open(p('plain'), book('1', 'one'), thought('1', 'two'), p('end'));

@@ -8,6 +8,7 @@ import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
 import type { KeptRange } from '../document/keptRanges';
 import { pluginKeys } from '../editor/pluginKeys';
+import { markerRecord } from '../schema/markerGroupFinder';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { findAnyTable, findCellById } from '../tables/tableFinders';
@@ -147,8 +148,8 @@ export function insertResourceNode(
   if ($after.parent.type.spec.isolating) container = $after.parent;
   let end = $after.pos;
   const next = Selection.near(tr.doc.resolve(end), 1);
-  // A selected block would give way to the next letter, or to the next file.
-  const isBeforeBlock = next instanceof NodeSelection;
+  // A selected block would give way to the next letter, or to the next file, and the next passage of a book isn't meant.
+  const isBeforeBlock = next instanceof NodeSelection || !!markerRecord(next.$from.parent);
   if (container.lastChild?.eq(node) || isBeforeBlock || platform.getIsMobile()) {
     tr.insert(end, state.schema.nodes.p.create());
     end++;

@@ -4,6 +4,7 @@ import { placeBelow } from '../../base/blocks/leaveBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { findDescendants, isInGroup } from '../../base/document/findNodes';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { markerRecord } from '../../base/schema/markerGroupFinder';
 import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { serviceCardPlugin } from './serviceCardPlugin';
@@ -51,7 +52,7 @@ function insertMeeting(
   let depth = $after.depth;
   while (depth > 0 && !$after.node(depth).type.spec.isolating) depth--;
   // A card at the end leaves no place to go on writing.
-  if ($after.node(depth).lastChild === card) {
+  if ($after.node(depth).lastChild === card || markerRecord($after.nodeAfter)) {
     tr.insert($after.pos, schema.nodes.p.create());
     $after = tr.doc.resolve($after.pos + 1);
   }
