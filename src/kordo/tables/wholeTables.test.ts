@@ -6,6 +6,7 @@ import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { platform } from '../base/config/platform';
+import { applyColumnWidths, getColumnWidths } from '../base/tables/columnWidths';
 import { createSmartTable } from '../base/tables/createSmartTable';
 import { headInfosOf } from '../base/tables/headInfos';
 import { openNote, p, schema } from '../base/testing/noteView';
@@ -145,6 +146,13 @@ const isUncut = (grid: string[][], boundary: number) =>
   !grid[boundary] ||
   grid[boundary].every((text, i) => !text || text !== grid[boundary - 1][i]);
 
+/** What belongs to a column beside its cells. */
+function columnsNow(): string[] {
+  const table = tableIn(view.state.doc)!;
+  const heads = table.type.name === 'smarttable' ? headInfosOf(table) : [];
+  return getColumnWidths(table).map(({ width }, column) => `${heads[column]?.text} ${width}`);
+}
+
 const lineStep = fc.record({
   act: fc.constantFrom('insert', 'delete', 'move', 'move', 'merge'),
   isColumn: fc.boolean(),
@@ -164,9 +172,11 @@ it.each(['table', 'smarttable'])(
       const filled = view.state.tr;
       for (const [number, offset] of [...TableMap.get(table).map.entries()].reverse())
         filled.insertText(String.fromCodePoint(0x4e00 + number), offset + 3);
-      view.dispatch(filled);
+      const widths = [0, 1, 2, 3].map(col => ({ col, width: 200 + col }));
+      view.dispatch(applyColumnWidths(filled, filled.doc.resolve(0), widths));
       for (const { act, isColumn, first, count, to } of steps) {
         const before = gridOf(isColumn);
+        const columns = columnsNow();
         const last = Math.min(first + count, before.length);
         if (first >= last) continue;
         const index = Math.min(to, before.length);
@@ -186,15 +196,18 @@ it.each(['table', 'smarttable'])(
           (isColumn ? insertColumn : insertRow)(tr, 0, index);
           view.dispatch(tr);
           expect(gridOf(isColumn).toSpliced(index, 1)).toEqual(before);
+          expect(isColumn ? columnsNow().toSpliced(index, 1) : columnsNow()).toEqual(columns);
         } else if (act === 'delete' && rest.length) {
           (isColumn ? deleteColumns : deleteRows)(tr, 0, first, last);
           view.dispatch(tr);
           expect(gridOf(isColumn)).toEqual(rest);
+          expect(columnsNow()).toEqual(isColumn ? columns.toSpliced(first, lines.length) : columns);
         } else if (act === 'merge') {
           const all = words(doc);
           select(Math.min(to, across - 1));
           run(kind === 'table' ? 'mergecells' : 'mergesmarttablecells');
           expect(words(view.state.doc)).toBe(all);
+          expect(columnsNow()).toEqual(columns);
         } else if (act === 'move' && isWhole) {
           const all = words(doc);
           select(across - 1);
@@ -212,6 +225,10 @@ it.each(['table', 'smarttable'])(
           drop(view, { left: 0, top: 0 }, view.state.selection.content(), drag as never);
           expect(words(view.state.doc)).toBe(all);
           const start = index > first ? Math.max(first, index - lines.length) : index;
+          const moved = columns
+            .toSpliced(first, lines.length)
+            .toSpliced(start, 0, ...columns.slice(first, last));
+          expect(columnsNow()).toEqual(isColumn ? moved : columns);
           if (isUncut(before, index)) expect(gridOf(isColumn)).toEqual(rest.toSpliced(start, 0, ...lines));
         }
         expectWhole();

@@ -123,17 +123,90 @@ const row = fc.array(
   { minLength: 1, maxLength: 3 },
 );
 
+/** The text nearest to a part of the note's length. */
+const textAt = (part: number): number | undefined => {
+  const { doc } = view.state;
+  const $pos = doc.resolve(Math.floor(part * doc.content.size));
+  return (Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true))?.from;
+};
+
+test('a note that is saved with its selection is the same note, in which the same text is selected', () =>
+  fc.assert(
+    fc.property(storedNote, place, place, (note, ...ends) => {
+      open(note);
+      const before = content();
+      const { doc } = view.state;
+      const [from, to] = ends.sort((a, b) => a - b).map(textAt);
+      if (from === undefined || to === undefined) return;
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(doc, from, to)));
+      const { value } = JSON.parse(page.VQ.queryCommandValue('content', { saveSelection: true }));
+      page.VQ.execCommand('content', { content: value });
+      expect(content()).toBe(before);
+      // Code holds text only, and no mark.
+      const isInCode = [from, to].some(pos => doc.resolve(pos).parent.type.name === 'codeblock');
+      if (!isInCode) expect([view.state.selection.from, view.state.selection.to]).toEqual([from, to]);
+    }),
+    { numRuns: 60 },
+  ));
+
+/** Each letter with its formats, by its place. */
+function letterFormats(): Map<number, Record<string, string>> {
+  const letters = new Map<number, Record<string, string>>();
+  view.state.doc.descendants(({ text, marks }, pos, parent) => {
+    if (!text || parent?.type.name === 'codeblock') return;
+    const formats = Object.fromEntries(marks.map(({ type, attrs }) => [type.name, JSON.stringify(attrs)]));
+    for (let i = 0; i < text.length; i++) letters.set(pos + i, { text: text[i], ...formats });
+  });
+  return letters;
+}
+
+/** What else a format takes off, as it would hold over it. */
+const rivals: Record<string, string[]> = {
+  bold: ['fontweight'],
+  superscript: ['subscript'],
+  subscript: ['superscript'],
+};
+const formats =
+  'bold,italic,underline,strikethrough,superscript,subscript,highlight,fontname,fontsize,forecolor';
+
+test('a format comes to all selected letters or goes from all, and nothing else changes', () =>
+  fc.assert(
+    fc.property(
+      storedNote,
+      place,
+      place,
+      fc.constantFrom(...formats.split(',')),
+      (note, start, end, name) => {
+        open(note);
+        const [from, to] = [start, end].sort((a, b) => a - b).map(textAt);
+        if (from === undefined || to === undefined || from === to) return;
+        view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+        const before = letterFormats();
+        exec(name);
+        const after = letterFormats();
+        const own = new Set<string | undefined>();
+        for (const [pos, letter] of after) {
+          const isSelected = pos >= from && pos < to;
+          const changing = isSelected ? [name, ...(rivals[name] ?? [])] : [];
+          const others = (formats = {}) =>
+            Object.fromEntries(Object.entries(formats).filter(([format]) => !changing.includes(format)));
+          expect(others(letter), `${name} at ${pos} of ${from} to ${to}`).toEqual(others(before.get(pos)));
+          if (isSelected) own.add(letter[name]);
+        }
+        expect(after.size).toBe(before.size);
+        expect([...own].length, `${name} from ${from} to ${to}`).toBeLessThan(2);
+      },
+    ),
+    { numRuns: 80 },
+  ));
+
 test('no step takes text that wasn’t selected, and each is undone and done again whole', () =>
   fc.assert(
     fc.property(storedNote, row, (note, steps) => {
       open(note);
       for (const [name, ...ends] of steps) {
         const { doc } = view.state;
-        const near = (at: number) => {
-          const $pos = doc.resolve(Math.floor(at * doc.content.size));
-          return (Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true))?.from;
-        };
-        const [from, end] = ends.sort((a, b) => a - b).map(near);
+        const [from, end] = ends.sort((a, b) => a - b).map(textAt);
         if (from === undefined || end === undefined) return;
         const to = name in joining || name === 'Enter' ? from : end;
         view.dispatch(view.state.tr.setSelection(TextSelection.create(doc, from, to)));
