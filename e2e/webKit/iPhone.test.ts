@@ -177,3 +177,15 @@ test('a word composed over two formats leaves the rest of its line as it was, wi
   expect(await stored()).toMatch(`<b>你</b><span style="${red};`);
   expect(await stored()).not.toMatch(/background|#/);
 });
+
+test('words are still composed in the note that follows one in whose code somebody wrote', async () => {
+  await open('<div style="--vq-codeblock:true;"><div>xy</div></div>');
+  await writeIn('.cm-content', '.cm-line');
+  await browser.run(() => {
+    const next = { guid: 'next', title: 'Next', vqml: '<vq-note><div>ab</div></vq-note>', editable: true };
+    (window as any).VQ.setup(next);
+  });
+  await writeIn('vq-note', '.p-content');
+  await browser.press('End', 'Control+Shift+u', '"4f60"', 'Enter');
+  await expect.poll(saved).toEqual(['ab你']);
+});

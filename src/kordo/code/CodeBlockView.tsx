@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { Decoration, DecorationSource, EditorView, NodeView } from 'prosemirror-view';
 import { EventAction, EventLabel } from '../../common/analytics/vocabulary';
+import { browserChecks } from '../../common/dom/browserChecks';
 import { getLogger } from '../../common/log/loggers';
 import { analyticsHelper } from '../base/analytics/analyticsTracker';
 import { codeText } from '../base/blocks/codeBlocks';
@@ -185,10 +186,13 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
       const { editor, destroy } = this.code;
       const { view } = this;
       // The writer goes on where the note's caret is.
-      if (editor.hasFocus)
+      if (editor.hasFocus) {
+        // Taken out with the focus, it would leave Safari's engine without an input method.
+        if (browserChecks.isWebKit) editor.contentDOM.blur();
         queueMicrotask(() => {
           if (!view.isDestroyed && document.activeElement === document.body) view.focus();
         });
+      }
       destroy();
       editor.destroy();
     }
