@@ -1,7 +1,9 @@
+import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { getLogger } from '../../../common/log/loggers';
 import type { Editor } from '../../base/editor/Editor';
+import { selectLetters } from '../../content/testing/selectLetters';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { toggleObjectsInRange } from './resource';
 
@@ -288,4 +290,86 @@ test('the log tells how far a file has come', async () => {
   const actions = info.mock.calls.map(([line]) => JSON.parse(line).action);
   info.mockRestore();
   expect(actions).toEqual(['Client reported resource loading (50%).', 'updating resource slug: IMG']);
+});
+
+const around =
+  '<div>ab <b>cd</b> ef</div><div>gh<br/>ij</div><ul><li><div>kl</div></li><li><div>mn</div></li></ul>' +
+  '<table><tr><td><div>op</div></td><td><div>qr</div></td></tr></table><div><br/></div><h2>st</h2>' +
+  '<div style="-vq-codeblock:true;"><div>uv</div></div><div>wx</div>';
+const fileStep = fc.record({
+  act: fc.constantFrom(
+    'insert',
+    'insert',
+    'insert before',
+    'insert after',
+    'load',
+    'rename',
+    'delete',
+    'delete all',
+  ),
+  hash: fc.constantFrom<keyof typeof resources>('aa11', 'bb22'),
+  at: fc.nat(23),
+});
+
+test('whatever the host does with its files: each is where it was put, and no letter goes', async () => {
+  editor = await startEditor();
+  const letters = () => savedContent(editor).replace(/<[^>]*>|\s|&nbsp;|\u00a0/g, '');
+  fc.assert(
+    fc.property(fc.array(fileStep, { minLength: 1, maxLength: 8 }), steps => {
+      editor.execCommand('content', { type: 'vqml', content: `<vq-note>${around}</vq-note>` });
+      editor.field.focus();
+      const [before, text] = [savedContent(editor), letters()];
+      /** In their order, with what the host knows of each. */
+      let files: { reference: string; hash: string; filename: string }[] = [];
+      const shown = () =>
+        (editor.queryCommandValue('resources') as Record<string, string>[]).map(
+          ({ reference, hash, filename }) => ({
+            reference,
+            hash,
+            filename,
+          }),
+        );
+      for (const [number, { act, hash, at }] of steps.entries()) {
+        const run = (more: object) => editor.execCommand('resources', more, undefined, true);
+        const file = files[at % files.length] as (typeof files)[number] | undefined;
+        const { reference = '' } = file ?? {};
+        const added = { reference: `r${number}`, hash, filename: resources[hash].filename };
+        const insertion = { action: 'insert', ...resources[hash], ...added };
+        if (act === 'insert') {
+          selectLetters(editor, at, at);
+          if (!run(insertion)) continue;
+          files.splice(
+            shown().findIndex(each => each.reference === added.reference),
+            0,
+            added,
+          );
+        } else if (!file) continue;
+        else if (act.startsWith('insert')) {
+          const isBefore = act.endsWith('before');
+          if (!run({ ...insertion, [isBefore ? 'beforeRef' : 'afterRef']: reference })) continue;
+          files.splice(files.indexOf(file) + Number(!isBefore), 0, added);
+        } else if (act === 'load')
+          run({ action: 'update', hash: file.hash, state: 'loaded', url: `data:,${number}` });
+        else if (act === 'rename') {
+          run({ action: 'update', reference, filename: `${number}.txt` });
+          file.filename = `${number}.txt`;
+        } else if (act === 'delete') {
+          run({ action: 'delete', reference });
+          files = files.filter(each => each !== file);
+        } else {
+          run({ action: 'delete', hash: file.hash });
+          files = files.filter(each => each.hash !== file.hash);
+        }
+        expect(shown(), act).toEqual(files);
+        expect(letters(), act).toBe(text);
+        const kept = [...savedContent(editor).matchAll(/<vq-media hash="(\w+)"/g)].map(([, name]) => name);
+        expect(kept, `saved after ${act}`).toEqual(files.map(each => each.hash));
+      }
+      while (editor.execCommand('undo'));
+      expect(savedContent(editor)).toBe(before);
+      while (editor.execCommand('redo'));
+      expect(shown().map(each => each.reference)).toEqual(files.map(each => each.reference));
+    }),
+    { numRuns: 40 },
+  );
 });
