@@ -94,6 +94,8 @@ test('the host checks all boxes, or the selected ones', async () => {
   placeCaret(editor, 'c');
   editor.execCommand('controltodos', 'on');
   expect(savedContent(editor)).toBe(line('a', true) + line('b', true) + line('c', true));
+  editor.execCommand('controltodos', 'off');
+  expect(savedContent(editor)).toBe(line('a') + line('b') + line('c'));
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
@@ -137,4 +138,45 @@ test('an empty panel leaves the keys to the note, and replaces nothing in view m
   editor.execCommand('search', { search: 'one' });
   editor.leaveEditMode(true);
   await expect.element(page.getByRole('button', { name: 'Replace All' })).toBeDisabled();
+});
+
+/** Words in any looks: of each run, whether it is bold. */
+const anyLine = fc.array(fc.tuple(fc.stringMatching(/^[abAB]{1,3}$/), fc.boolean()), {
+  minLength: 1,
+  maxLength: 4,
+});
+
+test('all that the term means is replaced, in any looks, but nothing that is locked', async () => {
+  await open('<div>ab</div>');
+  const markup = (line: [string, boolean][]) =>
+    `<div>${line.map(([text, isBold]) => (isBold ? `<b>${text}</b>` : text)).join('')}</div>`;
+  const textOf = (lines: [string, boolean][][]) => lines.flatMap(line => line.map(([text]) => text)).join('');
+  const lines = fc.array(anyLine, { minLength: 1, maxLength: 3 });
+  fc.assert(
+    fc.property(
+      lines,
+      lines,
+      fc.constantFrom('a', 'ab', 'ba', 'aa', 'aba'),
+      fc.constantFrom('', 'x', 'ab', 'aba'),
+      (above, below, term, by) => {
+        const content = `${above.map(markup).join('')}<div>-ab aba-</div>${below.map(markup).join('')}`;
+        editor.execCommand('content', { type: 'vqml', content: `<vq-note>${content}</vq-note>` });
+        // As a section that may only be read.
+        (editor.field.children[above.length] as HTMLElement).contentEditable = 'false';
+        const before = editor.field.textContent;
+        const { length } = editor.field.children;
+        editor.execCommand('search', { search: term }, undefined, true);
+        document.querySelector<HTMLInputElement>('[placeholder="Replace with"]')!.value = by;
+        document.querySelector<HTMLElement>('.vq-replace-all-btn')!.click();
+        const replaced = (text: string) => text.replace(new RegExp(term, 'gi'), by);
+        expect(editor.field.textContent).toBe(`${replaced(textOf(above))}-ab aba-${replaced(textOf(below))}`);
+        expect(editor.field.children).toHaveLength(length);
+        // In the panel it would be a step of what is written there.
+        editor.field.focus();
+        while (editor.execCommand('undo'));
+        expect(editor.field.textContent).toBe(before);
+      },
+    ),
+    { numRuns: 60 },
+  );
 });
