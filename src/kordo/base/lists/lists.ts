@@ -82,8 +82,8 @@ export function paragraphsAndListItems(
   return { listItems, paragraphs };
 }
 
-/** What is left empty around a block that moves away goes with it. */
-function rangeAround($inside: ResolvedPos): { from: number; to: number } {
+/** What is left empty around a block that goes away goes with it. */
+export function rangeAround($inside: ResolvedPos): { from: number; to: number } {
   let { depth } = $inside;
   while (
     depth > 1 &&

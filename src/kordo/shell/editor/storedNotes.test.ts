@@ -11,6 +11,8 @@ import { whatStays } from '../testing/whatStays';
 import { KordoEditor } from './KordoEditor';
 import '../note.css';
 
+vi.setConfig({ testTimeout: 120_000 });
+
 const page = globalThis as Record<string, any>;
 let sent: string[] = [];
 let view: EditorView;

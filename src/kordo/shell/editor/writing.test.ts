@@ -150,6 +150,7 @@ test.each<[keys: string, before: Node[], after: string]>([
   ['{Delete}', [ul(li('one|'), ul(li('two')))], 'ul(li(p(one|two)))'],
   ['{Delete}', [ul(li('one|')), p('two')], 'ul(li(p(one|two)))'],
   ['{Delete}', [ul(li('|'), li('two'))], 'ul(li(p(|two)))'],
+  ['{Delete}', [ul(ul(li('|')), li('two'))], 'ul(li(p(|two)))'],
   ['{Delete}', [ul(make('li', [p('one'), p('|')]), li('two'))], 'ul(li(p(one) p(|two)))'],
   ['{Delete}', [ul(make('li', [p('|'), p('one')]), li('two'))], 'ul(li(p(|one)) li(p(two)))'],
   ['{Delete}', [p('zero|'), ul(li('one'), li('two'))], 'p(zero|one) ul(li(p(two)))'],

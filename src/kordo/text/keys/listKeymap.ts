@@ -20,6 +20,7 @@ import {
   outermostListPos,
   paragraphsAndListItems,
   pullNextTextblockIntoCaret,
+  rangeAround,
 } from '../../base/lists/lists';
 import { isInTable } from '../../base/tables/tableFinders';
 import { newBlockId } from '../../base/views/blockId';
@@ -108,8 +109,8 @@ const deleteForward: Command = (state, dispatch) => {
     return true;
   }
   if (item?.childCount !== 1 || $caret.parent.content.size > 0) return false;
-  tr.delete($caret.before(-1), $caret.after(-1));
-  dispatch?.(tr.scrollIntoView());
+  const { from, to } = rangeAround($caret);
+  dispatch?.(tr.delete(from, to).scrollIntoView());
   return true;
 };
 
