@@ -8,13 +8,22 @@ import { commentsAttribute } from './sharedMarks';
 function meantLetters(event: YTextEvent, key: string): Set<LetterId> {
   const meant = new Set<LetterId>();
   const open = new Set<number>();
+  /** Who makes a format longer only moves its end. */
+  let extended: LetterId[] | undefined;
   for (const item of itemsOf(event.target)) {
     // The library may have tidied up what stood before them already.
     if (item.deleted && !event.deletes(item)) continue;
     if (!(item.content instanceof ContentFormat)) {
-      if (open.size) for (let i = 0; i < item.length; i++) meant.add(letterId(item.id) + i);
-    } else if (item.content.key === key && event.adds(item)) {
-      if (item.deleted || !open.delete(item.id.client)) open.add(item.id.client);
+      for (let i = 0; i < item.length; i++) {
+        if (open.size) meant.add(letterId(item.id) + i);
+        else extended?.push(letterId(item.id) + i);
+      }
+    } else if (item.content.key === key && !event.adds(item)) {
+      if (item.deleted && !open.size) extended ??= [];
+    } else if (item.content.key === key) {
+      if (extended?.length && !item.deleted) for (const id of extended) meant.add(id);
+      else if (item.deleted || !open.delete(item.id.client)) open.add(item.id.client);
+      extended = undefined;
     }
   }
   return meant;

@@ -192,6 +192,25 @@ test('words that two make bold at once are all bold, and who takes that away aft
     }
 });
 
+test('words stay bold when another makes the bold words before them longer at once', async () => {
+  const bold = schema.marks.bold.create();
+  for (const numbers of [
+    [1, 2],
+    [2, 1],
+  ]) {
+    const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('abcdefgh')], [], number));
+    await started();
+    a.view.dispatch(a.view.state.tr.addMark(3, 4, bold));
+    synchronize(a, b);
+    a.view.dispatch(a.view.state.tr.addMark(4, 5, bold));
+    b.view.dispatch(b.view.state.tr.addMark(5, 6, bold));
+    for (let round = 0; round < 3; round++) synchronize(a, b);
+    for (const { view } of [a, b])
+      expect(view.state.doc.firstChild!.children.map(({ text }) => text)).toEqual(['ab', 'cde', 'fgh']);
+    closeAll();
+  }
+});
+
 test('two who comment on one piece of code at once both keep their thread', async () => {
   const code = schema.nodes.codeblock.create(null, schema.text('words'));
   const [a, b] = [openShared([code], [comments()]), openShared([], [comments()])];
