@@ -1,0 +1,27 @@
+/** The areas that the analytics service knows. */
+export const QZMarker = 'qz_marker';
+export const Editor = 'editor';
+export const Templates = 'templates';
+export const NoteAttachment = 'note-attachment';
+export const NoteCopy = 'note-copy';
+export const NoteClip = 'note-clip';
+export const NoteFormat = 'note-format';
+export const NoteImage = 'note-image';
+export const NoteInsert = 'note-insert';
+export const NotePaste = 'note-paste';
+export const NotePDF = 'note-pdf';
+export const NoteTable = 'note-table';
+export const BrimLeaf = 'brimleaf';
+export const Note = 'note';
+export const BrimLeafZoom = 'brimleaf_zoom';
+export const NoteZoom = 'note_zoom';
+export const TeamTemplates = 'team_templates';
+export const STemplates = 's_Templates';
+export const Ocr = 'brimleaf_ocr';
+export const BrimleafFont = 'brimleaf_font';
+export const BrimleafOutline = 'brimleaf_outline';
+export const BrimleafMindmap = 'brimleaf_mindmap';
+export const BrimleafCommentat = 'brimleaf_commentatt';
+export const AI = 'qz_ai';
+export const AI_IPad = 'qz_ai_ipad';
+export const AI_Mobile = 'qz_ai_mobile';
