@@ -17,7 +17,14 @@ import { replaceText, textFragment, writeSoon } from './cells/behaviors/cellWrit
 import { createTable } from './commands/insertTableCommand';
 import { tableDropHandler } from './plain/plainTableDragDrop';
 import { pasteIntoCells } from './shared/cellGrid';
-import { deleteColumns, deleteRows, insertColumn, insertRow } from './shared/tableStructure';
+import {
+  deleteColumns,
+  deleteRows,
+  insertColumn,
+  insertRow,
+  setColumnTypeInfo,
+  typeOfColumn,
+} from './shared/tableStructure';
 import { smartTableDropHandler } from './smart/smartTableDragDrop';
 import { tablesFeature } from './tablesFeature';
 
@@ -150,7 +157,9 @@ const isUncut = (grid: string[][], boundary: number) =>
 function columnsNow(): string[] {
   const table = tableIn(view.state.doc)!;
   const heads = table.type.name === 'smarttable' ? headInfosOf(table) : [];
-  return getColumnWidths(table).map(({ width }, column) => `${heads[column]?.text} ${width}`);
+  return getColumnWidths(table).map(
+    ({ width }, column) => `${heads[column]?.text} ${width} ${typeOfColumn(table, column).type}`,
+  );
 }
 
 const lineStep = fc.record({
@@ -162,9 +171,14 @@ const lineStep = fc.record({
 });
 type LineStep = typeof lineStep extends fc.Arbitrary<infer Step> ? Step : never;
 
-it.each(['table', 'smarttable'])(
-  'rows and columns of a %s that come, go and move leave each other cell where it belongs',
-  kind => {
+it.each([
+  ['table', []],
+  ['smarttable', []],
+  // Merged cells would have one type for several columns.
+  ['smarttable', ['text', 'number', 'percent', 'currency'] as const],
+])(
+  'rows and columns of a %s that come, go and move leave each other cell where it belongs: %j',
+  (kind, types) => {
     const drop = kind === 'table' ? tableDropHandler : smartTableDropHandler;
     const check = (steps: LineStep[]) => {
       const table = (kind === 'table' ? createTable : createSmartTable)(schema, { rows: 4, columns: 4 });
@@ -173,6 +187,7 @@ it.each(['table', 'smarttable'])(
       for (const [number, offset] of [...TableMap.get(table).map.entries()].reverse())
         filled.insertText(String.fromCodePoint(0x4e00 + number), offset + 3);
       const widths = [0, 1, 2, 3].map(col => ({ col, width: 200 + col }));
+      for (const [column, type] of types.entries()) setColumnTypeInfo(filled, 0, column, { type, data: {} });
       view.dispatch(applyColumnWidths(filled, filled.doc.resolve(0), widths));
       for (const { act, isColumn, first, count, to } of steps) {
         const before = gridOf(isColumn);
@@ -202,7 +217,7 @@ it.each(['table', 'smarttable'])(
           view.dispatch(tr);
           expect(gridOf(isColumn)).toEqual(rest);
           expect(columnsNow()).toEqual(isColumn ? columns.toSpliced(first, lines.length) : columns);
-        } else if (act === 'merge') {
+        } else if (act === 'merge' && !types.length) {
           const all = words(doc);
           select(Math.min(to, across - 1));
           run(kind === 'table' ? 'mergecells' : 'mergesmarttablecells');
