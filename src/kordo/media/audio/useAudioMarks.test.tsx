@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { block, openNote, p } from '../../base/testing/noteView';
+import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { type AudioMark, decodeMarks } from './audioMarks';
 import { type AudioMarks, useAudioMarks } from './useAudioMarks';
 import type { Recording } from './useRecording';
@@ -16,6 +17,17 @@ const presses = fc.array(
   { maxLength: 20 },
 );
 
+interface ProbeProps {
+  block: object;
+  time: number;
+  take: (marks: AudioMarks) => void;
+}
+function Probe({ block, time, take }: ProbeProps) {
+  const recording = { ready: true, time, now: () => time, moveTo() {} };
+  take(useAudioMarks(block as NodeViewProps, recording as unknown as Recording));
+  return null;
+}
+
 test('each memo of a recording is what was written last at its moment, and stays with the recording', () =>
   fc.assert(
     fc.property(presses, row => {
@@ -28,12 +40,13 @@ test('each memo of a recording is what was written last at its moment, and stays
       let time = 0;
       const getPos = () => view.state.doc.content.size - 2;
       const node = () => view.state.doc.nodeAt(getPos())!;
-      function Block() {
-        const recording = { ready: true, time, now: () => time, moveTo() {} } as unknown as Recording;
-        marks = useAudioMarks({ view, node: node(), getPos } as never, recording);
-        return null;
-      }
-      const draw = () => flushSync(() => root.render(<Block key="one" />));
+      const take = (now: AudioMarks) => {
+        marks = now;
+      };
+      const draw = () =>
+        flushSync(() =>
+          root.render(<Probe block={{ view, node: node(), getPos }} time={time} take={take} />),
+        );
 
       const known = new Map<number, string>();
       let open: AudioMark | null = null;
