@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaretAfter } from '../../base/range/rangePoints';
-import { savedContent, startEditor } from '../../shell/testing/startEditor';
+import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
@@ -121,3 +121,39 @@ test('backquotes before a text open a code block above it', async () => {
   expect(editor.field.querySelector('.vq-code')?.textContent).toBe('let');
   expect(editor.field.querySelector('.vq-code + div')?.textContent).toBe('words');
 });
+
+const signs = [
+  ...['- ', '5) ', '[[] ', '[[][[] ', '``` ', '---{Enter}', ':) '],
+  ...['a.com ', '[[site](a.org) '],
+];
+const places: Record<string, (line: string) => string> = {
+  'a line': line => line,
+  'an item': line => `<ul><li>${line}</li><li><div>己</div></li></ul>`,
+  'a cell': line => `<table><tr><td>${line}</td><td><div>己</div></td></tr></table>`,
+  'a quote': line => `<blockquote>${line}<div>己</div></blockquote>`,
+};
+
+test.each(Object.entries(places))(
+  'whatever a sign becomes in %s, the words around it stay, and it can be taken back',
+  { timeout: 120_000 },
+  async (_, hold) => {
+    editor = await startEditor('', { rte: { typebehind } });
+    const content = `<div>甲</div>${hold('<div>乙<b>丙</b>丁</div>')}<div>戊</div>`;
+    const words = () => savedContent(editor).replace(/<[^>]*>|[^\u3400-\u9fff]/g, '');
+    for (const sign of signs)
+      for (const [word, side] of [
+        ['乙', 'before'],
+        ['乙', 'after'],
+        ['丁', 'after'],
+      ] as const) {
+        editor.execCommand('content', { type: 'vqml', content: `<vq-note>${content}</vq-note>` });
+        editor.field.focus();
+        placeCaret(editor, word, side);
+        const [before, all] = [savedContent(editor), words()];
+        await userEvent.keyboard(sign);
+        expect(words(), `${sign} ${side} ${word}`).toBe(all);
+        while (editor.execCommand('undo'));
+        expect(savedContent(editor), `${sign} ${side} ${word}, taken back`).toBe(before);
+      }
+  },
+);
