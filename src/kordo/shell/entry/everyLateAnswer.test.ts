@@ -241,14 +241,16 @@ test('files that come, are stored and go while one writes leave the text, and ea
       };
       const newFile = (mime: string) => {
         const hash = `h${said.size}`;
-        said.set(hash, { filename: hash, url: `before/${hash}` });
+        said.set(hash, { filename: hash, url: `before/${hash}`, reference: `of ${hash}` });
         return { action: 'insert', hash, mime, ...said.get(hash) };
       };
       const store = (hash: string, filename: string) => {
         const news = { filename, filesize: 7, uploadstate: 'uploaded' };
-        said.set(hash, { ...said.get(hash), ...news });
+        const mark = [{ time: 1, text: `memo of ${filename}` }];
+        said.set(hash, { ...said.get(hash), ...news, marks: encodeURIComponent(JSON.stringify(mark)) });
         const steps = undoDepth(view.state);
-        resources({ action: 'update', hash, ...news, url: null });
+        const reference = said.size % 2 ? `of ${hash}` : undefined;
+        resources({ action: 'update', hash, reference, ...news, mark, url: null });
         expect(undoDepth(view.state)).toBe(steps);
       };
 
