@@ -1,8 +1,16 @@
 import type { EditorView } from 'prosemirror-view';
 import { expect, test } from 'vitest';
+import { markerSummaryCodec } from '../base/schema/markerSummaryCodec';
 import { make, openEditor, p, shape } from '../base/testing/testEditor';
 import { blockActions } from './convertMenu/blockActions';
 import { blockTypeOf } from './convertMenu/blockTypeOf';
+
+/** As it comes from a book. */
+const passage = (guid: string) =>
+  (['bookFragment', 'userExperience'] as const).map(kind =>
+    p(`${kind} ${guid}`, { summary: markerSummaryCodec.encode({ [kind]: { guid } }) }),
+  );
+const rest = 'p(y) p(bookFragment 2) p(userExperience 2) p(z)';
 
 const li = (text: string) => make('li', [p(text)]);
 const list = () => openEditor(make('ul', [li('a'), li('b'), li('c')]), p('z'));
@@ -17,6 +25,12 @@ test.each([
   ['an item', list(), 6, 'ul(li(p(a)) li(p(c))) p(z)'],
   ['the only item', openEditor(make('ul', [li('a')]), p('z')), 1, 'p(z)'],
   ['the only block', openEditor(p('z')), 0, 'p()'],
+  [
+    'a passage with the thoughts on it',
+    openEditor(p('y'), ...passage('1'), ...passage('2'), p('z')),
+    3,
+    rest,
+  ],
   ['a paragraph of a quote', openEditor(make('blockquote', [p('y'), p('z')])), 1, 'blockquote(p(z))'],
 ])('%s is deleted by its menu', (_what, view, pos, left) => {
   actions(view, pos).del();
