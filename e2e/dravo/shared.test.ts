@@ -742,6 +742,17 @@ test('all that a note can hold reaches the others, and looking at it changes not
   expect(await b.page.evaluate('slug.isConnected')).toBe(true);
 });
 
+test('who takes back a half composed word sees again what others write in that line', async () => {
+  const { writers } = await share(lines('one two'));
+  const [phone, other] = writers;
+  await phone.select('two', 'after');
+  const keyboard = await phone.page.context().newCDPSession(phone.page);
+  await keyboard.send('Input.imeSetComposition', { text: 'o', selectionStart: 1, selectionEnd: 1 });
+  await phone.page.keyboard.press('Backspace');
+  await other.typeAfter('one', ' and');
+  await phone.page.getByText('one and two', { exact: true }).waitFor();
+});
+
 test('a selection that is told to end beyond its text, as in WebKit, does not stop the note', async () => {
   const { writers } = await share(lines('one two'));
   await writers[0].page.evaluate(() =>

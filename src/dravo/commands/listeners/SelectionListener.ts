@@ -1,3 +1,4 @@
+import { hearOfGoneWord } from '../../../common/dom/composedWord';
 import { isFollowedByContent, zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isLi, isTd, isTextNode } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
@@ -28,6 +29,13 @@ export class SelectionListener extends BasePlugin {
 
   constructor() {
     super('dravo.listeners.SelectionListener');
+  }
+
+  override registerFieldObject(editor: Editor): void {
+    super.registerFieldObject(editor);
+    const { field, life } = editor;
+    const endWord = () => field.dispatchEvent(new CompositionEvent('compositionend', { bubbles: true }));
+    life.onEnd(hearOfGoneWord(field, endWord));
   }
 
   /** A word also ends after the note was locked within it. */
