@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
-import { afterAll, beforeAll, beforeEach, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { endPage, startPage, vq } from '../testing/startPage';
 
@@ -21,6 +21,8 @@ afterAll(endPage);
 /** A line of a note: outside of lists, or in an item, which others can go on with. */
 interface Line {
   depth: number;
+  /** Of a line outside of lists. */
+  indent: number;
   kind: string;
   isTicked: boolean;
   goesOn: boolean;
@@ -28,7 +30,8 @@ interface Line {
 }
 
 const nodes = () => getEditorInstance()!.view.state.schema.nodes;
-const paragraph = ({ text }: Line) => nodes().p.create(null, text ? nodes().p.schema.text(text) : null);
+const paragraph = ({ indent, text }: Line) =>
+  nodes().p.create({ indent }, text ? nodes().p.schema.text(text) : null);
 
 /** The lines as blocks; those deeper than the level stand in lists between them. */
 function blocksOf(lines: readonly Line[], level: number): Node[] {
@@ -65,6 +68,7 @@ function linesOf(doc: Node): Line[] {
     const isItem = $pos.parent.type.name === 'li';
     lines.push({
       depth: isItem ? $pos.depth - 1 : 0,
+      indent: node.attrs.indent ?? 0,
       kind: isItem ? $pos.node(-1).type.name : '',
       isTicked: !!$pos.parent.attrs.checked,
       goesOn: isItem && $pos.index() > 0,
@@ -77,13 +81,23 @@ function linesOf(doc: Node): Line[] {
 const show = (lines: readonly Line[]) =>
   lines
     .map(
-      ({ depth, kind, isTicked, goesOn, text }) =>
-        `${'  '.repeat(depth)}${goesOn ? '+' : kind}${isTicked ? '!' : ''} ${text}`,
+      ({ depth, indent, kind, isTicked, goesOn, text }) =>
+        `${'  '.repeat(depth)}${'>'.repeat(indent)}${goesOn ? '+' : kind}${isTicked ? '!' : ''} ${text}`,
     )
     .join('\n');
 
+const plain = (text: string, indent = 0): Line => ({
+  depth: 0,
+  indent,
+  kind: '',
+  isTicked: false,
+  goesOn: false,
+  text,
+});
+
 const line = fc.record({
   depth: fc.integer({ min: 0, max: 3 }),
+  indent: fc.constantFrom(0, 0, 1, 2),
   kind: fc.constantFrom('ul', 'ul', 'ol', 'todolist'),
   isTicked: fc.boolean(),
   goesOn: fc.integer({ min: 0, max: 5 }).map(n => n === 0),
@@ -96,8 +110,14 @@ const note = fc.array(line, { minLength: 2, maxLength: 6 }).map(lines => {
     const text = line.text && `${line.text}${i}`;
     if (line.goesOn && above?.depth) whole.push({ ...above, goesOn: true, text });
     else if (line.depth)
-      whole.push({ ...line, isTicked: line.kind === 'todolist' && line.isTicked, goesOn: false, text });
-    else whole.push({ depth: 0, kind: '', isTicked: false, goesOn: false, text });
+      whole.push({
+        ...line,
+        indent: 0,
+        isTicked: line.kind === 'todolist' && line.isTicked,
+        goesOn: false,
+        text,
+      });
+    else whole.push(plain(text, line.indent));
   }
   return whole;
 });
@@ -157,15 +177,14 @@ function selected(lines: readonly Line[], [i]: Place, [j]: Place): (line: number
   return line => line >= start && line < end;
 }
 
-const plain = ({ text }: Line): Line => ({ depth: 0, kind: '', isTicked: false, goesOn: false, text });
-
-/** Whole items go up or down by one level. What kind they are above is up to the list there. */
+/** Whole items go up or down by one level. What kind they are above ("?") is up to the list there. */
 function moved(lines: readonly Line[], from: Place, to: Place, by: 1 | -1): Line[] {
   const isMeant = selected(lines, from, to);
   return lines.map((line, i) => {
     const depth = line.depth + by;
-    if (!isMeant(i) || !line.depth) return line;
-    if (!depth) return plain(line);
+    if (!isMeant(i)) return line;
+    if (!line.depth) return { ...line, indent: Math.max(line.indent + by, 0) };
+    if (!depth) return plain(line.text);
     return by < 0 ? { ...line, depth, kind: '?' } : { ...line, depth };
   });
 }
@@ -176,10 +195,16 @@ const listed = (kind: string) => (lines: readonly Line[], from: Place, to: Place
   const ends = lines.every((line, i) => !isMeant(i) || line.kind === kind);
   return [
     lines.map((line, i) => {
-      // The whole list around an item is of one kind.
-      if (!isMeant(i)) return line.depth ? { ...line, kind: '?' } : line;
-      if (ends) return plain(line);
-      return { ...line, depth: line.depth || 1, kind, isTicked: kind === 'todolist' && line.isTicked };
+      // The whole list around an item is of one kind. What had ticks can get them back.
+      if (!isMeant(i)) return line.depth ? { ...line, kind: '*' } : line;
+      if (ends) return plain(line.text, line.goesOn ? 0 : line.depth - 1);
+      return {
+        ...line,
+        depth: line.depth || line.indent + 1,
+        indent: 0,
+        kind,
+        isTicked: kind === 'todolist' && line.isTicked,
+      };
     }),
   ];
 };
@@ -187,7 +212,7 @@ const listed = (kind: string) => (lines: readonly Line[], from: Place, to: Place
 /** What went on below a line that goes is an item by itself, of the kind of the list that it comes into. */
 function without(lines: readonly Line[], i: number): Line[] {
   const rest = lines.toSpliced(i, 1);
-  if (rest[i]?.goesOn && !lines[i].goesOn) rest[i] = { ...rest[i], goesOn: false, kind: '?' };
+  if (rest[i]?.goesOn && !lines[i].goesOn) rest[i] = { ...rest[i], goesOn: false, kind: '*' };
   return rest;
 }
 
@@ -216,11 +241,14 @@ function deleted(lines: readonly Line[], from: Place, to: Place): Line[][] {
   const rest = cut(lines, from, to);
   const [i] = from;
   const end = i + itemAt(lines, to[0])[1] - to[0];
-  const { depth, kind, isTicked } = rest[i];
+  const { depth, indent, kind, isTicked } = rest[i];
   const joined = rest.map((line, k) =>
-    k > i && k < end ? { depth, kind, isTicked, goesOn: depth > 0, text: line.text } : line,
+    k > i && k < end ? { depth, indent, kind, isTicked, goesOn: depth > 0, text: line.text } : line,
   );
-  return [rest, joined];
+  const last = lines[to[0]];
+  // Of a line that goes from its start on, not even the indent stays.
+  const isFirstGone = !from[1] && !depth && !last.depth;
+  return [rest, joined, ...(isFirstGone ? [rest.with(i, { ...rest[i], indent: last.indent })] : [])];
 }
 
 const outcomes: Record<string, (lines: readonly Line[], from: Place, to: Place) => Line[][]> = {
@@ -262,7 +290,8 @@ const isAs = (lines: readonly Line[], expected: readonly Line[]) =>
   show(
     expected.map((line, i) => {
       const { kind, isTicked } = lines[i] ?? line;
-      return line.kind === '?' ? { ...line, kind, isTicked } : line;
+      if (line.kind === '*') return { ...line, kind, isTicked };
+      return line.kind === '?' ? { ...line, kind, isTicked: kind === 'todolist' && line.isTicked } : line;
     }),
   );
 
@@ -292,6 +321,16 @@ function placesFor(
   ];
 }
 
+/** How many lists stand right behind one of their kind: their numbers would begin anew. */
+function partedLists(doc: Node): number {
+  let count = 0;
+  doc.descendants((node, _pos, parent, index) => {
+    if (node.type.isInGroup('list') && parent?.maybeChild(index - 1)?.type === node.type) count++;
+  });
+  return count;
+}
+const keepsListsWhole = ['Enter', 'Backspace', 'Tab', 'Shift Tab'];
+
 test('a key or command for lists makes of its lines what it should, and leaves all others as they are', () =>
   fc.assert(
     fc.property(note, step, (lines, step) => {
@@ -300,6 +339,7 @@ test('a key or command for lists makes of its lines what it should, and leaves a
       keys[step.name]();
       view.state.doc.check();
       const after = linesOf(view.state.doc);
+      if (keepsListsWhole.includes(step.name)) expect(partedLists(view.state.doc)).toBe(0);
       const wanted = outcomes[step.name](lines, from, to);
       const isWanted = wanted.some(expected => isAs(after, expected));
       if (!isWanted)
