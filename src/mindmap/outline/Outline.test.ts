@@ -211,7 +211,9 @@ test('words that are found are marked until the search ends; the outline is read
 
 test('a search that still waits gives way to whoever begins to write', async () => {
   await open();
-  outline.execCommand('find', '["a"]');
+  // However busy the machine is, the click comes in time.
+  const find = () => outline.execCommand('find', '["a"]');
+  document.addEventListener('click', find, { capture: true, once: true });
   await write('b');
   // Set later, and longer, than what the search waits for.
   await new Promise(resolve => setTimeout(resolve, 700));

@@ -199,10 +199,12 @@ test('a search or a snapshot locks the note, for what the host asks and sends to
   const stats = () => JSON.parse(page.queryCommandValue('stats')!);
   expect(stats()).toMatchObject({ isEditable: true, isReadyOnly: false });
   const unlock = noteLives.current.access.lock();
-  page.execCommand('rte.content', { content: vqml({ name: 'ignored' }) });
+  page.execCommand('rte.content', { content: vqml({ name: 'newer' }) });
   expect([stats().isEditable, stats().isReadyOnly, FakeCore.last.data.name]).toEqual([false, true, 'root']);
   unlock();
   expect(stats().isEditable).toBe(true);
+  // What is written from now on would be saved over it.
+  await expect.poll(() => FakeCore.last.data.name).toBe('newer');
 });
 
 test('an image from the host goes to the node that asked, at most 300 wide', async () => {

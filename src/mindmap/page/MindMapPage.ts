@@ -1,3 +1,4 @@
+import type { Untie } from '../../common/note/NoteLife';
 import { parseJson } from '../../common/text/parseJson';
 import { endAIWork } from '../base/ai/aiWork';
 import type { EditorDelegator } from '../base/EditorDelegator';
@@ -47,6 +48,7 @@ export class MindMapPage implements VQInterface {
   previousData?: string;
   /** The same, but for trees of which the host only knows that they have changed: its newer ones lack those. */
   private givenData?: string;
+  private stopWaiting?: Untie;
   currentData?: string;
   /** The node that links and images from the host go to. */
   editNodeId?: string;
@@ -134,12 +136,31 @@ export class MindMapPage implements VQInterface {
     this.givenData = this.previousData;
   }
 
+  /** A search or a snapshot goes on in the tree that it shows. What is written after it must be in the newer one. */
+  replaceTreeOnceWritable(tree: MindMapRoot): void {
+    if (this.canWrite) {
+      this.replaceTree(tree);
+      return;
+    }
+    this.stopWaiting?.();
+    const { givenData } = this;
+    const life = noteLives.current;
+    const stop = life.access.onChange(() =>
+      life.setTimeout(() => {
+        if (this.canWrite && this.stopWaiting === stop) this.replaceTree(tree, givenData);
+      }),
+    );
+    this.stopWaiting = stop;
+  }
+
   /** The host's newer tree takes the place of the one that is shown, or about to be. */
-  replaceTree(tree: MindMapRoot): void {
+  replaceTree(tree: MindMapRoot, givenData = this.givenData): void {
+    this.stopWaiting?.();
+    this.stopWaiting = undefined;
     const { editorDelegator: core, coming } = this;
     if (!core && !coming) return;
     const current = this.getTree();
-    const given = this.givenData && JSON.parse(this.givenData);
+    const given = givenData && JSON.parse(givenData);
     // Who has something selected, or wants a step back, keeps it.
     if (current && given && isNoNews(tree, given)) return;
     const kept = current && given && withUnsavedChanges(tree, given, current);

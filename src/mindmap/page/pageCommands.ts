@@ -1,7 +1,8 @@
 import { parseJson } from '../../common/text/parseJson';
 import { addressRuns } from '../../common/trust/addresses';
+import { noteLives } from '../base/noteLives';
 import { setNodeImageUrl } from '../base/tree/treeImages';
-import type { BaseUrl, MindMapResource, RelatedUrl } from '../base/tree/treeRecord';
+import type { BaseUrl, MindMapResource, MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
 import { readTreeOfNote } from '../base/tree/treeStorage';
 import type { MindMapPage } from './MindMapPage';
 
@@ -11,9 +12,9 @@ type Sent<Value> = Value | string | undefined;
 const toRecord = <Value>(value: Sent<Value>): Value | undefined =>
   typeof value === 'string' ? parseJson(value) : value;
 
-function showContent(page: MindMapPage, value: Sent<{ content?: string }>): void {
+function readContent(page: MindMapPage, value: Sent<{ content?: string }>): MindMapRoot | undefined {
   const markup = toRecord(value)?.content;
-  if (markup) page.replaceTree(setNodeImageUrl(readTreeOfNote(markup), page.resourcesMap));
+  return markup ? setNodeImageUrl(readTreeOfNote(markup), page.resourcesMap) : undefined;
 }
 
 function createLink(page: MindMapPage, value: Sent<RelatedUrl>): void {
@@ -52,9 +53,13 @@ export const pageCommands = {
   'content.active': (page, active: boolean) =>
     page.editorDelegator?.execCommand('changereadonlystatus', !active),
   'rte.content'(page, value: Sent<{ content?: string }>) {
-    if (page.canWrite) showContent(page, value);
+    const tree = noteLives.current.access.isEditable && readContent(page, value);
+    if (tree) page.replaceTreeOnceWritable(tree);
   },
-  content: showContent,
+  content(page, value: Sent<{ content?: string }>) {
+    const tree = readContent(page, value);
+    if (tree) page.replaceTree(tree);
+  },
   createlink: createLink,
   createlinkbymenu: page => page.editorDelegator?.createLinkByMenu(),
   unlink: page => page.editorDelegator?.unlink(page.editNodeId),

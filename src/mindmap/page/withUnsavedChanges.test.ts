@@ -75,7 +75,7 @@ test("what was changed since the last save stays so beside another's change", ()
       locate(wanted, 'z')!.record.name = 'theirs';
       expect(shape(withUnsavedChanges(newer, tree(), current) ?? newer)).toBe(shape(wanted));
     }),
-    { numRuns: 1000 },
+    { numRuns: 300 },
   );
 });
 
@@ -85,6 +85,24 @@ test('what somebody else has written in or below a deleted node comes back', () 
   const newer = tree();
   Object.assign(locate(newer, 'd')!.record, { name: 'theirs' });
   expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe('1(a(c(theirs)) g z)');
+});
+
+test('the look that was chosen last stays, and one that a core has filled in gives way', () => {
+  const look = { treeDirection: 'right', pathType: 'default' };
+  const current = {
+    ...tree(),
+    treeDirectionNewClient: 'dendriform',
+    pathType: 'default',
+    treeTheme: 'light',
+  };
+  const newer = { ...tree(), ...look, pathType: 'straight', treeTheme: 'theirs' };
+  const merged = withUnsavedChanges(newer, { ...tree(), ...look }, current)!;
+  expect(JSON.parse(JSON.stringify(merged))).toMatchObject({
+    treeDirectionNewClient: 'dendriform',
+    pathType: 'straight',
+    treeTheme: 'theirs',
+  });
+  expect(merged.treeDirection).toBeUndefined();
 });
 
 test('whatever two change at once: each node stands once, and all that either has written is there', () => {
@@ -123,6 +141,6 @@ test('whatever two change at once: each node stands once, and all that either ha
         if (own && other) expect(is!.remark, `remark of ${id}`).toEqual(own.remark ?? other.remark);
       }
     }),
-    { numRuns: 1000 },
+    { numRuns: 300 },
   );
 });

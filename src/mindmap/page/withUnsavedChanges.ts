@@ -4,6 +4,8 @@ import { isSameTree } from './isSameTree';
 
 const lists = ['children', '_children'] as const;
 const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons', 'direction'] as const;
+/** How the whole map is drawn. */
+const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
 
 const byId = (tree: MindMapNode) => new Map([...walkTree(tree)].map(node => [node.id, node]));
 const below = (node?: MindMapNode) => lists.flatMap(list => node?.[list] ?? []);
@@ -20,6 +22,15 @@ function ownFields(node: MindMapNode, given: MindMapNode, newer: MindMapNode): (
     field => !isSame(node[field], given[field]) && !isSame(node[field], newer[field]),
   );
   return isNews ? ['name', 'html', ...beside] : beside;
+}
+
+/** What was chosen for the whole map since it was given; a core fills in for itself what isn't said. */
+function ownLooks(current: MindMapRoot, given: MindMapRoot): Partial<MindMapRoot> {
+  const chosen = looks.filter(fields => {
+    const lookOf = (tree: MindMapRoot) => Object.fromEntries(fields.map(field => [field, tree[field]]));
+    return fields.some(field => given[field]) && !isSameTree(lookOf(current), lookOf(given));
+  });
+  return Object.fromEntries(chosen.flat().map(field => [field, current[field]]));
 }
 
 /** The nodes that no longer stand below the same one, or behind one that they stood before. */
@@ -95,6 +106,7 @@ export function withUnsavedChanges(
     return kept;
   };
   keep(current, tree);
+  Object.assign(tree, ownLooks(current, given));
 
   /** Deleted, taken back or joined to another text, and nobody else has written in it or below it. */
   const isGone = (node: MindMapNode): boolean => {

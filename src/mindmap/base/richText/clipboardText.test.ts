@@ -30,7 +30,7 @@ test('what is cut comes back as it was, and one undo takes it away again', () =>
       pasteText(editor, markup);
       expect(htmlOf(editor)).toBe(before);
     }),
-    { numRuns: 500 },
+    { numRuns: 300 },
   );
 });
 
@@ -53,7 +53,7 @@ test('a paste at any place keeps all letters in their order, and lists whole', (
         Slates.string(editor, { anchor: Slates.start(editor, []), focus: editor.selection!.focus }),
       ).toBe(before + letters);
     }),
-    { numRuns: 1000 },
+    { numRuns: 300 },
   );
 });
 

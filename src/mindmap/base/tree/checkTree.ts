@@ -1,6 +1,5 @@
 import { ROOT_ID } from '../pageConstants';
 import type { MindMapNode, MindMapRoot } from './treeRecord';
-import { newNodeId } from './walkTree';
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -11,11 +10,19 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
  */
 export function checkTree(tree: unknown): MindMapRoot {
   const ids = new Set<string>();
+  const made = new Map<string, number>();
+  /** The same each time: the host may send the tree again while somebody writes in it. */
+  const newId = (base: string): string => {
+    const count = (made.get(base) ?? 0) + 1;
+    made.set(base, count);
+    const id = `${base}-${count}`;
+    return ids.has(id) ? newId(base) : id;
+  };
   const check = (given: unknown, parentId?: string): MindMapNode => {
     if (!isRecord(given)) throw new TypeError('a node is no record');
     const wanted = String(given.id ?? (parentId === undefined ? ROOT_ID : ''));
     // An edit of a node whose id is taken would go to the other one.
-    const id = wanted && !ids.has(wanted) ? wanted : newNodeId();
+    const id = wanted && !ids.has(wanted) ? wanted : newId(wanted || parentId || ROOT_ID);
     ids.add(id);
     const node: Record<string, unknown> = { ...given, id };
     if (parentId !== undefined && 'parent' in node) node.parent = parentId;

@@ -107,6 +107,7 @@ test('a tree from outside keeps every node and text, and each gets an id of its 
       const before = structuredClone(given);
       const nodes = [...walkTree(checkTree(given))];
       expect(given).toEqual(before);
+      expect([...walkTree(checkTree(given))], 'read again').toEqual(nodes);
       const shown = (value: unknown) => (value === undefined ? undefined : String(value ?? ''));
       expect(nodes.map(({ name, html }) => [name, html])).toEqual(
         all(given).map(({ name, html }) => [shown(name), shown(html)]),
