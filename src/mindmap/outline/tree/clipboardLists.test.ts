@@ -14,7 +14,7 @@ interface Item {
 }
 
 const anyItem = fc.memo((depth): fc.Arbitrary<Item> => {
-  const items = depth > 1 ? fc.array(anyItem(), { maxLength: 2 }) : fc.constant([]);
+  const items = depth > 1 ? fc.array(anyItem(), { maxLength: 2 }) : fc.constant<Item[]>([]);
   const text = fc.constantFrom('tea', 'a < b & c', '100 %', '"milk"', 'x  y', '茶');
   return fc.record({ text, inside: items, behind: items });
 });
