@@ -21,7 +21,7 @@ export function makeDatePickedCallback(view: EditorView, pos: number) {
   return (type: DateChipType, timestamp: number, task?: string): void => {
     if (platform.getIsMobile() && type === 'datetime')
       analyticsHelper('date_click_clock', 'note_editor_block');
-    if (place.isGone || !dateChipAt(view, place.from)) return;
+    if (place.isGone || !view.editable || !dateChipAt(view, place.from)) return;
     const { tr } = view.state;
     tr.setNodeMarkup(place.from, null, { type, timestamp, ...(task ? { task } : undefined) });
     view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, place.from + 1))));

@@ -9,6 +9,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { makeDatePickedCallback } from '../../base/dates/dateChips';
 import { isInGroup } from '../../base/document/findNodes';
 import { keepRange } from '../../base/document/keptRanges';
 import { tellBlock } from '../../base/document/toldBlocks';
@@ -99,6 +100,12 @@ const requests: Record<string, (view: EditorView) => Answer> = {
     view.dispatch(state.tr.insert(placeOf(view, 'codeblock'), formula));
     editByHost(view, placeOf(view, 'mathblock'));
     return exec('mathblock', { type: 'update', latex: 'b' });
+  },
+  'a picked date': view => {
+    const pos = placeOf(view, 'last');
+    view.dispatch(view.state.tr.insert(pos, view.state.schema.nodes.date.create({ timestamp: 1 })));
+    const pick = makeDatePickedCallback(view, pos);
+    return () => pick('date', 2, 'task');
   },
 };
 
