@@ -178,9 +178,13 @@ test('a word composed over two formats leaves the rest of its line as it was, wi
   expect(await stored()).not.toMatch(/background|#/);
 });
 
-test('words are still composed in the note that follows one in whose code somebody wrote', async () => {
+test.each([
+  ['somebody wrote', ['"z"']],
+  ['a word was half composed', ['Control+Shift+u', '"4f60"']],
+])('words are still composed in the note that follows one in whose code %s', async (_, keys) => {
   await open('<div style="--vq-codeblock:true;"><div>xy</div></div>');
   await writeIn('.cm-content', '.cm-line');
+  await browser.press(...keys);
   await browser.run(() => {
     const next = { guid: 'next', title: 'Next', vqml: '<vq-note><div>ab</div></vq-note>', editable: true };
     (window as any).VQ.setup(next);
