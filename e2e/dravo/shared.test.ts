@@ -23,6 +23,12 @@ const runs =
     for (const command of commands) expect(await writer.host.exec(command), command).toBe(true);
   };
 
+const replaces =
+  (word: string, text: string): Act =>
+  async writer => {
+    await writer.select(word);
+    await writer.page.keyboard.type(text);
+  };
 const joins =
   (word: string): Act =>
   async writer => {
@@ -87,6 +93,19 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
     ],
     [lines('left right'), types('left', '\n'), types('right', ' BBB'), ['left', 'right BBB']],
     [lines('word'), runs('word', 'bold'), runs('word', 'italic'), ['*/word']],
+    // The new words begin with a letter of the old ones.
+    [
+      lines('omega', 'delta'),
+      async writer => {
+        await replaces('omega', 'area')(writer);
+        await types('delta', ' AAA')(writer);
+      },
+      async writer => {
+        await types('omega', ' BBB')(writer);
+        await replaces('delta', 'area')(writer);
+      },
+      ['area BBB', 'area AAA'],
+    ],
     [
       lines('<b>bold text</b>', 'plain'),
       runs('bold text', 'bold'),
@@ -740,6 +759,28 @@ test('all that a note can hold reaches the others, and looking at it changes not
   expect(await b.host.saved()).toContain('checked="true"');
   expect(await b.host.saved()).toContain('color: rgb(0, 90, 0)');
   expect(await b.page.evaluate('slug.isConnected')).toBe(true);
+});
+
+test('a key replaces what is selected, and nothing that others have written beside it since', async () => {
+  const { writers } = await share(lines('one two three', 'next'));
+  const [a, b] = writers;
+  await a.select('two');
+  await b.select('two', 'before');
+  await b.page.keyboard.type('big ');
+  await b.typeAfter('two', ' more');
+  await a.page.getByText('one big two more three').waitFor();
+  await a.page.keyboard.type('2');
+  expect(await settled(writers)).toEqual(['one big 2 more three', 'next']);
+  // As the browser selects a whole line: up to the start of the next one.
+  await a.page.evaluate(() => {
+    const [line, next] = document.querySelectorAll('vq-note > div');
+    getSelection()!.setBaseAndExtent(next, 0, line, 0);
+  });
+  await b.select('next', 'before');
+  await b.page.keyboard.type('the ');
+  await a.page.getByText('the next').waitFor();
+  await a.page.keyboard.press('Delete');
+  expect((await settled(writers)).join('')).toBe('the next');
 });
 
 test('who takes back a half composed word sees again what others write in that line', async () => {

@@ -4,7 +4,7 @@ import { getAncestor } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { createParagraph } from '../base/paragraphs/paragraph';
-import { currentRange } from '../base/range/rangePoints';
+import { currentRange, type RangePoint } from '../base/range/rangePoints';
 import { selectionPoints } from '../base/range/selectionPoints';
 import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
 import { followMoves, keepLines, keepTasks, recordMoves, updateMoved } from './moves';
@@ -90,6 +90,8 @@ const isAsShared = ({ kind, value, formats, path, shared }: PageUnit) =>
 export class DomBinding {
   readonly text: SharedText;
   readonly history: SharedHistory<Anchors>;
+  /** What the next change writes over: none of it is what comes, though it may read the same. */
+  readonly replaced = new Set<PageUnit>();
   /** Others' changes have been drawn into these children of the field. */
   onDrawn: (nodes: ChildNode[]) => void = () => {};
   onMutation: () => void = () => {};
@@ -235,6 +237,12 @@ export class DomBinding {
       kind === 'step' ? ownChange : lastingChange,
     );
     shown.setParts(parts, fresh);
+    this.replaced.clear();
+  }
+
+  replaceSelected(): void {
+    this.replaced.clear();
+    for (const unit of this.shown.selectedUnits()) if (unit.kind === 'letter') this.replaced.add(unit);
   }
 
   private writeStretch(
@@ -288,6 +296,7 @@ export class DomBinding {
           ? '<vq-todo>'
           : ((node && (oldObjects.get(node) ?? oldObjects.get(this.predecessors.get(node) ?? node))) ??
             value),
+      isReplaced: unit => this.replaced.has(unit),
       caret: isHere ? indexAt(nows, caret) : undefined,
     });
   }
@@ -478,9 +487,16 @@ export class DomBinding {
   /** `atEnd`: as a caret behind what is selected. */
   selectionAnchors(atEnd = false): Anchors | undefined {
     const points = selectionPoints();
-    const { endContainer, endOffset } = (atEnd && currentRange()) || {};
-    if (endContainer) points?.fill({ container: endContainer, offset: endOffset! });
-    const [anchor, focus] = points?.map(point => this.shown.anchorAt(point)) ?? [];
+    const range = currentRange();
+    if (!points || !range) return;
+    const { startContainer, startOffset, endContainer, endOffset, collapsed } = range;
+    if (atEnd) points.fill({ container: endContainer, offset: endOffset });
+    const isStart = ({ container, offset }: RangePoint) =>
+      container === startContainer && offset === startOffset;
+    const edgeOf = (point: RangePoint) => (isStart(point) ? 'start' : 'end');
+    const [anchor, focus] = points.map(point =>
+      this.shown.anchorAt(point, atEnd || collapsed ? undefined : edgeOf(point)),
+    );
     return anchor && focus && [anchor, focus];
   }
 

@@ -108,9 +108,22 @@ export class SharedNote {
 
   private followSteps(): void {
     const { editor } = this;
-    const endStep = () => this.beginChange(true);
-    editor.listen(editor.field, 'compositionstart', endStep, true);
-    editor.listen(editor.field, 'beforeinput', () => this.beginChange(false), true);
+    const endStep = () => {
+      this.binding?.replaced.clear();
+      this.beginChange(true);
+    };
+    const replaceSelected = () => this.attempt(binding => binding.replaceSelected());
+    const beginWord = () => {
+      endStep();
+      replaceSelected();
+    };
+    const beginInput = ({ inputType }: InputEvent) => {
+      this.beginChange(false);
+      // What a running composition selects is its own.
+      if (inputType === 'insertText') replaceSelected();
+    };
+    editor.listen(editor.field, 'compositionstart', beginWord, true);
+    editor.listen(editor.field, 'beforeinput', beginInput, true);
     editor.on('newstep', ({ isCorrected }) => this.beginChange(true, Boolean(isCorrected)));
     editor.on('beforechange', endStep);
     editor.on('beforeexeccommand', () => {

@@ -1,6 +1,6 @@
-import type { RangePoint } from '../base/range/rangePoints';
+import { currentRange, type RangePoint } from '../base/range/rangePoints';
 import { indexAt, pointAt } from './page/places';
-import type { Group } from './page/readPage';
+import type { Group, PageUnit } from './page/readPage';
 import type { SharedText, SharedUnit } from './shared/SharedText';
 import type { UnitId } from './shared/unitIds';
 
@@ -64,13 +64,34 @@ export class ShownNote {
     return { part, index: Math.min(indexAt(part.units, point), part.units.length - 1) };
   }
 
-  /** A caret holds to the letter before it, so two people who write at one place don't weave their words. */
-  anchorAt(point: RangePoint): Anchor | undefined {
+  selectedUnits(): PageUnit[] {
+    const range = currentRange();
+    if (!range || range.collapsed) return [];
+    const { startContainer, startOffset, endContainer, endOffset } = range;
+    const start = this.locate({ container: startContainer, offset: startOffset });
+    const end = this.locate({ container: endContainer, offset: endOffset });
+    if (!start || !end) return [];
+    const [from, to] = [this.parts.indexOf(start.part), this.parts.indexOf(end.part)];
+    return this.parts
+      .slice(from, to + 1)
+      .flatMap(({ units }, i) => units.slice(i ? 0 : start.index, from + i === to ? end.index : undefined));
+  }
+
+  /**
+   * A caret holds to the letter before it, so two people who write at one place don't weave their words. The edges
+   * of a selection hold to what is selected: the next key replaces it, and nothing that others write beside it.
+   */
+  anchorAt(point: RangePoint, edge?: 'start' | 'end'): Anchor | undefined {
     const { part, index = 0 } = this.locate(point) ?? {};
     if (!part) return;
-    const [before, behind] = [part.units[index - 1], part.units[index]];
-    if (before?.shared && before.kind !== 'end') return { id: before.shared.id, side: 'left' };
-    return behind.shared && { id: behind.shared.id, side: 'right' };
+    const lineBefore = edge === 'end' ? this.parts[this.parts.indexOf(part) - 1]?.units.at(-1) : undefined;
+    const [before, behind] = [part.units[index - 1] ?? lineBefore, part.units[index]];
+    const left: Anchor | undefined =
+      before?.shared && (edge === 'end' || before.kind !== 'end')
+        ? { id: before.shared.id, side: 'left' }
+        : undefined;
+    const right: Anchor | undefined = behind.shared && { id: behind.shared.id, side: 'right' };
+    return edge === 'start' ? (right ?? left) : (left ?? right);
   }
 
   pointOf({ id, side }: Anchor): RangePoint | undefined {

@@ -8,11 +8,14 @@ export interface Hints<Each> {
   /** What tells a line from others that read the same. */
   lineKey?: (end: Each, endBefore: Each | undefined) => string;
   objectKey?: (object: Each) => string;
+  /** Whether an old unit was written over: a new one that reads the same is another. */
+  isReplaced?: (unit: Each) => boolean;
   /** Before which new unit the caret stands: a change that could be told in several ways ends there. */
   caret?: number;
 }
 
 const endKey = '\u2029';
+const goneKey = '\0';
 
 const rowOf = (end: Unit | undefined) => end?.path.findLast(({ tag }) => tag === 'tr');
 
@@ -33,7 +36,7 @@ const piecesOf = (keys: readonly string[], bounds: readonly number[]) =>
 export function alignUnits<Each extends Unit>(
   olds: readonly Each[],
   nows: readonly Each[],
-  { lineKey = placeInTable, objectKey = ({ value }) => value, caret = -1 }: Hints<Each> = {},
+  { lineKey = placeInTable, objectKey = ({ value }) => value, isReplaced, caret = -1 }: Hints<Each> = {},
 ): Alignment {
   const alignment = new Int32Array(nows.length).fill(-1);
   // The browser turns one kind of blank into the other as one types.
@@ -43,7 +46,10 @@ export function alignUnits<Each extends Unit>(
       : unit.kind === 'end'
         ? endKey
         : objectKey(unit);
-  const [oldKeys, newKeys] = [olds.map(keyOf), nows.map(keyOf)];
+  const [oldKeys, newKeys] = [
+    olds.map(unit => (isReplaced?.(unit) ? goneKey : keyOf(unit))),
+    nows.map(keyOf),
+  ];
   const keep = (from: number, newFrom: number, length: number) => {
     for (let i = 0; i < length; i++)
       if (olds[from + i]?.kind === nows[newFrom + i].kind) alignment[newFrom + i] = from + i;
