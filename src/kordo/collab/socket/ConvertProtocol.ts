@@ -34,6 +34,11 @@ export class ConvertProtocol extends ProtocolPlugin {
 
   onClose(): void {}
 
+  /** What was written since the upload has no other way while the verdict is due. */
+  override sendRest(): void {
+    this.onOpen();
+  }
+
   onProtocolReadMessage(reader: Decoder): void {
     readVarUint(reader);
     const code = readVarUint(reader);

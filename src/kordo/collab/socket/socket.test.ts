@@ -244,6 +244,19 @@ test.each([
   expect(finished).toHaveBeenCalledWith(isVerdict ? code : 102);
 });
 
+test('what is written while the service still takes a note in reaches it when the note closes', () => {
+  const doc = new Doc({ gc: false });
+  const text = doc.getText('t');
+  text.insert(0, 'one');
+  const convert = new ConvertProtocol(doc, () => {});
+  const { provider } = connect([convert, new NoteSyncProtocol(doc, false)]);
+  vi.advanceTimersByTime(1);
+  expect(service.note.getText('t').toString()).toBe('one');
+  text.insert(3, ' two');
+  provider.destroy();
+  expect(service.note.getText('t').toString()).toBe('one two');
+});
+
 test('traffic rests while text is composed or a menu of the note is open', () => {
   const note = document.body.appendChild(document.createElement('vq-note'));
   const { provider } = connect([]);

@@ -63,8 +63,9 @@ export class TestService {
       for (const socket of this.sockets) if (socket !== from) socket.deliver(frame);
       return;
     }
-    if (protocol !== 0 && protocol !== 7) return;
-    const isNote = protocol === 0;
+    // A conversion waits for its verdict here.
+    if (![0, 4, 7].includes(protocol)) return;
+    const isNote = protocol !== 7;
     const doc = isNote ? this.note : this.comments;
     const write = isNote ? writeVarUint8Array : writeUint8Array;
     const step = readVarUint(reader);
