@@ -175,6 +175,28 @@ describe('two pages with one note', () => {
   });
 });
 
+test('undo takes a composed word back whole, however long it took', async () => {
+  const a = openShared([p('a')]);
+  await started();
+  const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
+  const compose = (word: number, from: number, to: number, text: string) => {
+    // So much time has gone by.
+    if (undoManager.lastChange) undoManager.lastChange -= 2000;
+    a.view.dispatch(a.view.state.tr.insertText(text, from, to).setMeta('composition', word));
+  };
+  for (const word of [1, 2]) {
+    const start = 1 + word;
+    compose(word, start, start, 'n');
+    compose(word, start + 1, start + 1, 'i');
+    compose(word, start, start + 2, '你');
+  }
+  const seen = (['undo', 'undo', 'redo', 'redo'] as const).map(direction => {
+    undoManager[direction]();
+    return a.view.state.doc.textContent;
+  });
+  expect(seen).toEqual(['a你', 'a', 'a你', 'a你你']);
+});
+
 test('undo parts what was typed in two places, and what a typed pattern made of it', async () => {
   const pattern = new Plugin({
     appendTransaction: ([typed], _before, { doc, tr }) =>

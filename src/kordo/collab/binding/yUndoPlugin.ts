@@ -58,6 +58,9 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
   let afterStep = false;
   let selectionBefore: KeptSelection | null = null;
   const edited = new EditedRanges();
+  /** The composed word of the last change, and whether a change goes on with it. */
+  let word: unknown;
+  let goesOnWithWord = false;
   let shown: EditorView | undefined;
   const bindingNow = (): CollabBinding | null | undefined =>
     shown && pluginKeys.ySync.getState(shown.state)?.binding;
@@ -98,10 +101,15 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
           edited.follow(tr);
           return value;
         }
-        startsStep ||= !edited.goesOn(tr) || isStep || afterStep;
+        // However long it takes to compose a word: nobody wants half of it, or its sounds, back.
+        const composed: unknown = tr.getMeta('composition');
+        const { lastChange } = value.undoManager;
+        goesOnWithWord = composed !== undefined && composed === word && lastChange > 0;
+        word = composed ?? word;
+        startsStep ||= (!edited.goesOn(tr) && !goesOnWithWord) || isStep || afterStep;
         afterStep = isStep;
         const binding = pluginKeys.ySync.getState(before)?.binding;
-        const isNew = startsStep || Date.now() - value.undoManager.lastChange >= pauseBetweenSteps;
+        const isNew = startsStep || (!goesOnWithWord && Date.now() - lastChange >= pauseBetweenSteps);
         if (binding && isNew) selectionBefore = keepSelection(binding, before);
         return value;
       },
@@ -120,7 +128,9 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
         // Runs before the binding writes the change.
         update() {
           if (startsStep) undoManager.stopCapturing();
+          else if (goesOnWithWord) undoManager.lastChange = Date.now();
           startsStep = false;
+          goesOnWithWord = false;
         },
         destroy: () => undoManager.destroy(),
       };
