@@ -75,6 +75,45 @@ test.each(['win', 'android'])('text that comes without a key replaces selected b
   }
 });
 
+test('a picture is replaced by what one writes only where somebody has chosen it', async () => {
+  const editor = await openClient(browser, 'win');
+  const { keyboard } = editor.page;
+  const run = (...command: unknown[]) => editor.call('execCommand', ...command);
+  const click = () => editor.page.locator('vq-note img').first().click();
+  const cases: [way: string, blocks: string, go: () => Promise<unknown>, expected: string][] = [
+    ['the first key in a note without text', picture, () => run('focus'), '*X'],
+    [
+      'the end of a note without text',
+      picture + picture,
+      () => run('setselectionatend').then(() => run('focus')),
+      '**X',
+    ],
+    [
+      'down from the title',
+      `${picture}<div>end</div>`,
+      () => run('focusheader').then(() => keyboard.press('ArrowDown')),
+      '*Xend',
+    ],
+    ['a click', picture, click, 'X'],
+    [
+      'a click after an undo',
+      picture,
+      () =>
+        run('delete')
+          .then(() => run('undo'))
+          .then(click),
+      'X',
+    ],
+  ];
+  for (const [way, blocks, go, expected] of cases) {
+    await open(editor, blocks, way);
+    await go();
+    await editor.page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
+    await keyboard.press('X');
+    await expect.poll(() => textOf(editor), { message: way }).toBe(expected);
+  }
+});
+
 const address = 'href="https://a.test/"';
 
 const formats: [name: string, line: string, selection: [number, number], before: string, after: string][] = [

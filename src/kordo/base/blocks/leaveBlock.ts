@@ -14,6 +14,15 @@ import { hasRole } from '../schema/nodeRoles';
 
 const unasked = new WeakSet<Selection>();
 
+/** Selects something for want of text: a block that nobody has chosen isn't replaced by the next letter. */
+export function unaskedSelection<T extends Selection>(selection: T): T {
+  unasked.add(selection);
+  return selection;
+}
+
+/** Who presses the mouse on a block that is selected already means it. */
+export const askForSelection = (selection: Selection): void => void unasked.delete(selection);
+
 /**
  * Remembers a block that is selected only since the note has changed: what was selected beside it is gone, or undo has
  * brought it back.
@@ -23,10 +32,10 @@ export function followSelection(
   before: Selection,
   after: Selection,
 ): void {
-  if (!docChanged || !(after instanceof NodeSelection)) return;
+  if (!(after instanceof NodeSelection)) return;
   const { pos, deleted } = mapping.mapResult(before.from);
   const isSame = before instanceof NodeSelection && !deleted && pos === after.from;
-  if (!isSame || unasked.has(before)) unasked.add(after);
+  if (isSame ? unasked.has(before) : docChanged) unasked.add(after);
 }
 
 /**

@@ -1,7 +1,12 @@
 import { type EditorState, Plugin, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
-import { followSelection, writeBelowBlock } from '../../base/blocks/leaveBlock';
+import {
+  askForSelection,
+  followSelection,
+  unaskedSelection,
+  writeBelowBlock,
+} from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
 import { isInOneTextblock } from '../../base/document/places';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
@@ -73,7 +78,11 @@ export function typeOverBlocksPlugin(): Plugin {
   };
   return new Plugin({
     state: {
-      init: () => null,
+      init({ selection }, created) {
+        // A note that holds only pictures or files opens with the first one selected.
+        if (!selection) unaskedSelection(created.selection);
+        return null;
+      },
       apply(tr, _, before, after) {
         followSelection(tr, before.selection, after.selection);
         return null;
@@ -88,6 +97,12 @@ export function typeOverBlocksPlugin(): Plugin {
       handleDOMEvents: {
         keydown: noteKey,
         keyup: noteKey,
+        mousedown(view, { target }) {
+          const { selection } = view.state;
+          const block = target instanceof Element && target.closest('.kordo-block-inner');
+          if (block && view.nodeDOM(selection.from)?.contains(block)) askForSelection(selection);
+          return false;
+        },
         compositionstart(view) {
           // Android's keyboards also begin one around a word that is there, without a key: that writes nothing.
           const writes = isKeyDown || !platform.getIsAndroid();
