@@ -250,6 +250,14 @@ test.each(['mindmap', 'outline'] as const)(
     await expect
       .poll(() => editor.shape())
       .toBe(view === 'outline' ? 'Root(a1234 c5 theirs)' : 'Root(a1234(c5) theirs)');
+    // An input method goes on with its word.
+    const inputMethod = await editor.page.context().newCDPSession(editor.page);
+    await inputMethod.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+    await editor.exec('content', JSON.stringify({ content: vqml.replace('theirs', 'news') }));
+    await inputMethod.send('Input.insertText', { text: '你' });
+    await editor.press('"6"');
+    await expect.poll(() => editor.shape()).toContain('c5你6');
+    expect(await editor.shape()).toContain('news');
   },
 );
 

@@ -397,7 +397,8 @@ export class TreeLayout {
     const { remarkEditorModal: remark } = template;
     const inRemark = remark?.selected;
     this.taps.forget();
-    template.textBox.interrupt();
+    const staysOpen = !data.initCreated && template.textBox.isIn(data);
+    if (!staysOpen) template.textBox.interrupt();
     remark?.closeRemarkEditor(false);
     template.closeOverlays();
     // A new document begins afresh.
@@ -411,7 +412,7 @@ export class TreeLayout {
     this.update({ data, repositionType: 'render' });
     const annotated = this.getNode(remark?.node.data.id);
     if (annotated) template.openRemarkEditor(annotated, inRemark);
-    else if (editingNode && !data.initCreated) template.textBox.goOn();
+    else if (editingNode && !staysOpen && !data.initCreated) template.textBox.goOn();
   }
 
   /** What the host says. */

@@ -177,8 +177,16 @@ export class Outline implements EditorDelegator {
   update(data: MindMapRoot): void {
     removeMarks();
     const tree = readTree(data);
-    const { editNodeId, closedTexts, text } = getState();
+    const state = getState();
+    const { editNodeId, closedTexts, text } = state;
     const written = findNodeById(editNodeId, tree);
+    const current = findNodeById(editNodeId, treeWithWrittenText(state));
+    if (text && written && written.html === current?.html && written.name === current?.name) {
+      // Nothing of it is news: an input method goes on with its word.
+      const stored = text.editor.serializing().html;
+      dispatch(actions.initialData({ data: tree, editNodeId, text: { ...text, stored, isWritten: false } }));
+      return;
+    }
     const lettersOf = (words = '') => words.replace(/\s/g, '');
     const isSameText = lettersOf(text?.editor.serializing().plain) === lettersOf(written?.name);
     // Who is writing goes on where they were, unless their node has gone.

@@ -19,6 +19,7 @@ import {
   wholeText,
 } from '../../base/richText/textOffsets';
 import type { MindMapNode } from '../../base/tree/treeRecord';
+import { locate } from '../../base/tree/walkTree';
 import { element } from '../../base/ui/element';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { getImageBoundingRect } from '../layout/measureNode';
@@ -233,6 +234,14 @@ export class NodeTextBox {
     if (!text) return;
     layout.update({ isContentChange: false });
     layout.handler.tellFirstSave();
+  }
+
+  /** Whether the tree has the text as it is being written: an input method can go on with its word. */
+  isIn(tree: MindMapNode): boolean {
+    const { node, text, layout } = this;
+    text?.write();
+    const [current, coming] = [layout.data, tree].map(root => text && locate(root, node?.data.id)?.record);
+    return Boolean(coming) && coming?.html === current?.html && coming?.name === current?.name;
   }
 
   /** Another tree comes, and the text isn't this one's any more. Who was writing goes on in it. */
