@@ -292,11 +292,14 @@ test('a remark that is being written outlasts the newer tree that the host sends
   const { vqml } = payloadOf(root(node('a', { name: 'theirs' }), tree().children![1]), 'windows').rte;
   await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
   await writeRemark(editor, 'er');
+  const inputMethod = await editor.page.context().newCDPSession(editor.page);
+  await inputMethod.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
   await editor.exec('content', JSON.stringify({ content: vqml }));
+  await inputMethod.send('Input.insertText', { text: '你' });
   await editor.press('"!"');
   const [a, b] = (await editor.saved()).children!;
   expect([a.name, b.name]).toEqual(['theirs', 'b']);
-  expect(b.remark?.htmlContent).toContain('older!');
+  expect(b.remark?.htmlContent).toContain('older你!');
 });
 
 test('after a right click by Control on the Mac no node sticks to the pointer', async () => {

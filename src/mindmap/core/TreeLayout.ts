@@ -399,7 +399,8 @@ export class TreeLayout {
     this.taps.forget();
     const staysOpen = !data.initCreated && template.textBox.isIn(data);
     if (!staysOpen) template.textBox.interrupt();
-    remark?.closeRemarkEditor(false);
+    const remarkStaysOpen = !data.initCreated && remark?.isIn(data);
+    if (!remarkStaysOpen) remark?.closeRemarkEditor(false);
     template.closeOverlays();
     // A new document begins afresh.
     if (data.initCreated) this.dropSelection();
@@ -410,6 +411,7 @@ export class TreeLayout {
     this.readSettings(data);
     this.renderer.changeContainerBackgroundColor();
     this.update({ data, repositionType: 'render' });
+    if (remarkStaysOpen) return;
     const annotated = this.getNode(remark?.node.data.id);
     if (annotated) template.openRemarkEditor(annotated, inRemark);
     else if (editingNode && !staysOpen && !data.initCreated) template.textBox.goOn();

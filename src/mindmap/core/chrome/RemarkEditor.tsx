@@ -10,6 +10,8 @@ import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { tellWriting } from '../../base/richText/tellWriting';
 import { type SelectedLetters, selectedOnPage, wholeText } from '../../base/richText/textOffsets';
 import { type MenuItemId, useMenuItems } from '../../base/richText/useMenuItems';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { locate } from '../../base/tree/walkTree';
 import { element } from '../../base/ui/element';
 import { i18n } from '../i18n';
 import type { LayoutNode } from '../layout/LayoutNode';
@@ -139,6 +141,13 @@ export class RemarkEditorContainer {
     this.untie = note.edits.open({ write: () => text.write(), close: () => this.closeRemarkEditor(true) });
     tellWriting(editor, eventManager);
     store.setState({ richTextEditor: editor });
+  }
+
+  /** Whether the tree has the remark as it is being written: an input method can go on with its word. */
+  isIn(tree: MindMapNode): boolean {
+    this.text?.write();
+    const [current, coming] = [this.layout.data, tree].map(root => locate(root, this.node.data.id)?.record);
+    return Boolean(coming) && coming?.remark?.htmlContent === current?.remark?.htmlContent;
   }
 
   /** What a save has taken of a remark that is then cancelled goes again. */
