@@ -95,7 +95,7 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
     [lines('word'), runs('word', 'bold'), runs('word', 'italic'), ['*/word']],
     // The new words begin with a letter of the old ones.
     [
-      lines('omega', 'delta'),
+      lines('an omega', 'a delta'),
       async writer => {
         await replaces('omega', 'area')(writer);
         await types('delta', ' AAA')(writer);
@@ -104,7 +104,7 @@ test('changes that cross both hold', { timeout: 180_000 }, async () => {
         await types('omega', ' BBB')(writer);
         await replaces('delta', 'area')(writer);
       },
-      ['area BBB', 'area AAA'],
+      ['an area BBB', 'a area AAA'],
     ],
     [
       lines('<b>bold text</b>', 'plain'),

@@ -142,16 +142,10 @@ function insertAndDelete(
   if (!runs.length && !gone.length) return;
   const beside = runs.flatMap(({ left, right }) => [left?.id ?? [], right?.id ?? []].flat());
   const places = text.placesOf([...gone, ...beside]);
-  /** Others may be writing behind the words that a line has begun with: what replaces these goes before that. */
-  const lineStartBefore = ({ id }: SharedUnit) => {
-    let i = olds.findIndex(({ shared }) => shared?.id === id);
-    while (i > 0 && olds[i - 1].kind !== 'end' && olds[i - 1].shared && !kept.has(i - 1)) i--;
-    return olds[i]?.shared?.id ?? id;
-  };
   const insertions = runs.map(({ left, right, units }) => {
     // What begins a line holds to that line, whatever has come between it and the one before.
     const beginsLine = (left?.kind ?? 'end') === 'end' && units.at(-1)!.kind !== 'end';
-    if (beginsLine && right) return { index: places.get(lineStartBefore(right))!.index, units };
+    if (beginsLine && right) return { index: places.get(right.id)!.index, units };
     const place = left && places.get(left.id);
     return { index: place ? place.index + Number(place.isAlive) : 0, units };
   });
