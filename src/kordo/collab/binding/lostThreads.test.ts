@@ -101,6 +101,37 @@ test('what comes back by undo beside a comment that was made meanwhile is not co
     }
 });
 
+test('undo and redo of what was written over commented words leave the words beside them as they are', async () => {
+  const threadsOn = ({ view }: Client, word: string) =>
+    view.state.doc
+      .firstChild!.children.find(({ text }) => text?.includes(word))
+      ?.marks.map(({ attrs }) => attrs.id);
+  for (const numbers of [
+    [1, 2],
+    [2, 1],
+  ])
+    for (const [from, to, alpha, gamma] of [
+      [7, 11, [], []],
+      [1, 11, ['a'], []],
+      [7, 17, [], ['a']],
+    ] as const) {
+      const a = openShared([p('alpha beta gamma')], [comments()], numbers[0]);
+      const b = openShared([], [comments()], numbers[1]);
+      await started();
+      synchronize(a, b);
+      a.view.dispatch(a.view.state.tr.insertText('new', 7, 11));
+      comment(b, 'a', from, to);
+      synchronize(a, b);
+      const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
+      for (const direction of ['undo', 'redo', 'undo', 'redo'] as const) {
+        undoManager[direction]();
+        for (let round = 0; round < 3; round++) synchronize(a, b);
+        for (const page of [a, b])
+          expect([threadsOn(page, 'alpha'), threadsOn(page, 'gamma')]).toEqual([alpha, gamma]);
+      }
+    }
+});
+
 test('two who comment on words keep their threads, though another parts those meanwhile', async () => {
   // The numbers of the pages decide whose value wins.
   for (const numbers of [

@@ -8,6 +8,7 @@ import {
   XmlElement,
   XmlText,
 } from 'yjs';
+import { deepEqual } from '../../../common/data/deepEqual';
 import { isColumnMark } from '../binding/columnHeads';
 import { commentIdsIn, commentsAttribute, sharedComments } from '../binding/sharedMarks';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
@@ -137,6 +138,7 @@ class TakeBack {
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
     this.commentReturned();
     changeFormats(this.doc, this.reformatted);
+    changeFormats(this.doc, this.strayComments());
   }
 
   private itemsIn(ranges: Ranges): Item[] {
@@ -395,6 +397,24 @@ class TakeBack {
         reformatted.set(letter.id, { ...reformatted.get(letter.id), ...comments });
       }
     }
+  }
+
+  /** A step may hold the end of a comment, which then runs on over letters that have nothing to do with the step. */
+  private strayComments(): FormatChanges {
+    const { transaction } = this.mover;
+    const [isNew, hasDied] = [addedIn(transaction), deletedIn(transaction)];
+    const wasThere: Counts = item => !isNew(item) && (isLive(item) || hasDied(item));
+    const changes: FormatChanges = new Map();
+    for (const text of transaction.changed.keys()) {
+      if (!(text instanceof XmlText) || isGone(text)) continue;
+      const before = new Map(lettersOfText(text, wasThere).map(({ id, formats }) => [id, formats]));
+      for (const { id, formats } of lettersOfText(text, isLive)) {
+        const had = before.get(id);
+        if (had && !deepEqual(had[commentsAttribute], formats[commentsAttribute]))
+          changes.set(id, { [commentsAttribute]: had[commentsAttribute] ?? null });
+      }
+    }
+    return changes;
   }
 
   /** An element that holds what others wrote stays, with its attributes; so do the rows and cells beside it. */
