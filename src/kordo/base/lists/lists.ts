@@ -102,6 +102,7 @@ export function pullNextTextblockIntoCaret(tr: Transaction, $caret: ResolvedPos,
   if ($caret.parent.childCount === 0 && !inList($caret)) {
     const start = tr.steps.length;
     tr.delete($caret.before(), $caret.after());
+    joinListsAt(tr, $caret.before());
     tr.setSelection(TextSelection.create(tr.doc, tr.mapping.slice(start).map(next.from)));
     return true;
   }

@@ -209,10 +209,10 @@ const listed = (kind: string) => (lines: readonly Line[], from: Place, to: Place
   ];
 };
 
-/** What went on below a line that goes is an item by itself, of the kind of the list that it comes into. */
+/** What went on below a line that goes is an item by itself. */
 function without(lines: readonly Line[], i: number): Line[] {
   const rest = lines.toSpliced(i, 1);
-  if (rest[i]?.goesOn && !lines[i].goesOn) rest[i] = { ...rest[i], goesOn: false, kind: '*' };
+  if (rest[i]?.goesOn && !lines[i].goesOn) rest[i] = { ...rest[i], goesOn: false };
   return rest;
 }
 
@@ -329,7 +329,6 @@ function partedLists(doc: Node): number {
   });
   return count;
 }
-const keepsListsWhole = ['Enter', 'Backspace', 'Tab', 'Shift Tab'];
 
 test('a key or command for lists makes of its lines what it should, and leaves all others as they are', () =>
   fc.assert(
@@ -339,7 +338,7 @@ test('a key or command for lists makes of its lines what it should, and leaves a
       keys[step.name]();
       view.state.doc.check();
       const after = linesOf(view.state.doc);
-      if (keepsListsWhole.includes(step.name)) expect(partedLists(view.state.doc)).toBe(0);
+      expect(partedLists(view.state.doc)).toBe(0);
       const wanted = outcomes[step.name](lines, from, to);
       const isWanted = wanted.some(expected => isAs(after, expected));
       if (!isWanted)

@@ -1,4 +1,4 @@
-import { splitBlockKeepMarks } from 'prosemirror-commands';
+import { joinTextblockForward, splitBlockKeepMarks } from 'prosemirror-commands';
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import {
   type Command,
@@ -15,8 +15,10 @@ import { caretIn, isAtEnd, isAtStart, startsWithLine } from '../../base/document
 import { isLi } from '../../base/lists/listItems';
 import {
   inList,
+  innermostList,
   isList,
   joinAdjacentLists,
+  joinListsAt,
   outermostListPos,
   paragraphsAndListItems,
   pullNextTextblockIntoCaret,
@@ -92,25 +94,30 @@ const deleteForward: Command = (state, dispatch) => {
   if (!$caret?.depth || !isAtEnd($caret)) return false;
   const { tr, doc } = state;
   const item = itemOf($caret);
-  if (item) {
-    const next = Selection.findFrom(doc.resolve($caret.after()), 1, true);
-    if (!next) return false;
-    const list = outermostListPos($caret) ?? 0;
-    const listEnd = list + (doc.nodeAt(list)?.nodeSize ?? 0);
-    if (next.from > listEnd && !joinAdjacentLists(tr, $caret, 1)) {
-      if (!startsWithLine(doc.resolve(listEnd).nodeAfter)) return false;
-      pullNextTextblockIntoCaret(tr, $caret, doc.resolve(listEnd));
-      dispatch?.(joinListsBelow(tr).scrollIntoView());
-      return true;
-    }
-  } else if (isList(doc.resolve($caret.after()).nodeAfter)) {
+  if (!item) {
+    if (!isList(doc.resolve($caret.after()).nodeAfter)) return false;
     pullNextTextblockIntoCaret(tr, $caret, doc.resolve($caret.after()));
     dispatch?.(tr.scrollIntoView());
     return true;
   }
-  if (item?.childCount !== 1 || $caret.parent.content.size > 0) return false;
+  const next = Selection.findFrom(doc.resolve($caret.after()), 1, true);
+  if (!next) return false;
+  const list = outermostListPos($caret) ?? 0;
+  const listEnd = list + (doc.nodeAt(list)?.nodeSize ?? 0);
+  if (next.from > listEnd && !joinAdjacentLists(tr, $caret, 1)) {
+    if (!startsWithLine(doc.resolve(listEnd).nodeAfter)) return false;
+    pullNextTextblockIntoCaret(tr, $caret, doc.resolve(listEnd));
+    dispatch?.(joinListsBelow(tr).scrollIntoView());
+    return true;
+  }
+  if (item.childCount > 1 || $caret.parent.content.size > 0) {
+    if (innermostList(next.$from) === $caret.node(-2)) return false;
+    return joinTextblockForward(state, dispatch && (joined => dispatch(joinListsBelow(joined))));
+  }
   const { from, to } = rangeAround($caret);
-  dispatch?.(tr.delete(from, to).scrollIntoView());
+  tr.delete(from, to);
+  joinListsAt(tr, from);
+  dispatch?.(tr.scrollIntoView());
   return true;
 };
 
@@ -152,7 +159,8 @@ function splitItem(
   dispatch: Dispatch | undefined,
   view: EditorView | undefined,
 ): boolean {
-  const tr = state.tr.delete(state.selection.from, state.selection.to);
+  const { empty, from, to } = state.selection;
+  const tr = empty ? state.tr : joinListsBelow(state.tr.delete(from, to));
   const { $from } = tr.selection;
   if (!itemOf($from) || !canSplit(tr.doc, $from.pos, 2)) return false;
   if (!dispatch) return true;

@@ -11,6 +11,7 @@ import { applyIndent, flattenLi } from '../../base/lists/listItems';
 import {
   inList,
   joinAdjacentLists,
+  joinListsAt,
   type ListKind,
   listKinds,
   paragraphsAndListItems,
@@ -73,6 +74,7 @@ function changeKind(tr: Transaction, $now: ResolvedPos, kind: ListKind, isTicked
   const wasTicked = kind === 'ol' ? null : takeBox(tr, pos + 1);
   const checked = kind === 'todolist' ? (wasTicked ?? isTicked) : null;
   if ($now.nodeAfter?.attrs.checked !== checked) tr.setNodeAttribute(pos, 'checked', checked);
+  joinListsAt(tr, tr.doc.resolve(pos).after());
   joinAdjacentLists(tr, tr.doc.resolve($now.before()), -1);
 }
 

@@ -1,7 +1,8 @@
 import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
+import { type EditorState, Plugin, Selection, type Transaction } from 'prosemirror-state';
 import { Mapping } from 'prosemirror-transform';
+import { isAtEnd } from '../../base/document/places';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { innermostList, isList } from '../../base/lists/lists';
 
@@ -15,11 +16,19 @@ function itemsBelow($pos: ResolvedPos): Map<Node, Node> {
   return lists;
 }
 
+/** The end of what a deletion reached: of the selection, or behind a line's end where the next one begins. */
+function reachOf({ selection: { $from, $to, empty } }: EditorState): ResolvedPos {
+  if (!empty || !$to.parent.isTextblock || !isAtEnd($from)) return $to;
+  return Selection.findFrom($to.doc.resolve($to.after()), 1, true)?.$from ?? $to;
+}
+
 function partFromOther(
   transactions: readonly Transaction[],
-  { selection: { $from, $to } }: EditorState,
+  before: EditorState,
   { doc, tr }: EditorState,
 ): Transaction | null {
+  const { $from } = before.selection;
+  const $to = reachOf(before);
   const [first, second] = [innermostList($from), innermostList($to)];
   if (!first || !second || first === second) return null;
   if (transactions.some(made => isHistoryTransaction(made) || showsShared(made))) return null;
@@ -44,7 +53,5 @@ function partFromOther(
 export const listKindPlugin = () =>
   new Plugin({
     appendTransaction: (transactions, before, state) =>
-      before.selection.empty || !transactions.some(({ docChanged }) => docChanged)
-        ? null
-        : partFromOther(transactions, before, state),
+      transactions.some(({ docChanged }) => docChanged) ? partFromOther(transactions, before, state) : null,
   });
