@@ -57,8 +57,10 @@ test('a panel closes by a press outside or by Escape, by nothing else, and leave
   expect(key('p', 'Escape')).toEqual(['page']);
 });
 
-test('of two panels the one goes in which nobody presses, and the other has its keys back', () => {
+test('of two panels the one goes in which nobody presses, or the upper by Escape, and the other has its keys back', () => {
+  show(panel('one'));
   show(panel('one'), panel('two'));
+  expect(key('[name=one]', 'Escape')).toEqual(['close two']);
   expect(press('[name=one]')).toEqual(['close two', 'page']);
   expect(press('[name=two]')).toEqual(['close one', 'page']);
   show(panel('two'));

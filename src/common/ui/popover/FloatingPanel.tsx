@@ -34,6 +34,9 @@ export interface FloatingPanelProps {
 /** Where a panel may stand. */
 const whatIsSeen = () => ({ padding: 8, rootBoundary: shownPart() ?? ('viewport' as const) });
 
+/** The panels on the page, the one that opened last at the end: Escape closes them one by one. */
+const openPanels: object[] = [];
+
 /** A panel beside something on the page, that follows it and stays inside the window. */
 export function FloatingPanel({
   label,
@@ -80,7 +83,7 @@ export function FloatingPanel({
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       // Escape also ends a composition, which is the field's own business.
-      if (event.key !== 'Escape' || isInputMethodKey(event)) return;
+      if (event.key !== 'Escape' || isInputMethodKey(event) || openPanels.at(-1) !== onKey) return;
       event.preventDefault();
       event.stopPropagation();
       cancel();
@@ -89,9 +92,11 @@ export function FloatingPanel({
       const isToggle = toggle && target instanceof Element && target.closest(toggle);
       if (!isToggle && !refs.floating.current?.contains(target as Node)) close();
     };
+    openPanels.push(onKey);
     document.addEventListener('keydown', onKey, true);
     document.addEventListener('mousedown', onPress, true);
     return () => {
+      openPanels.splice(openPanels.indexOf(onKey), 1);
       document.removeEventListener('keydown', onKey, true);
       document.removeEventListener('mousedown', onPress, true);
     };
