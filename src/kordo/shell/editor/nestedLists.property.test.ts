@@ -1,22 +1,13 @@
 import fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { endPage, startPage, vq } from '../testing/startPage';
+import { testInOpenNote, vq } from '../testing/startPage';
 
 vi.setConfig({ testTimeout: 120_000 });
 
-beforeAll(() => {
-  startPage('web');
-  vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
-  vq().queryCommandValue('content');
-});
-beforeEach(() => {
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {});
-});
-afterAll(endPage);
+testInOpenNote();
 
 /** A line of a note: outside of lists, or in an item, which others can go on with. */
 interface Line {

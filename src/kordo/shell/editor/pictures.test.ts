@@ -1,11 +1,11 @@
 import fc from 'fast-check';
 import { undo } from 'prosemirror-history';
 import type { EditorView } from 'prosemirror-view';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { imageExtras } from '../../media/images/imageMarks';
 import { handleLinkChanged, imageMenu } from '../../media/images/imageMenu';
-import { endPage, startPage, vq } from '../testing/startPage';
+import { endPage, silenceConsole, startPage, vq } from '../testing/startPage';
 
 const drawing = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>')}`;
 let view: EditorView;
@@ -13,8 +13,7 @@ let view: EditorView;
 beforeAll(() => startPage('mac'));
 afterAll(endPage);
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {});
+  silenceConsole();
   const picture = (hash: string) => `<vq-media hash="${hash}" type="image/svg+xml"/>`;
   const resource = { url: drawing, mime: 'image/svg+xml', state: 'loaded', metaexist: true };
   vq().setup({

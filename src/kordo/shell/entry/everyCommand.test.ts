@@ -5,6 +5,7 @@ import { commandNames } from '../../base/commands/commandNames';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { describeNote } from '../testing/describeNote';
 import { places, values } from '../testing/everyPlace';
+import { silenceConsole } from '../testing/startPage';
 import type { EditorMediator } from './EditorMediator';
 import { entryObject } from './entryObject';
 
@@ -24,8 +25,7 @@ beforeAll(() => {
 });
 beforeEach(() => {
   sent = [];
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {});
+  silenceConsole();
 });
 afterAll(() => {
   delete page.noteEditor;

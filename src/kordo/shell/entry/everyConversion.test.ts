@@ -2,25 +2,16 @@
 import { redo, undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { textKinds } from '../../base/blocks/textKinds';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { blockTypeOf } from '../../menus/convertMenu/blockTypeOf';
 import { matchingGroups, runRow } from '../../menus/insertMenu/insertMenuRows';
 import { describeNote } from '../testing/describeNote';
-import { endPage, startPage, vq } from '../testing/startPage';
+import { testInOpenNote, vq } from '../testing/startPage';
 
-beforeAll(() => {
-  startPage('web');
-  vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
-  vq().queryCommandValue('content');
-});
-beforeEach(() => {
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {});
-});
-afterAll(endPage);
+testInOpenNote();
 
 const words = ['on<b>e</b>', '<i>tw</i>o', 'thr<u>ee</u>'];
 const items = words.map(word => `<li>${word}</li>`);

@@ -4,7 +4,7 @@
  */
 import type { Node } from 'prosemirror-model';
 import { AllSelection, EditorState, type Selection, TextSelection } from 'prosemirror-state';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import * as stored from '../../../common/testing/storedNotes';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { testNote } from '../../base/testing/testNote';
@@ -12,19 +12,12 @@ import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignConten
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { describeNote } from '../testing/describeNote';
-import { endPage, startPage, vq } from '../testing/startPage';
+import { testInOpenNote, vq } from '../testing/startPage';
 
-beforeAll(() => {
-  startPage('web');
-  vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
-  vq().queryCommandValue('content');
-});
+testInOpenNote();
 beforeEach(() => {
   vi.setSystemTime(new Date('2026-01-02T03:04:05Z'));
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {});
 });
-afterAll(endPage);
 
 const within = (tag: string, content: string) => `<${tag}>${content}</${tag.split(' ')[0]}>`;
 const cells = (...tags: string[]) => tags.map((tag, i) => within(tag, `c${i}`)).join('');

@@ -8,7 +8,7 @@ import { redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeDatePickedCallback } from '../../base/dates/dateChips';
 import { isInGroup } from '../../base/document/findNodes';
 import { keepRange } from '../../base/document/keptRanges';
@@ -19,11 +19,10 @@ import { expectCard } from '../../cards/bookmark/bookmarkCommand';
 import { editByHost } from '../../cards/math/mathBlockCommand';
 import { lockSelection, restoreText, showText, unlockSelection } from '../../crypt/lockedText';
 import { describeNote } from '../testing/describeNote';
-import { endPage, startPage, vq } from '../testing/startPage';
+import { endPage, silenceConsole, startPage, vq } from '../testing/startPage';
 
 beforeAll(() => {
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {});
+  silenceConsole();
   startPage('win');
 });
 afterAll(endPage);

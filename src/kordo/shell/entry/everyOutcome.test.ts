@@ -6,7 +6,7 @@ import { redo, undo } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { caretPlaces } from '../../../common/testing/caretPlaces';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
@@ -14,18 +14,9 @@ import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { describeNote } from '../testing/describeNote';
 import { values } from '../testing/everyPlace';
-import { endPage, startPage, vq } from '../testing/startPage';
+import { testInOpenNote, vq } from '../testing/startPage';
 
-beforeAll(() => {
-  startPage('web');
-  vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
-  vq().queryCommandValue('content');
-});
-beforeEach(() => {
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {});
-});
-afterAll(endPage);
+testInOpenNote();
 
 const code = (text: string) => `<div style="--vq-codeblock:true;">${text}</div>`;
 const quote = (text: string) => `<div style="--vq-blockquote:true"><p>${text}</p></div>`;

@@ -1,3 +1,4 @@
+import { afterAll, beforeAll, beforeEach, vi } from 'vitest';
 import type { EditorMediator } from '../entry/EditorMediator';
 import { entryObject } from '../entry/entryObject';
 
@@ -20,3 +21,19 @@ export function endPage(): void {
 }
 
 export const vq = () => page.VQ as EditorMediator;
+
+export function silenceConsole(): void {
+  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+}
+
+/** A page with an open note, for all tests of a file: they put their own documents into it. */
+export function testInOpenNote(): void {
+  beforeAll(() => {
+    startPage('web');
+    vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
+    vq().queryCommandValue('content');
+  });
+  beforeEach(silenceConsole);
+  afterAll(endPage);
+}
