@@ -134,20 +134,27 @@ test('with the server stopped the app says so, keeps the note open, and saves on
   await tab.getByRole('alert').waitFor({ state: 'detached' });
 });
 
-test.each(['running', 'stopped'])(
-  'a tab closed right after typing loses nothing, with the server %s',
-  async state => {
-    const tab = await openTab();
-    if (state === 'stopped') app.stop();
-    await write(tab, 'LAST');
-    await close(tab);
-    if (state === 'stopped') await app.restart();
-    await noteIn(await openTab())
-      .getByText('LAST')
-      .waitFor();
-    expect(await app.notes.list()).toHaveLength(2);
-  },
-);
+test.each([
+  ['computer', 'running'],
+  ['computer', 'stopped'],
+  ['phone', 'running'],
+  ['phone', 'stopped'],
+])('a tab closed right after typing loses nothing, on a %s, with the server %s', async (device, state) => {
+  // There a page is told only that it goes.
+  if (device === 'phone')
+    await context.addInitScript(() =>
+      addEventListener('beforeunload', event => event.stopImmediatePropagation(), true),
+    );
+  const tab = await openTab();
+  if (state === 'stopped') app.stop();
+  await write(tab, 'LAST');
+  await close(tab);
+  if (state === 'stopped') await app.restart();
+  await noteIn(await openTab())
+    .getByText('LAST')
+    .waitFor();
+  expect(await app.notes.list()).toHaveLength(2);
+});
 
 test('a tab closed right after typing keeps the whole title', async () => {
   const tab = await openTab();

@@ -79,13 +79,29 @@ test('towards the host the page is the editor in its frame', async () => {
 });
 
 test.each(['setup', 'cleanup'])('the last letters are told before %s, while the host can read them', name => {
-  const answers: Record<string, string> = { title: 'Note', changes: '{"contentChanged":true}', stats: '{}' };
   const frameWindow = frame.contentWindow as any;
-  editor.queryCommandValue.mockImplementation((query: string) => {
-    // The query puts the name that is being written into the note.
-    if (query === 'title') frameWindow.noteEditor.handlePageEvent('rename', '{}');
-    return answers[query];
-  });
+  let contentChanged = true;
+  const answers: Record<string, (options?: { reset?: boolean }) => string> = {
+    title() {
+      // The query puts the name that is being written into the note.
+      frameWindow.noteEditor.handlePageEvent('rename', '{}');
+      return 'Note';
+    },
+    changes({ reset = true } = {}) {
+      const answer = JSON.stringify({ contentChanged });
+      // Who asks is told once.
+      if (reset) contentChanged = false;
+      return answer;
+    },
+    stats: () => '{}',
+  };
+  editor.queryCommandValue.mockImplementation((query: string, options) => answers[query](options));
+  const { handlePageEvent } = page.noteEditor;
+  let known: unknown;
+  page.noteEditor.handlePageEvent = (event: string, info: string) => {
+    handlePageEvent(event, info);
+    if (event === 'contentChanged') known = JSON.parse(page.VQ.queryCommandValue('changes'));
+  };
   let heard: string[] = [];
   const listen = () => {
     heard = told.map(([event]) => event);
@@ -93,6 +109,7 @@ test.each(['setup', 'cleanup'])('the last letters are told before %s, while the 
   frameWindow.VQ = { ...editor, [name]: listen };
   page.VQ[name]({ guid: 'next' });
   expect(heard.slice(-2)).toEqual(['rename', 'contentChanged']);
+  expect(known, 'what the host is answered when it asks').toEqual({ contentChanged: true });
 });
 
 test('a host that fails when it hears of the page is told all the same that it is ready', () => {

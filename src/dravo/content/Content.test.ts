@@ -107,6 +107,23 @@ test('a note saved twice is the same, and its root keeps what it says', async ()
   expect(editor.queryCommandValue('content')).toMatchObject({ value });
 });
 
+test('each note of a row says of itself what it said, and nothing of the one before', async () => {
+  editor = await startEditor(note('<div>a</div>', ' lang="de"'));
+  const roots = [
+    ' title="t" lang="en"',
+    ' bgcolor="#ffeedd"',
+    '',
+    ' bgcolor="#ddeeff" dir="rtl" text="#112233"',
+    '',
+  ];
+  const saved = roots.map(root => {
+    editor.execCommand('content', note('<div>a</div>', root));
+    const { value } = editor.queryCommandValue('content') as { value: string };
+    return /<vq-note([^>]*)>/.exec(value)?.[1];
+  });
+  expect(saved).toEqual(roots);
+});
+
 test('what XML can’t hold stays out of the stored note: half a character, a page break', async () => {
   editor = await startEditor(note('<div>a</div>'));
   editor.field.querySelector('div')!.append('b\ud83dc\fd😀');

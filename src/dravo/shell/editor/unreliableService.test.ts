@@ -81,6 +81,9 @@ const step = fc.record({
   at: fc.nat(1000),
 });
 
+/** The word that one letter is stored comes when there is another. */
+const writtenMeanwhile = ['all', 'write', 'all', 'store', 'deliver'].map(act => ({ act, at: 1 }));
+
 test('whatever the connection and the service do, each letter stands once, and none is called saved before it is', {
   timeout: 300_000,
 }, async () => {
@@ -107,14 +110,16 @@ test('whatever the connection and the service do, each letter stands once, and n
       };
       for (const [i, { act, at }] of steps.entries()) {
         const letter = String.fromCharCode(0xac00 + i);
-        if (act === 'write') {
+        const write = () => {
           placeAt(at);
           editor.execCommand('inserttext', letter);
           expect(shown()).toContain(letter);
           expected.push(letter);
           mine.add(letter);
           fresh.add(letter);
-        } else if (act === 'undo') {
+        };
+        if (act === 'write') write();
+        else if (act === 'undo') {
           const before = shown();
           editor.execCommand('undo');
           const gone = before.filter(each => !shown().includes(each));
@@ -132,8 +137,11 @@ test('whatever the connection and the service do, each letter stands once, and n
           expected.push(letter);
         } else if (act === 'deliver') service.deliver(1 + (at % 3));
         else if (act === 'all') await talk();
-        else if (act === 'store') service.store();
-        else if (act === 'cut') service.cut();
+        else if (act === 'store') {
+          service.store();
+          // One writes on while the word of it is on its way.
+          if (at % 2) write();
+        } else if (act === 'cut') service.cut();
         else if (act === 'restart') {
           service.restart();
           // Who else has the note open brings along what isn't on the disk.
@@ -164,6 +172,6 @@ test('whatever the connection and the service do, each letter stands once, and n
       expect(lettersOf(onDisk()).sort()).toEqual(expected);
       expect(editor.context.realtime.saved).toBe(true);
     }),
-    { numRuns: 8, endOnFailure: true },
+    { numRuns: 8, endOnFailure: true, examples: [[writtenMeanwhile]] },
   );
 });
