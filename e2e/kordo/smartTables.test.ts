@@ -228,12 +228,14 @@ test('on a phone a pick goes to the tapped cell alone, beside what others have p
       });
       view.dispatch(${change});
     }`);
-    await button('OK').click();
-    await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
   };
+  const isClosed = () => page.locator('.bottom-sheet').waitFor({ state: 'detached' });
   await pickDuring('tr.delete(...rows[1])');
+  await isClosed();
   expect(await texts()).toBe(' /  / ');
   await pickDuring("tr.insert(rows[1][0] + 3, schema.nodes.capsuletext.create({ title: 'blue' }))");
+  await button('OK').click();
+  await isClosed();
   expect(await texts()).toBe(' / bluered / ');
 });
 
