@@ -127,6 +127,8 @@ test('inside the gallery the host renames, deletes and applies', async () => {
   await expect.poll(() => named('deleteTemplate')[0]?.bodyText).toContain(`“${'A'.repeat(40)}…”`);
   host.resolveDeleteTemplate({ result: 'confirmed' });
   await expect.element(page.getByText(/haven't created any/)).toBeVisible();
+  // The service hears of it later, and the next test would be told.
+  await expect.element(page.getByText('Template deleted')).toBeVisible();
   TM.cleanup();
   expect(document.querySelector('.templatemanager')).toBe(null);
   element.remove();
