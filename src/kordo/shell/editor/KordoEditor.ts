@@ -7,6 +7,7 @@ import { letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
+import type { CommandName } from '../../base/commands/commandNames';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { withoutHistory } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -55,7 +56,15 @@ const activeValues: { readonly [name: string]: string } = {
 };
 
 /** Queries by which the host saves the note, or asks whether it should. */
-const readsNote = new Set(['content', 'title', 'changes', 'changes.v2', 'plaincontent', 'summary', 'stats']);
+const readsNote = new Set<string>([
+  'content',
+  'title',
+  'changes',
+  'changes.v2',
+  'plainContent',
+  'summary',
+  'stats',
+] satisfies CommandName[]);
 
 /** Commands by which the host hands over what belongs to the note, whoever may write in it. */
 const handsOver = new Set(['content', 'resources', 'printmode']);

@@ -3,7 +3,8 @@ import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
-import { hideInsertMenu } from '../../base/store/actions';
+import { noteLives } from '../../base/editor/noteLives';
+import { hideInsertMenu, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { make, marked, p } from '../../base/testing/testEditor';
 import { entryObject } from '../entry/entryObject';
@@ -424,6 +425,27 @@ test('the host hears of a change, and can ask whether there is one', async () =>
   vi.advanceTimersByTime(300);
   expect(told()).toBe(2);
 });
+
+test.each(['content', 'title', 'changes', 'plainContent', 'stats'])(
+  'the host is told what stands half written in a field, too, whatever it asks: %s',
+  async query => {
+    page.VQ.setup({ guid: query, title: 'T', vqml: '<vq-note><div>one</div></vq-note>', editable: true });
+    await vi.waitUntil(isLoaded, 10_000);
+    const ask = () => page.VQ.queryCommandValue(query, '{"reset":false}');
+    const before = ask();
+    let text = 'half written ';
+    const untie = noteLives.current.edits.open({
+      write() {
+        if (!text) return;
+        view.dispatch(view.state.tr.insertText(text, 1));
+        dispatchToStore(setNoteTitle(text));
+        text = '';
+      },
+      close: () => untie(),
+    });
+    expect(ask()).not.toEqual(before);
+  },
+);
 
 /** Types through an input method, and counts how often the web view took the composition for ended. */
 async function compose(
