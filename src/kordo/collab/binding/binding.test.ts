@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
-import { Plugin, Selection, TextSelection } from 'prosemirror-state';
+import { AllSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import {
@@ -99,6 +99,22 @@ describe('two pages with one note', () => {
     for (const letter of 'the') a.view.dispatch(a.view.state.tr.replaceSelectionWith(schema.text(letter)));
     synchronize(a, b);
     for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe('one the two');
+  });
+
+  test.each([
+    ['shared', 0],
+    ['joined', 1],
+  ])('who has %s a note empties it for all, as a first change too', async (_, who) => {
+    const pages = await pair(p('one'), block('ul', block('li', p('two'))));
+    const { view } = pages[who];
+    const clear = () =>
+      view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)).deleteSelection());
+    for (const write of [clear, () => type(pages[who], 'x', 1), clear]) {
+      write();
+      synchronize(...pages);
+      expect(contentOf(pages[1 - who])).toEqual(contentOf(pages[who]));
+    }
+    expect(pages[1 - who].view.state.doc.textContent).toBe('');
   });
 
   test('letters that take another format in one step have it for all', async () => {
