@@ -428,6 +428,50 @@ it('keeps the options that others add to a column while one picks from it', asyn
   );
 });
 
+it.each(['member', 'multipleSelect'])(
+  'of a %s column a cell holds what one has picked and not taken back, beside what others put there',
+  async kind => {
+    const names = ['Ann', 'Bob', 'Cid'];
+    const { membercapsule, capsuletext } = schema.nodes;
+    const capsule = (name: string) =>
+      kind === 'member' ? membercapsule.create({ name, uuid: name }) : capsuletext.create({ title: name });
+    const held = () =>
+      tableNode()
+        .child(0)
+        .child(0)
+        .firstChild!.children.map(({ attrs }) => attrs.name ?? attrs.title)
+        .sort();
+    const options = names.map(title => ({ title, color: '', backgroundColor: '' }));
+    const steps = fc.array(fc.constantFrom(...names, 'other'), { maxLength: 6 });
+    await fc.assert(
+      fc.asyncProperty(fc.subarray(names), steps, async (stored, row) => {
+        await open(smart([type(kind, { options })], [[stored.map(capsule)]]));
+        view.dom.querySelector<HTMLElement>('td .contentDOM')!.click();
+        const { contact, tableSelect } = editorStore.getState();
+        const popups = kind === 'member' ? contact.popups : tableSelect.popups;
+        const picker = Object.values(popups).at(-1) as unknown as { onChange(report: object): void };
+        let picked = stored;
+        let others = 0;
+        for (const step of row) {
+          if (step === 'other') {
+            view.dispatch(view.state.tr.insert(cellPos(0, 0) + 2, capsule(`other ${others++}`)));
+            continue;
+          }
+          picked = picked.includes(step) ? picked.filter(name => name !== step) : [...picked, step];
+          const selectedOptions = picked.map(name => ({ name, uuid: name, title: name }));
+          picker.onChange({ selectedOptions, allOptions: options, isAddOption: false });
+          await settle();
+          expect(held()).toEqual(
+            [...picked, ...Array.from({ length: others }, (_, i) => `other ${i}`)].sort(),
+          );
+        }
+        view.destroy();
+      }),
+      { numRuns: 10 },
+    );
+  },
+);
+
 it('picks each option that pasted text names between commas, where a cell holds several', async () => {
   const data = { options: [{ title: 'Red', color: '', backgroundColor: '' }] };
   await open(smart([type('multipleSelect', data), type('singleSelect', data)], [['', '']]));
