@@ -348,6 +348,14 @@ test('the panel mentions those who were picked, and keeps what it could not send
   await expect
     .poll(() => editor.notifications('commentAtMentions'))
     .toMatchObject([{ mentions: [members[1]] }]);
+  // Who corrects the words still means the same people.
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.keyboard.type(' there');
+  await page.keyboard.press('Enter');
+  await page.getByText('hello there').waitFor();
+  expect(await editor.notifications('commentAtMentions')).toMatchObject(
+    Array(2).fill({ mentions: [{ userId: members[1].userId }] }),
+  );
 
   // A comment without a time, in a thread that is full.
   const threads = room.comments.getMap<Y.Map<Y.Map<unknown>>>('comments');
