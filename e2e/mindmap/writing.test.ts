@@ -261,6 +261,26 @@ test.each(['mindmap', 'outline'] as const)(
   },
 );
 
+test.each(['mindmap', 'outline'] as const)(
+  'who is writing goes on in a branch that somebody else has moved and folded meanwhile (%s)',
+  async view => {
+    const editor = await open(view);
+    await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+    await write(editor, view, '1');
+    const inputMethod = await editor.page.context().newCDPSession(editor.page);
+    for (const [parent, other] of ['bc', 'cb']) {
+      const folded = node(parent, { isFolded: true, children: [], _children: [node('a')] });
+      const { vqml } = payloadOf(root(folded, node(other)), 'windows').rte;
+      await inputMethod.send('Input.imeSetComposition', { text: 'é', selectionStart: 1, selectionEnd: 1 });
+      await editor.exec('content', JSON.stringify({ content: vqml }));
+      // A row that moves is drawn anew, which ends the word.
+      if (view === 'mindmap') await inputMethod.send('Input.insertText', { text: 'é' });
+      await editor.press('"2"');
+    }
+    await expect.poll(() => editor.shape()).toBe('Root(c(a1é2é2) b)');
+  },
+);
+
 test('a newer tree from the host brings no joined words back, and leaves selected what is selected', async () => {
   const newer = (name: string) =>
     JSON.stringify({

@@ -5,6 +5,7 @@ import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteChanges } from '../base/noteChanges';
 import { noteLives } from '../base/noteLives';
 import { isMobile } from '../base/platform';
+import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
 import { TreeTemplate } from './chrome/TreeTemplate';
@@ -397,6 +398,7 @@ export class TreeLayout {
     const { remarkEditorModal: remark } = template;
     const inRemark = remark?.selected;
     this.taps.forget();
+    if (!data.initCreated) for (const node of [this.singleNode, remark?.node]) showWayTo(data, node?.data.id);
     const staysOpen = !data.initCreated && template.textBox.isIn(data);
     if (!staysOpen) template.textBox.interrupt();
     const remarkStaysOpen = !data.initCreated && remark?.isIn(data);

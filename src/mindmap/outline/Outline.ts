@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
+import { deepEqual } from '../../common/data/deepEqual';
 import { NoteLife } from '../../common/note/NoteLife';
 import { parseJson } from '../../common/text/parseJson';
 import { endAIWork } from '../base/ai/aiWork';
@@ -14,8 +15,9 @@ import { isDesktopClient, isMobile } from '../base/platform';
 import { catchUpSelection } from '../base/richText/catchUpSelection';
 import { lettersBehind, stillSelected } from '../base/richText/textOffsets';
 import { checkTree } from '../base/tree/checkTree';
+import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
-import { walkTree } from '../base/tree/walkTree';
+import { pathTo, walkTree } from '../base/tree/walkTree';
 import { pageEdition } from './chrome/pageEdition';
 import { copy } from './commands/clipboard';
 import { outlineCommands } from './commands/outlineCommands';
@@ -179,9 +181,13 @@ export class Outline implements EditorDelegator {
     const tree = readTree(data);
     const state = getState();
     const { editNodeId, closedTexts, text } = state;
+    showWayTo(tree, editNodeId);
     const written = findNodeById(editNodeId, tree);
     const current = findNodeById(editNodeId, treeWithWrittenText(state));
-    if (text && written && written.html === current?.html && written.name === current?.name) {
+    // A row that moves to another parent is drawn anew, and its editor with it.
+    const wayTo = (root: MindMapRoot) => pathTo(root, editNodeId).map(({ id }) => id);
+    const isInPlace = written && deepEqual(wayTo(tree), wayTo(state.data));
+    if (text && isInPlace && written.html === current?.html && written.name === current?.name) {
       // Nothing of it is news: an input method goes on with its word.
       const stored = text.editor.serializing().html;
       dispatch(actions.initialData({ data: tree, editNodeId, text: { ...text, stored, isWritten: false } }));
