@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { EditorState, Plugin, Selection, TextSelection } from 'prosemirror-state';
+import { CellSelection, cellAround } from 'prosemirror-tables';
 import { EditorView } from 'prosemirror-view';
 import { afterAll, expect, test } from 'vitest';
 import { parseInert } from '../../common/dom/inertDocument';
@@ -29,7 +30,7 @@ const note =
   '<div style="--vq-codeblock:true">ll\nmm</div><ul><li><div><vq-todo checked="true"/>nn</div></li></ul>';
 
 /** A place in the note, as a part of its length. */
-const place = fc.double({ min: 0, max: 1, noNaN: true });
+const place = fc.nat(1000).map(part => part / 1000);
 
 function open(markup: string, from = 0, to = from): void {
   const doc = generateNoteDoc(markup, schema);
@@ -87,6 +88,8 @@ test('any HTML can be pasted anywhere without losing text', () => {
   fc.assert(
     fc.property(fc.array(element, { minLength: 1, maxLength: 4 }), place, (parts, at) => {
       open(note, at);
+      // Cells go over cells.
+      if (cellAround(view.state.selection.$from) && parts.join('').includes('<table')) return;
       const before = visible(view.state.doc.textContent).length;
       paste(parts.join(''));
       const pasted = visible(parseInert(parts.join('')).textContent).length;
@@ -113,6 +116,38 @@ test('any part of a note can be copied into another', () => {
       open('');
       paste(html);
       expect(visible(view.state.doc.textContent)).toBe(visible(text));
+    }),
+    { numRuns: 200 },
+  );
+});
+
+test('the host gets the files of all that is copied, however it is selected', () => {
+  const picture = (hash: string) => `<vq-media hash="${hash}" type="image/png"/>`;
+  const row = (...hashes: string[]) =>
+    `<tr>${hashes.map(hash => `<td><div>x</div>${picture(hash)}</td>`).join('')}</tr>`;
+  const table = `<table>${row('a1', 'a2')}${row('b1', 'b2')}</table>`;
+  fc.assert(
+    fc.property(place, place, (a, b) => {
+      open(`<div>aa</div>${picture('c')}<div>bb</div>${table}<div>cc</div>`);
+      const { doc, tr } = view.state;
+      const [$from, $to] = [a, b].map(part => doc.resolve(Math.floor(part * doc.content.size)));
+      const [first, last] = [cellAround($from), cellAround($to)];
+      const areCells = first && last && first.pos !== last.pos;
+      view.dispatch(
+        tr.setSelection(
+          areCells ? CellSelection.create(doc, first.pos, last.pos) : TextSelection.between($from, $to),
+        ),
+      );
+      const { html, resources } = copyCommand.execCommand!({
+        name: 'copy',
+        value: {},
+        state: view.state,
+        view,
+      }) as ClipboardPayload;
+      const copied = Array.from(parseInert(html).querySelectorAll<HTMLElement>('[data-hash]'));
+      expect(resources.map(({ hash }) => hash).sort()).toEqual(
+        copied.map(({ dataset }) => dataset.hash).sort(),
+      );
     }),
     { numRuns: 200 },
   );

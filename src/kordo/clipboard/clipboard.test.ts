@@ -91,6 +91,11 @@ test.each([
     'doc(p("a x=1 b"))',
   ],
   ['colours and fonts stay outside', '<p><span style="color:red;font-family:x">a</span></p>', 'doc(p("a"))'],
+  [
+    'so are those of preformatted text',
+    '<p>x</p><span style="white-space: pre-wrap">a\n  b\nc</span>',
+    'doc(p("x"), p("a"), p("  b"), p("c"))',
+  ],
   ['lines of a paragraph are paragraphs', '<p>x</p><p>a<br>b<br></p>', 'doc(p("x"), p("a"), p("b"))'],
   [
     'a list of a word processor',

@@ -3,6 +3,14 @@ import { isInCodeBlock } from '../base/vqml/staging/codeBlocks';
 const blockNames =
   /^(?:ADDRESS|ARTICLE|ASIDE|BLOCKQUOTE|BODY|BR|CAPTION|CENTER|DD|DETAILS|DIV|DL|DT|FIELDSET|FIGCAPTION|FIGURE|FOOTER|FORM|H[1-6]|HEADER|HGROUP|HR|LI|MAIN|NAV|OL|P|PRE|SECTION|SUMMARY|TABLE|TBODY|TD|TFOOT|TH|THEAD|TR|COL|COLGROUP|UL)$/;
 
+/** The lines of preformatted text are lines of the note; code has them in its text. */
+function breakLines(text: Text): void {
+  const { data, parentElement, ownerDocument } = text;
+  if (!/[\r\n]/.test(data) || parentElement?.closest('pre') || isInCodeBlock(parentElement)) return;
+  const lines = data.split(/\r\n?|\n/);
+  text.replaceWith(...lines.flatMap((line, i) => (i ? [ownerDocument.createElement('br'), line] : line)));
+}
+
 /**
  * Spaces and line ends in HTML are as a browser shows them: one space for a run, none at the edges of a
  * line. Preformatted text keeps its own.
@@ -21,6 +29,7 @@ export function collapseWhitespace(root: Node): void {
       else if (child.nodeType === Node.TEXT_NODE) {
         const text = child as Text;
         if (preformatted) {
+          breakLines(text);
           last = null;
           atStart = false;
           continue;

@@ -6,7 +6,11 @@ export const linesOf = (text: string): string[] => text.split(/\r\n?|\n\r?/);
 export function textSlice(text: string, { parent }: ResolvedPos): Slice {
   const { schema } = parent.type;
   const lines = linesOf(text);
-  if (parent.type.name === 'codeblock') return new Slice(Fragment.from(schema.text(lines.join('\n'))), 0, 0);
+  if (parent.type.name === 'codeblock') {
+    // A picture has none.
+    const code = lines.join('\n');
+    return new Slice(Fragment.from(code ? schema.text(code) : null), 0, 0);
+  }
   const paragraphs = lines.map(line => schema.nodes.p.create(null, line ? schema.text(line) : null));
   return new Slice(Fragment.from(paragraphs), 1, 1);
 }
