@@ -63,7 +63,7 @@ const answers = [
   '# six\n\nseven **eight** nine\n\n1. ten\n2. eleven\n\n> twelve',
 ];
 
-const part = fc.double({ min: 0, max: 1, noNaN: true });
+const part = fc.nat(1000).map(part => part / 1000);
 const step = fc.record({
   what: fc.constantFrom('first', 'first', 'second', 'second', 'letter', 'enter', 'caret'),
   at: part,

@@ -216,7 +216,7 @@ const fileSteps = 'letter letter caret insert several drop copy stored stored de
 const fileRow = fc.array(
   fc.tuple(
     fc.constantFrom(...fileSteps),
-    fc.double({ min: 0, max: 1, noNaN: true, maxExcluded: true }),
+    fc.nat(999).map(part => part / 1000),
     fc.constantFrom(...mimes),
   ),
   { maxLength: 14 },
