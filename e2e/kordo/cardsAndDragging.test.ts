@@ -1,7 +1,7 @@
-import type { Browser, Locator } from 'playwright';
+import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
-import { codeBlock } from './kordoBlocks.ts';
+import { bookLine, callout, codeBlock } from './kordoBlocks.ts';
 
 let browser: Browser;
 
@@ -15,6 +15,27 @@ async function open(vqml: string): Promise<EditorPage> {
   await editor.initialize();
   await editor.setup(vqml, { editable: true });
   return editor;
+}
+
+/** Takes a block by the handle beside its line, and begins to drag it. */
+async function takeHandle(page: Page, text: string): Promise<void> {
+  const line = page.getByText(text, { exact: true });
+  const besideLine = async () => {
+    await line.hover();
+    const { y, height } = (await line.boundingBox())!;
+    const handles = await page.locator('.block-drag-handle, .list-drag-handle').all();
+    const boxes = await Promise.all(
+      handles.map(handle => handle.boundingBox({ timeout: 500 }).catch(() => null)),
+    );
+    return boxes.find(box => box && box.height > 0 && Math.abs(box.y + box.height / 2 - y - height / 2) < 4);
+  };
+  const start = { x: 0, y: 0 };
+  await expect
+    .poll(async () => Object.assign(start, await besideLine()).y, { timeout: 5000 })
+    .toBeGreaterThan(0);
+  await page.mouse.move(start.x + 8, start.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(start.x + 12, start.y + 12, { steps: 4 });
 }
 
 test.each([
@@ -60,26 +81,8 @@ test.each([
       { interval: 300, timeout: 10_000 },
     )
     .toBe(0);
-  /** The handle beside the line. */
-  const besideLine = async () => {
-    await text(from).hover();
-    const line = (await text(from).boundingBox())!;
-    const handles = await page.locator('.block-drag-handle, .list-drag-handle').all();
-    const boxes = await Promise.all(
-      handles.map(handle => handle.boundingBox({ timeout: 500 }).catch(() => null)),
-    );
-    return boxes.find(
-      box => box && box.height > 0 && Math.abs(box.y + box.height / 2 - line.y - line.height / 2) < 4,
-    );
-  };
-  const start = { x: 0, y: 0 };
-  await expect
-    .poll(async () => Object.assign(start, await besideLine()).y, { timeout: 5000 })
-    .toBeGreaterThan(0);
-  await page.mouse.move(start.x + 8, start.y + 10);
-  await page.mouse.down();
+  await takeHandle(page, from);
   const target = (await text(to).boundingBox())!;
-  await page.mouse.move(start.x + 12, start.y + 12, { steps: 4 });
   const y = side === 'above' ? target.y + 3 : target.y + target.height - 3;
   await page.mouse.move(target.x + 30, y, { steps: 20 });
   await page.mouse.up();
@@ -94,6 +97,28 @@ test.each([
     .poll(lines)
     .toEqual(['First', 'Second', 'A heading', 'item one', 'below it', 'item two', 'quoted', 'Last']);
 });
+
+test.each([
+  ['a line', 'a line!|said|book|item|below it|'],
+  ['said', 'a line|said|!|book|item|below it|'],
+  ['book', 'a line|said|book!|item|below it|'],
+  ['item', 'a line|said|book|item!|below it|'],
+])(
+  '%s that is taken by its handle, and stays, is not replaced by what is written next',
+  async (text, expected) => {
+    const editor = await open(
+      `<vq-note><div>a line</div>${callout('<div>said</div>')}${bookLine('1', 'book')}` +
+        '<ul><li>item</li><ul><li>below it</li></ul></ul></vq-note>',
+    );
+    const { page } = editor;
+    await takeHandle(page, text);
+    const { x, y } = (await page.locator('#vq-note').getByText(text, { exact: true }).boundingBox())!;
+    await page.mouse.move(x + 20, y + 4, { steps: 20 });
+    await page.mouse.up();
+    await page.keyboard.type('!');
+    expect((await editor.content()).replace(/(<[^>]*>|\s*\n\s*)+/g, '|').slice(1)).toBe(expected);
+  },
+);
 
 test('text is locked, shown and restored, and never saved in the clear', async () => {
   const editor = await open('<vq-note><p>My secret is here</p></vq-note>');

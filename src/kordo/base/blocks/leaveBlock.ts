@@ -8,7 +8,7 @@ import {
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../config/platform';
-import { textAfterBlock } from '../document/places';
+import { startsWithLine, textAfterBlock } from '../document/places';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
 
@@ -56,11 +56,12 @@ export function belowPassage($pos: ResolvedPos): number | undefined {
 export const placeBelow = (selection: Selection): number | undefined =>
   isSpared(selection) ? selection.to : belowPassage(selection.$to);
 
-/** Puts the caret into a line of its own below the selected block, or to its text where no line can be. */
+/** Puts the caret into a line of its own below the selected block; a line goes on itself, as does text where none can be. */
 function beginLineBelow({ tr, selection, schema }: EditorState): Transaction {
   const { $to, to } = selection;
   const { p } = schema.nodes;
-  if ($to.parent.canReplaceWith($to.index(), $to.index(), p))
+  const isLine = startsWithLine($to.nodeBefore) && $to.nodeBefore!.isTextblock;
+  if (!isLine && $to.parent.canReplaceWith($to.index(), $to.index(), p))
     return tr.insert(to, p.create()).setSelection(TextSelection.create(tr.doc, to + 1));
   const text = textAfterBlock(selection);
   return text ? tr.setSelection(text) : tr;

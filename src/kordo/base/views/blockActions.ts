@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { unaskedSelection } from '../blocks/leaveBlock';
 import { copyByPlatform } from '../page/browsers';
 import { lendSelection } from './lendSelection';
 import { SetAttrsStep } from './SetAttrsStep';
@@ -18,11 +19,12 @@ export function blockAt({ view, getPos }: BlockPlace): { pos: number; node: Node
   return pos !== undefined && node?.isBlock ? { pos, node } : null;
 }
 
+/** For a handle or a menu: who writes on after that doesn't mean to replace the block. */
 export function selectBlock(place: BlockPlace): boolean {
   const found = blockAt(place);
   if (!found) return false;
   const { tr, doc, selection } = place.view.state;
-  const whole = NodeSelection.create(doc, found.pos);
+  const whole = unaskedSelection(NodeSelection.create(doc, found.pos));
   if (!whole.eq(selection)) place.view.dispatch(tr.setSelection(whole));
   return true;
 }
