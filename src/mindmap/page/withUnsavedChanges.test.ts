@@ -138,7 +138,8 @@ test('whatever two change at once: each node stands once, and all that either ha
           const isFormatted = own.html !== was!.html;
           expect(is, id).toMatchObject({ name: was!.name, html: isFormatted ? own.html : other.html });
         } else if (own && own.remark === undefined) expect(is, `deleted there: ${id}`).toBeUndefined();
-        if (own && other) expect(is!.remark, `remark of ${id}`).toEqual(own.remark ?? other.remark);
+        if (own?.remark || (own && other))
+          expect(is?.remark, `remark of ${id}`).toEqual(own.remark ?? other?.remark);
       }
     }),
     { numRuns: 300 },

@@ -4,6 +4,8 @@ import { isSameTree } from './isSameTree';
 
 const lists = ['children', '_children'] as const;
 const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons', 'direction'] as const;
+/** What brings a node back that somebody else has deleted meanwhile. */
+const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
 /** How the whole map is drawn. */
 const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
 
@@ -95,7 +97,7 @@ export function withUnsavedChanges(
         if (place?.parent) remove(place.parent, child => child === kept);
         insert(kept, parent, before);
       }
-    } else if (!kept && former?.name !== node.name) {
+    } else if (!kept && (!former || ownContent.some(field => !isSame(node[field], former[field])))) {
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
     }
