@@ -1,3 +1,4 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import { AddMarkStep } from 'prosemirror-transform';
 import type { NodeViewConstructor } from 'prosemirror-view';
@@ -30,7 +31,8 @@ export function dateChipPlugin(): Plugin {
     key: new PluginKey('date'),
     filterTransaction(tr) {
       try {
-        if (tr.steps.some(step => step instanceof AddMarkStep)) unmarkChips(tr);
+        // Undo brings back what a stored chip had.
+        if (!isHistoryTransaction(tr) && tr.steps.some(step => step instanceof AddMarkStep)) unmarkChips(tr);
       } catch (error) {
         log.error('filterTransaction: 处理日期标记失败', error);
       }

@@ -447,6 +447,19 @@ test.each(['content', 'title', 'changes', 'plainContent', 'stats'])(
   },
 );
 
+test('bold that is taken from a line is back after undo, also around a date', async () => {
+  const date = '<span style="--vq-timestamp:1700000016148;--vq-type:datetime;">2023-11-14</span>';
+  page.VQ.setup({ guid: 'date', vqml: `<vq-note><div><b>${date}one</b></div></vq-note>`, editable: true });
+  await vi.waitUntil(isLoaded, 10_000);
+  const saved = () => JSON.parse(page.VQ.queryCommandValue('content')).value;
+  const before = saved();
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1, 5)));
+  page.VQ.execCommand('bold');
+  expect(saved()).not.toBe(before);
+  page.VQ.execCommand('undo');
+  expect(saved()).toBe(before);
+});
+
 /** Types through an input method, and counts how often the web view took the composition for ended. */
 async function compose(
   steps: readonly string[],
