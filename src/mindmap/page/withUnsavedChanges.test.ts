@@ -87,6 +87,23 @@ test('what somebody else has written in or below a deleted node comes back', () 
   expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe('1(a(c(theirs)) g z)');
 });
 
+test('what one has taken out of a branch stays when the other deletes that branch', () => {
+  const [moved, deleted] = [tree(), tree()];
+  const { record: c, parent: a } = locate(moved, 'c')!;
+  a!.children = a!.children!.filter(node => node !== c);
+  moved.children!.at(-1)!.children = [c];
+  deleted.children!.shift();
+  const wanted = '1(e(f) g z(c(d)))';
+  expect(shape(withUnsavedChanges(deleted, tree(), moved)!)).toBe(wanted);
+  expect(shape(withUnsavedChanges(moved, tree(), deleted)!)).toBe(wanted);
+  // Put elsewhere within the branch, it goes with that.
+  const indented = tree();
+  const [b] = indented.children![0].children!.splice(0, 1);
+  indented.children![0].children![0].children!.push(b);
+  expect(shape(withUnsavedChanges(indented, tree(), deleted)!)).toBe('1(e(f) g z)');
+  expect(shape(withUnsavedChanges(deleted, tree(), indented) ?? deleted)).toBe('1(e(f) g z)');
+});
+
 test('the look that was chosen last stays, and one that a core has filled in gives way', () => {
   const look = { treeDirection: 'right', pathType: 'default' };
   const current = {
@@ -137,7 +154,8 @@ test('whatever two change at once: each node stands once, and all that either ha
         else if (own && other) {
           const isFormatted = own.html !== was!.html;
           expect(is, id).toMatchObject({ name: was!.name, html: isFormatted ? own.html : other.html });
-        } else if (own && own.remark === undefined) expect(is, `deleted there: ${id}`).toBeUndefined();
+        } else if (own && own.remark === undefined && !mine.some(([name]) => name === 'move'))
+          expect(is, `deleted there: ${id}`).toBeUndefined();
         if (own?.remark || (own && other))
           expect(is?.remark, `remark of ${id}`).toEqual(own.remark ?? other?.remark);
       }

@@ -12,6 +12,9 @@ const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['tree
 const byId = (tree: MindMapNode) => new Map([...walkTree(tree)].map(node => [node.id, node]));
 const below = (node?: MindMapNode) => lists.flatMap(list => node?.[list] ?? []);
 
+const parentsOf = (tree: MindMapNode) =>
+  new Map([...walkTree(tree)].flatMap(node => below(node).map(({ id }) => [id, node.id] as const)));
+
 const isSame = (one: unknown, other: unknown): boolean =>
   one === other || isSameTree({ it: one }, { it: other });
 
@@ -86,10 +89,21 @@ export function withUnsavedChanges(
   const there = byId(tree);
   const here = byId(current);
   const moved = movedSince(known, current);
+  const formerParents = parentsOf(given);
+  /** Who deletes a branch doesn't mean what somebody else has taken out of it. */
+  const isTakenOut = (id: string, parents: Map<string, string>, others: Map<string, MindMapNode>) => {
+    const [from, to] = [formerParents, parents].map(list => list.get(id));
+    if (!from || !to || from === to || others.has(from)) return false;
+    return others.has(to) || !known.has(to);
+  };
+  const [ownParents, theirParents] = [parentsOf(current), parentsOf(newer)];
+  const takenOut = new Set<string>();
 
   const keep = (node: MindMapNode, parent: MindMapNode, before?: MindMapNode): MindMapNode | undefined => {
     const former = known.get(node.id);
     let kept = there.get(node.id);
+    if (!kept && (takenOut.has(parent.id) || isTakenOut(node.id, ownParents, there))) takenOut.add(node.id);
+    const isOwn = !former || takenOut.has(node.id);
     if (kept && former) {
       for (const field of ownFields(node, former, kept)) Object.assign(kept, { [field]: node[field] });
       if (kept !== tree && moved.has(node.id) && !locate(kept, parent.id)) {
@@ -97,7 +111,7 @@ export function withUnsavedChanges(
         if (place?.parent) remove(place.parent, child => child === kept);
         insert(kept, parent, before);
       }
-    } else if (!kept && (!former || ownContent.some(field => !isSame(node[field], former[field])))) {
+    } else if (!kept && (isOwn || ownContent.some(field => !isSame(node[field], former?.[field])))) {
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
     }
@@ -112,6 +126,7 @@ export function withUnsavedChanges(
 
   /** Deleted, taken back or joined to another text, and nobody else has written in it or below it. */
   const isGone = (node: MindMapNode): boolean => {
+    if (!here.has(node.id) && isTakenOut(node.id, theirParents, here)) return false;
     remove(node, isGone);
     const former = known.get(node.id);
     if (!former || here.has(node.id) || below(node).length > 0) return false;
