@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { Decoration, DecorationSource, EditorView, NodeView } from 'prosemirror-view';
 import { EventAction, EventLabel } from '../../common/analytics/vocabulary';
+import { browserChecks } from '../../common/dom/browserChecks';
 import { leaveWord } from '../../common/dom/inputMethod';
 import { getLogger } from '../../common/log/loggers';
 import { analyticsHelper } from '../base/analytics/analyticsTracker';
@@ -187,10 +188,12 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
       const { view } = this;
       // The writer goes on where the note's caret is.
       if (editor.hasFocus) {
+        // An input method that has just been left takes its half word along to where the focus goes next.
+        const isWordLeft = browserChecks.isWebKit && editor.compositionStarted;
         // Taken out with the focus or half a word, it would leave Safari's engine without an input method.
         leaveWord(editor.contentDOM);
         queueMicrotask(() => {
-          if (!view.isDestroyed && document.activeElement === document.body) view.focus();
+          if (!isWordLeft && !view.isDestroyed && document.activeElement === document.body) view.focus();
         });
       }
       destroy();
