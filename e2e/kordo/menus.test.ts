@@ -135,6 +135,54 @@ test.each(['Copy', 'Normal', 'Numbered list', 'Escape', 'Tab'])(
   },
 );
 
+test.each(['Copy', 'Escape'])('after "%s" in the menu of a list item its text stays', async entry => {
+  const editor = await open();
+  const { page } = editor;
+  const handle = page.locator('.list-drag-handle');
+  await expect
+    .poll(async () => {
+      await page.mouse.move(300, 500);
+      await page.getByText('item').hover();
+      return handle.isVisible();
+    })
+    .toBe(true);
+  await handle.click();
+  const menu = page.getByRole('menu');
+  await menu.waitFor();
+  if (entry === 'Escape') await page.keyboard.press(entry);
+  else await menu.getByText(entry, { exact: true }).click();
+  await menu.waitFor({ state: 'detached' });
+  await page.keyboard.type('!');
+  expect(await linesOf(editor)).toEqual(['div:First line', 'div:item!', 'div:next', 'div:Last']);
+});
+
+test.each([
+  ['mathblock', { type: 'insert', latex: 'x' }],
+  ['bookmark', { type: 'insert', url: 'https://one.example/', title: 'One' }],
+])('a line that was copied by its menu outlasts a new %s', async (command, value) => {
+  const editor = await open();
+  const { page } = editor;
+  await openBlockMenu(page, 'Last');
+  await page.getByRole('menu').getByText('Copy', { exact: true }).click();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await editor.call('execCommand', command, value);
+  expect(await editor.content()).toMatch(/>Last<.*--vq-/);
+});
+
+test('a date whose calendar was only looked at stays', async () => {
+  const editor = await open();
+  const { page } = editor;
+  const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
+  await editor.setup(`<vq-note><div>On ${date} we</div></vq-note>`);
+  await page.locator('vq-date').click();
+  const calendar = page.getByRole('dialog');
+  await calendar.waitFor();
+  await page.keyboard.press('Escape');
+  await calendar.waitFor({ state: 'detached' });
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/On <span[^>]*>2023-11-14<.span>! we/);
+});
+
 test('no menu stays to change a note that has become read-only', async () => {
   const editor = await open();
   const { page } = editor;

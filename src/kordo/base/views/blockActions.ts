@@ -24,8 +24,9 @@ export function selectBlock(place: BlockPlace): boolean {
   const found = blockAt(place);
   if (!found) return false;
   const { tr, doc, selection } = place.view.state;
-  const whole = unaskedSelection(NodeSelection.create(doc, found.pos));
-  if (!whole.eq(selection)) place.view.dispatch(tr.setSelection(whole));
+  const whole = NodeSelection.create(doc, found.pos);
+  if (whole.eq(selection)) unaskedSelection(selection);
+  else place.view.dispatch(tr.setSelection(unaskedSelection(whole)));
   return true;
 }
 

@@ -1,3 +1,5 @@
+import { TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -16,11 +18,19 @@ import classes from '../blockMenu.module.css';
 
 const menuOf = (state: StoreState) => state.convertMenu;
 
+/** Of a list's item the menu has selected all text, and that of the items below it. */
+function leaveItem({ state, dispatch }: EditorView): void {
+  const { selection, tr } = state;
+  if (selection instanceof TextSelection && !selection.empty)
+    dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.$from.end())));
+}
+
 /** The menu had the focus, and its block may still be selected whole. */
 function goOnInBlock(): void {
   const view = getEditorInstance()?.view;
   if (!view?.editable) return;
   leaveBlock(view);
+  leaveItem(view);
   view.focus();
 }
 

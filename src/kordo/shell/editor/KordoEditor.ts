@@ -69,6 +69,14 @@ const readsNote = new Set<string>([
 /** Commands by which the host hands over what belongs to the note, whoever may write in it. */
 const handsOver = new Set(['content', 'resources', 'printmode']);
 
+/** Whether the command puts something into the note, rather than changing what is there. */
+const putsIn = (name: string, value: unknown): boolean =>
+  /^(?:paste$|insert(?!Line))/.test(name) ||
+  (/^(?:baidumap|bookmark|mathblock|resources)$/.test(name) &&
+    [value as { action?: string; type?: string } | undefined]
+      .flat()
+      .every(part => (part?.action ?? part?.type ?? 'insert') === 'insert'));
+
 /** The page's one editor: its view, its commands, and the note that the host has handed over. */
 export class KordoEditor implements EditorInstance {
   static instance?: KordoEditor;
@@ -344,7 +352,7 @@ export class KordoEditor implements EditorInstance {
     const exec = this.commands.execs.get(name);
     if (!exec) return false;
     this.note.loadWaiting();
-    if (/^(?:paste$|insert(?!Line))/.test(name)) giveSelectionBack();
+    if (putsIn(name, value)) giveSelectionBack();
     const { view } = this;
     const fillsView = name === 'content' && !this.note.isShown;
     if (fillsView) this.prepareForContent();
