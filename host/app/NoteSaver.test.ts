@@ -155,7 +155,7 @@ test('a change made in the very turn in which a write ends is saved too', async 
 });
 
 const aloneStep = fc.record({
-  act: fc.constantFrom('write', 'write', 'wait', 'lose the others', 'find the others', 'come back'),
+  act: fc.constantFrom('write', 'write', 'rename', 'wait', 'lose the others', 'find the others', 'come back'),
   fault: fc.constantFrom<Fault>('none', 'none', 'refuses', 'is late', 'answers nobody'),
 });
 
@@ -180,20 +180,24 @@ test('one window writes its note, never a copy, says what is true, and leaves no
       };
       let tab: Tab = { isClosed: false };
       let saver = await open();
-      let text = '';
+      const wanted = { title: 'Bees', vqml: '' };
       let isConnected = true;
       let isDisturbed = false;
       const connect = (is: boolean) => {
         isConnected = is;
         tabs.run(tab, () => saver.setConnected(is));
       };
-      const isOnDisk = async () => (await notes.read(guid)).vqml === text;
+      const isOnDisk = async () => {
+        const { title, vqml } = await notes.read(guid);
+        return title === wanted.title && vqml === wanted.vqml;
+      };
       for (const [number, { act, fault: next }] of steps.entries()) {
         fault = next;
         isDisturbed ||= !isConnected || next === 'refuses' || next === 'answers nobody';
-        if (act === 'write') {
-          text += `[${number}]`;
-          const isSaved = await tabs.run(tab, () => saver.save({ vqml: text }));
+        if (act === 'write' || act === 'rename') {
+          const field = act === 'write' ? 'vqml' : 'title';
+          wanted[field] += `[${number}]`;
+          const isSaved = await tabs.run(tab, () => saver.save({ [field]: wanted[field] }));
           // A try of the step before can still be under way.
           if (!isSaved) expect(isDisturbed, 'a reason not to save').toBe(true);
           isDisturbed &&= !isSaved;
@@ -222,7 +226,7 @@ test('one window writes its note, never a copy, says what is true, and leaves no
       expect(told.filter(each => /another|copied/.test(each))).toEqual([]);
       expect(await notes.list()).toHaveLength(1);
       told = [];
-      await tabs.run(tab, () => saver.save({ vqml: text, title: 'Bees' }));
+      await tabs.run(tab, () => saver.save(wanted));
       tab.isClosed = true;
       expect(told, 'nothing new is not written').toEqual([]);
     }),

@@ -101,3 +101,21 @@ test('a closing window that sends once more what is stored leaves the next one i
   await write('closed', 1, 'old', 1);
   expect((await notes.read('older'))?.vqml).toBe('ab');
 });
+
+test.each([
+  [false, false],
+  [false, true],
+  [true, false],
+  [true, true],
+])(
+  'over a newer version goes only what is shared by both: the note %s, the writer %s',
+  async (shared, knows) => {
+    const notes = await openFolder();
+    const { updated } = await notes.read('older');
+    const from = (writer: string, isShared: boolean) => ({ writer, count: 1, updated, shared: isShared });
+    await notes.update('older', { vqml: 'theirs', shared, from: from('a', false) });
+    const late = notes.update('older', { vqml: 'mine', from: from('b', knows) });
+    await (shared && knows ? late : expect(late).rejects.toThrow(Conflict));
+    expect((await notes.read('older')).vqml).toBe(shared && knows ? 'mine' : 'theirs');
+  },
+);

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -59,6 +60,29 @@ test('writes that come together all count, and one from an older version is refu
   await Promise.all([put({ title: 'Title' }), put({ contentClass: 'class' })]);
   const note = JSON.parse((await ask('GET', `/api/notes/${guid}`)).text);
   expect(note).toMatchObject({ vqml: 'second', title: 'Title', contentClass: 'class' });
+});
+
+test('what arrives in pieces is stored as it was sent, wherever they part', async () => {
+  const { port } = server.address() as AddressInfo;
+  const send = (address: string, bytes: Buffer, at: number) =>
+    new Promise<Record<string, string>>((resolve, reject) => {
+      const sent = request({ port, host: '127.0.0.1', method: 'POST', path: address }, async response => {
+        resolve(JSON.parse(Buffer.concat(await response.toArray()).toString()));
+      });
+      sent.on('error', reject);
+      sent.write(bytes.subarray(0, at));
+      sent.end(bytes.subarray(at));
+    });
+  const note = { title: '蜜蜂', vqml: '<vq-note>é🐝</vq-note>' };
+  const text = Buffer.from(JSON.stringify(note));
+  const file = Buffer.from(Array.from({ length: 256 }, (_, byte) => byte));
+  const hash = createHash('md5').update(file).digest('hex');
+  for (let at = 1; at < text.length; at++) {
+    const { guid, ...stored } = await send('/api/notes', text, at);
+    expect(stored).toMatchObject(note);
+    await ask('DELETE', `/api/notes/${guid}`);
+    expect(await send('/api/resources', file, at * 3)).toEqual({ hash });
+  }
 });
 
 test.each([
