@@ -78,7 +78,14 @@ test('towards the host the page is the editor in its frame', async () => {
   expect((frame.contentWindow as any).noteEditor).toBeUndefined();
 });
 
-test.each(['setup', 'cleanup'])('the last letters are told before %s, while the host can read them', name => {
+test.each<[string, () => void]>([
+  ['the host opens another note', () => page.VQ.setup({ guid: 'next' })],
+  ['the host closes it', () => page.VQ.cleanup()],
+  ['another recording comes', () => run('setupMediaPage', { mediaData })],
+  ['the note becomes one of another kind', () => run('setMediaData', { contentClass: 'SIMPLE_NOTE' })],
+  ['the page is cleared', () => run('clear')],
+])('the last letters are told before %s, while the host can read them', (_, end) => {
+  change('SET_MEDIA_DATA', mediaData);
   const frameWindow = frame.contentWindow as any;
   let contentChanged = true;
   const answers: Record<string, (options?: { reset?: boolean }) => string> = {
@@ -96,19 +103,21 @@ test.each(['setup', 'cleanup'])('the last letters are told before %s, while the 
     stats: () => '{}',
   };
   editor.queryCommandValue.mockImplementation((query: string, options) => answers[query](options));
-  const { handlePageEvent } = page.noteEditor;
+  let isGone = false;
+  const leave = () => {
+    isGone = true;
+  };
+  frameWindow.VQ = { ...editor, setup: leave, cleanup: leave };
+  // The frame goes with what the page shows.
+  const shown = mediaState();
+  const heard: string[] = [];
   let known: unknown;
-  page.noteEditor.handlePageEvent = (event: string, info: string) => {
-    handlePageEvent(event, info);
+  page.noteEditor.handlePageEvent = (event: string) => {
+    if (!isGone && mediaState() === shown) heard.push(event);
     if (event === 'contentChanged') known = JSON.parse(page.VQ.queryCommandValue('changes'));
   };
-  let heard: string[] = [];
-  const listen = () => {
-    heard = told.map(([event]) => event);
-  };
-  frameWindow.VQ = { ...editor, [name]: listen };
-  page.VQ[name]({ guid: 'next' });
-  expect(heard.slice(-2)).toEqual(['rename', 'contentChanged']);
+  end();
+  expect(heard.slice(0, 2)).toEqual(['rename', 'contentChanged']);
   expect(known, 'what the host is answered when it asks').toEqual({ contentChanged: true });
 });
 
