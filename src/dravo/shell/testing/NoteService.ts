@@ -11,7 +11,7 @@ export class NoteService {
   /** What the service has on its disk. */
   stored = encodeStateAsUpdate(this.note);
   private sockets: ServiceSocket[] = [];
-  private waiting: { socket: ServiceSocket; count: number; needs: Uint8Array }[] = [];
+  private waiting: { socket: ServiceSocket; count: number }[] = [];
   readonly Socket: typeof WebSocket;
 
   constructor() {
@@ -75,7 +75,7 @@ export class NoteService {
       const { type, count } = JSON.parse(readVarString(reader));
       const copy = () => this.note.getMap('metadata').get('copy');
       if (type === 'create' && !copy()) applyUpdate(this.note, readVarUint8Array(reader));
-      if (type === 'confirm') this.waiting.push({ socket, count, needs: encodeStateVector(this.note) });
+      if (type === 'confirm') this.waiting.push({ socket, count });
       else socket.tell({ type: 'welcome', holds: copy() ? 'note' : 'nothing', copy: copy() });
       return;
     }
