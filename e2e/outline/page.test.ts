@@ -94,6 +94,21 @@ test('two switches in one turn are one, and a save in between holds what was typ
   expect((await outline.names()).filter(name => /mode/i.test(name))).toEqual(['modeChanged', 'editorMode']);
 });
 
+test.each(modes)(
+  'a view that is left during a search or a snapshot leaves no lock (%s)',
+  async (mode, options) => {
+    const other = mode === 'outline' ? 'mindmap' : 'outline';
+    for (const lock of ['find', 'snapshotStart']) {
+      const editor = await OutlinePage.open(browser, root(node('tea')), 'mac', {}, options);
+      const isEditable = async () => JSON.parse((await editor.query('stats'))!).isEditable;
+      await editor.exec(lock, lock === 'find' ? '["tea"]' : { title: '' });
+      await expect.poll(isEditable, { timeout: 10_000 }).toBe(false);
+      await editor.switchTo(other);
+      expect(await isEditable(), lock).toBe(true);
+    }
+  },
+);
+
 test('map and outline count the same nodes', async () => {
   const outline = await OutlinePage.open(browser, root(node('a', { _children: [node('a1')] }), node('b')));
   for (const mode of ['mindmap', 'outline'] as const) {

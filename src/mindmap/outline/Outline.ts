@@ -348,6 +348,8 @@ export class Outline implements EditorDelegator {
 
   private leave(): void {
     endAIWork();
+    // Both lock the note, which goes on in the other view.
+    removeMarks();
     if (isSnapshotShown()) endSnapshot();
     this.root?.unmount();
     appStore.dispatch(actions.cleanupData());

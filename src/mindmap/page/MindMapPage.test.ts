@@ -3,7 +3,7 @@ import { EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteLives } from '../base/noteLives';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
-import { generateVqmlWithData } from '../base/tree/treeStorage';
+import { generateVqmlWithData, readTreeOfNote } from '../base/tree/treeStorage';
 import { MindMapPage } from './MindMapPage';
 import { log } from './pageLog';
 
@@ -205,6 +205,25 @@ test('a search or a snapshot locks the note, for what the host asks and sends to
   expect(stats().isEditable).toBe(true);
   // What is written from now on would be saved over it.
   await expect.poll(() => FakeCore.last.data.name).toBe('newer');
+});
+
+test('a save during a search holds the newer tree that waits for its end, and what was written before', async () => {
+  const shapeOf = (tree?: MindMapRoot) => tree?.children!.map(({ id, name }) => `${id}:${name}`).join(' ');
+  const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
+  const page = await open({ rte: { vqml: vqml(children('a', 'b')) } });
+  const save = () => readTreeOfNote(JSON.parse(page.queryCommandValue('content')!).value);
+  const send = (...names: string[]) => page.execCommand('rte.content', { content: vqml(children(...names)) });
+  Object.assign(FakeCore.last.data, children('a1', 'b', 'n'));
+  const unlock = noteLives.current.access.lock();
+  send('a', 'b2', 'c');
+  expect(page.queryCommandState('rte.changes')).toBe(true);
+  expect(shapeOf(save())).toBe('a:a1 b:b2 n:n c:c');
+  expect(page.queryCommandState('rte.changes')).toBe(false);
+  // Somebody else goes on from what was saved.
+  send('a3', 'b2', 'c');
+  expect(shapeOf(save())).toBe('a:a3 b:b2 c:c');
+  unlock();
+  await expect.poll(() => shapeOf(FakeCore.last.data)).toBe('a:a3 b:b2 c:c');
 });
 
 test('an image from the host goes to the node that asked, at most 300 wide', async () => {

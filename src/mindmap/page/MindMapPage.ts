@@ -48,6 +48,8 @@ export class MindMapPage implements VQInterface {
   previousData?: string;
   /** The same, but for trees of which the host only knows that they have changed: its newer ones lack those. */
   private givenData?: string;
+  /** The host's newer tree, while a search or a snapshot shows the one before. */
+  private awaited?: MindMapRoot;
   private stopWaiting?: Untie;
   currentData?: string;
   /** The node that links and images from the host go to. */
@@ -130,10 +132,17 @@ export class MindMapPage implements VQInterface {
     this.checkShareEnabled();
   }
 
-  /** The host has sent or read this tree. */
-  hostHas(tree: object): void {
+  private hostHas(tree: object): void {
     this.previousData = JSON.stringify(tree);
     this.givenData = this.previousData;
+  }
+
+  /** The host has read this tree. What is shown while a newer one waits is in it, too. */
+  saved(tree: MindMapRoot): void {
+    this.hostHas(tree);
+    if (!this.awaited) return;
+    this.awaited = tree;
+    this.givenData = JSON.stringify(this.shownTree);
   }
 
   /** A search or a snapshot goes on in the tree that it shows. What is written after it must be in the newer one. */
@@ -142,32 +151,38 @@ export class MindMapPage implements VQInterface {
       this.replaceTree(tree);
       return;
     }
-    this.stopWaiting?.();
-    const { givenData } = this;
+    this.awaited = tree;
+    this.previousData = JSON.stringify(tree);
     const life = noteLives.current;
-    const stop = life.access.onChange(() =>
+    this.stopWaiting ??= life.access.onChange(() =>
       life.setTimeout(() => {
-        if (this.canWrite && this.stopWaiting === stop) this.replaceTree(tree, givenData);
+        if (this.canWrite && this.awaited) this.replaceTree(this.awaited);
       }),
     );
-    this.stopWaiting = stop;
   }
 
   /** The host's newer tree takes the place of the one that is shown, or about to be. */
-  replaceTree(tree: MindMapRoot, givenData = this.givenData): void {
-    this.stopWaiting?.();
-    this.stopWaiting = undefined;
-    const { editorDelegator: core, coming } = this;
+  replaceTree(tree: MindMapRoot): void {
+    this.stopAwaiting();
+    const { editorDelegator: core, coming, shownTree, givenData } = this;
     if (!core && !coming) return;
-    const current = this.getTree();
-    const given = givenData && JSON.parse(givenData);
     // Who has something selected, or wants a step back, keeps it.
-    if (current && given && isNoNews(tree, given)) return;
-    const kept = current && given && withUnsavedChanges(tree, given, current);
+    if (shownTree && givenData && isNoNews(tree, JSON.parse(givenData))) return;
+    const kept = shownTree && this.withUnsaved(tree, shownTree);
     if (coming) Object.assign(coming, { tree: kept || tree, isAsHostKnowsIt: !kept });
     core?.update(kept || tree);
     this.hostHas((!kept && core?.getData()) || tree);
     if (kept) this.connector.tellChange(core ?? { getData: () => kept });
+  }
+
+  private stopAwaiting(): void {
+    this.stopWaiting?.();
+    this.stopWaiting = undefined;
+    this.awaited = undefined;
+  }
+
+  private withUnsaved(newer: MindMapRoot, shown: MindMapRoot): MindMapRoot | undefined {
+    return this.givenData ? withUnsavedChanges(newer, JSON.parse(this.givenData), shown) : undefined;
   }
 
   /** While the note loads, the host's word alone says whether it may be edited. */
@@ -178,8 +193,13 @@ export class MindMapPage implements VQInterface {
 
   /** What a save would hold; nothing until the note stands. */
   getTree(): MindMapRoot | undefined {
-    if (!noteLives.current.stands) return;
-    const tree = this.editorDelegator?.getData() ?? this.coming?.tree;
+    const { shownTree, awaited } = this;
+    return shownTree && awaited ? (this.withUnsaved(awaited, shownTree) ?? awaited) : shownTree;
+  }
+
+  private get shownTree(): MindMapRoot | undefined {
+    const { stands } = noteLives.current;
+    const tree = stands ? (this.editorDelegator?.getData() ?? this.coming?.tree) : undefined;
     return tree?.id ? (tree as MindMapRoot) : undefined;
   }
 
@@ -199,7 +219,7 @@ export class MindMapPage implements VQInterface {
     if (core && Object.hasOwn(core.commands?.queryValue ?? {}, name)) {
       const answer = core.queryCommandValue(name);
       // A note that holds the map as a block is saved with this.
-      if (name === 'mindmapmodule') this.givenData = JSON.stringify(core.getData());
+      if (name === 'mindmapmodule' && !this.awaited) this.givenData = JSON.stringify(core.getData());
       return typeof answer === 'string' ? answer : JSON.stringify(answer);
     }
     if (holds(pageQueries, name)) return pageQueries[name](this);
@@ -265,6 +285,7 @@ export class MindMapPage implements VQInterface {
   cleanup(): void {
     noteLives.end();
     this.closeCore();
+    this.stopAwaiting();
     this.editNodeId = undefined;
     this.previousData = undefined;
     this.currentData = undefined;

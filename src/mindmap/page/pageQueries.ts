@@ -8,7 +8,7 @@ function saveContent(page: MindMapPage): string | undefined {
   const tree = page.getTree();
   if (!tree) return;
   const picture = page.mode === 'mindmap' ? page.editorDelegator?.getContentDataUrl?.() : '';
-  page.hostHas(tree);
+  page.saved(tree);
   noteChanges.saved();
   return JSON.stringify({ value: generateVqmlWithData(tree, picture), success: true });
 }
