@@ -208,7 +208,7 @@ test('a search or a snapshot locks the note, for what the host asks and sends to
 });
 
 test('a save during a search holds the newer tree that waits for its end, and what was written before', async () => {
-  const shapeOf = (tree?: MindMapRoot) => tree?.children!.map(({ id, name }) => `${id}:${name}`).join(' ');
+  const shapeOf = ({ children }: MindMapRoot) => children!.map(({ id, name }) => `${id}:${name}`).join(' ');
   const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
   const page = await open({ rte: { vqml: vqml(children('a', 'b')) } });
   const save = () => readTreeOfNote(JSON.parse(page.queryCommandValue('content')!).value);
