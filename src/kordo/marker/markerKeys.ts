@@ -85,7 +85,9 @@ export const deleteAcrossMarkerGroups: Command = ({ selection, doc, schema, tr }
       keep(firstAtEnd.module, endPayload);
     if (endKind) keep(endKind, endPayload, $to.parent.content.cut($to.parentOffset));
   }
-  if (!kept.length) return false;
+  // Selected from its start on, the last part keeps that line.
+  const keepsLine = !end && first !== last && from === last?.from && to >= last.to;
+  if (!kept.length && !keepsLine) return false;
   if (!dispatch) return true;
 
   // With one end of the cut between blocks, the lines at its two sides don't run into each other.
