@@ -117,6 +117,13 @@ test('notes have several lines, other values one', async () => {
   expect('ran' in window).toBe(false);
 });
 
+test('notes that stand in a span are written over, line by line', async () => {
+  const notes = (text: string) => field('textarea', 'note-body', value(text));
+  await start(notes('<div>a</div><div>b</div>'));
+  await write('x{Enter}y');
+  expect(saved()).toBe(notes('<div>x</div><div>y</div>'));
+});
+
 test('a card that could not be loaded gets no values of the last one', async () => {
   await start(field('field', 'x', 'first'));
   const content = `<vq-note>${field('field', 'x', 'second')}</vq-note>`;

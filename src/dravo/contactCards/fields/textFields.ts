@@ -14,6 +14,13 @@ export class PlainTextField extends TitleField {
     const info = this.fieldInfo;
     // What stands beside the value is its label.
     info.node = subElements(info.container, 'value')[0] ?? info.node;
+    if (info.isMultiline && !info.node.matches('div')) {
+      // Written over lines that stand right in a span, letters go nowhere.
+      const lines = document.createElement('div');
+      lines.append(...info.node.childNodes);
+      info.node.append(lines);
+      info.node = lines;
+    }
     setupPlainTextFieldFormFieldInfo(info);
   }
 }
