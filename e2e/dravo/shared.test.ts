@@ -279,11 +279,17 @@ test('several people write in one task list, and no task is lost, in the note or
   await deleteList(a);
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual([]);
   await expect.poll(() => told(a, 'remove'), patiently).toHaveLength(4);
+  await deliver(
+    b,
+    (await told(a, 'remove')).map(id => ({ id, removed: true })),
+  );
   await a.host.exec('undo');
+  const created = async () => (await told(a, 'create')).slice(-4);
+  await expect.poll(created, patiently).toMatchObject(all.map(title => ({ title })));
+  // Its host hears later of the tasks that are back.
+  await settled(writers);
+  await deliver(b, await created());
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(all);
-  await expect
-    .poll(async () => (await told(a, 'create')).slice(-4), patiently)
-    .toMatchObject(all.map(title => ({ title })));
   expect(await told(b, 'remove')).toEqual([]);
 
   await crossing(writers, deleteList, writer => addBehind(writer, 3, 'of its own'));

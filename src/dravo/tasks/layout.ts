@@ -40,6 +40,14 @@ function removeList(placeholder: HTMLElement): void {
   else placeholder.replaceWith(document.createElement('br'));
 }
 
+const storedIn = ({ field }: Editor) => new Set(allPlaceholders(field).flatMap(idsOf));
+
+/** The host had them deleted here, as another person did so, who has taken that back. */
+function takeBack(tasks: TasksState, editor: Editor): void {
+  if (!tasks.withdrawn.size || !editor.realtime?.changedByOthers) return;
+  for (const id of storedIn(editor)) if (!tasks.stored.has(id)) tasks.withdrawn.delete(id);
+}
+
 /** Takes the tasks that the host has deleted out of the note, and lists that have none. */
 function prune(tasks: TasksState, editor: Editor): void {
   for (const placeholder of allPlaceholders(editor.field)) {
@@ -116,7 +124,9 @@ export interface LayoutOptions {
 /** Brings the lists, and the host, into line with the placeholders in the note. True: something is different now. */
 export function layout(tasks: TasksState, editor: Editor, { isReload = false }: LayoutOptions = {}): boolean {
   const { readOnly } = editor;
+  takeBack(tasks, editor);
   if (!readOnly) prune(tasks, editor);
+  tasks.stored = storedIn(editor);
   const [before, lists, zoom] = [tasks.lists, readLists(tasks, editor), getZoom()];
   if (summaryOf(lists) === summaryOf(before) && zoom === tasks.zoom && readOnly === tasks.readOnly)
     return false;

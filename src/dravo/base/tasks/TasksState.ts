@@ -88,8 +88,10 @@ export interface TasksState {
   data: Record<string, TaskRecord>;
   /** Tasks that the host doesn't have: it is told of them when they come into the note, or come back. */
   absent: Map<string, TaskRecord | undefined>;
-  /** Tasks that the host has deleted itself. No undo brings them back. */
+  /** Tasks that the host has deleted itself. No undo brings them back, unless it is another person's. */
   withdrawn: Set<string>;
+  /** All tasks that the note held at the last layout. */
+  stored: Set<string>;
   /** By task: the titles that the host was told of late, and when. */
   toldTitles: Map<string, Map<string, number>>;
   dispatch?: Dispatch;
@@ -114,5 +116,6 @@ export const createTasksState = (tappable: boolean, readOnly: boolean): TasksSta
   data: {},
   absent: new Map(),
   withdrawn: new Set(),
+  stored: new Set(),
   toldTitles: new Map(),
 });
