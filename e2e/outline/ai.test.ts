@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser';
-import { closePages, node, OutlinePage, root } from './outlinePage';
+import { closePages, node, OutlinePage, root, vqmlOf } from './outlinePage';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -81,6 +81,31 @@ test('a text stays open while the answer to it comes', async () => {
   await outline.press('" two"');
   expect(await outline.shape()).toBe('Root(a one two(Plan))');
 });
+
+test.each(['outline', 'mindmap'])(
+  'a newer tree from the host leaves the prompt and its answer (%s)',
+  async view => {
+    const { outline, page, answer } = await open('mac');
+    const send = (name: string) =>
+      outline.exec('content', JSON.stringify({ content: vqmlOf(root(node('a'), node('b', { name }))) }));
+    if (view === 'outline') await outline.write('a');
+    else {
+      await outline.switchTo(view);
+      await outline.exec('navigateto', 'a');
+    }
+    await page.locator('#outline-toolbar #AI, .toolbar__node-ai').click();
+    await page.click('#AI-Modal textarea');
+    await outline.press('"tea"');
+    await send('theirs');
+    await outline.press('"pot"');
+    expect(await page.locator('#AI-Modal textarea').inputValue()).toBe('teapot');
+    await page.getByLabel('send').click();
+    await send('more');
+    await answer('<ul><li>Plan</li></ul>');
+    await page.locator('#AI-Modal').getByText('Insert').click();
+    expect(await outline.shape()).toBe('Root(a(Plan) more)');
+  },
+);
 
 test('the dialog is dragged by its frame, within the window, and leaves with its view', async () => {
   const { outline, page } = await open('mac');

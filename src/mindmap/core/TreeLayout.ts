@@ -405,9 +405,11 @@ export class TreeLayout {
     if (!remarkStaysOpen) remark?.closeRemarkEditor(false);
     template.closeOverlays();
     // A new document begins afresh.
-    if (data.initCreated) this.dropSelection();
+    if (data.initCreated) {
+      this.dropSelection();
+      endAIWork();
+    }
     this.search.end();
-    endAIWork();
     this.dropPlace = null;
     this.handler.history.clear();
     this.readSettings(data);
