@@ -165,6 +165,16 @@ test('a card is saved as it was, but for the values that were changed', async ()
   expect(saved()).toBe(company('New') + others);
 });
 
+test('a field that held others leaves those behind it in their places', async () => {
+  const inner = field('field', 'contact-org', 'Org');
+  await start(field('textarea', 'note-body', inner) + field('field', 'a', '1') + field('field', 'b', '2'));
+  await write('x');
+  await write('3', 2);
+  expect(saved()).toBe(
+    field('textarea', 'note-body', '<div>x</div>') + field('field', 'a', '3') + field('field', 'b', '2'),
+  );
+});
+
 test('the app’s menu selects and cuts what is written in a field', async () => {
   await start(field('field', 'contact-org', 'Org'));
   line().focus();

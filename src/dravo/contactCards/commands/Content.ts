@@ -78,8 +78,9 @@ export class Content extends TemplatePlugin {
     editor.context.format = template.format;
     const card = parseInert(addEndTags(filter.prepareContentsHtml?.(originalDocument) ?? ''));
     // A document that could not be shown has nothing to do with the fields.
+    // The last one first: what is written into a field takes the place of those within it, and of no field before.
     if (this.shown === originalDocument)
-      for (const { object } of template.fields) object?.copyCurrentValueToDom(card);
+      for (const { object } of [...template.fields].reverse()) object?.copyCurrentValueToDom(card);
     for (const media of card.querySelectorAll('vq-media')) media.replaceChildren();
     const isBlank = !card.childNodes.length;
     const markup =
