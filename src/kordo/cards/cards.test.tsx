@@ -157,7 +157,11 @@ describe('formulas', () => {
     select(0);
     run('mathblock', { type: 'edit' });
     meanwhile();
+    const isElsewhere = view.state.selection instanceof TextSelection;
+    const { from } = view.state.selection;
     run('mathblock', { type: 'update', latex: 'z' });
+    // Who writes in a text by then goes on there.
+    if (isElsewhere) expect(view.state.selection).toMatchObject({ empty: true, from });
     const formulas = view.state.doc.content.content.filter(({ type }) => type === mathblock);
     expect(formulas.map(({ attrs }) => attrs.latex)).toEqual(expected.map(encodeLatex));
   });
@@ -227,6 +231,8 @@ describe('link cards', () => {
     words();
     run('bookmark', { type: 'insert', url: 'a' });
     expect(shape()).toBe(expected);
+    const { from, to } = view.state.selection;
+    expect(view.state.doc.textBetween(from, to)).toBe('two');
   });
 
   it.each([0, 1])('are not for the next note, however often they come: %s times before it', times => {

@@ -1,0 +1,127 @@
+import type { Node } from 'prosemirror-model';
+import { NodeSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { beforeEach, expect, test } from 'vitest';
+import type { CommandModule } from '../base/commands/commandModule';
+import { editorConfig } from '../base/config/editorConfig';
+import { platform } from '../base/config/platform';
+import { followChange } from '../base/document/keptRanges';
+import { editorStore } from '../base/store/editorStore';
+import { openNote, p, schema, shape } from '../base/testing/noteView';
+import { standingNote } from '../base/testing/standingNote';
+import { encodeLatex } from '../base/text/latexCodec';
+import { bookmarkCommand } from './bookmark/bookmarkCommand';
+import { deleteDateTaskCommand } from './dates/dateCommands';
+import { openMobileDatePicker } from './dates/openMobileDatePicker';
+import { mathBlockCommand } from './math/mathBlockCommand';
+import { updateWemeetBlock } from './services/meeting';
+
+beforeEach(() => {
+  platform.init('web');
+  editorConfig.init({ rte: {}, env: { client: 'web' }, user: {} });
+  standingNote();
+});
+
+function open(...blocks: Node[]): EditorView {
+  const view = openNote([], blocks);
+  view.setProps({
+    dispatchTransaction(tr) {
+      view.updateState(view.state.apply(tr));
+      followChange(view, tr);
+    },
+  });
+  return view;
+}
+
+/** With a value in every field that its kind has. */
+const whole = (type: string, fields: object): Node => {
+  const names = Object.keys(schema.nodes[type].spec.attrs ?? {});
+  return schema.nodes[type].create({
+    ...Object.fromEntries(names.map(name => [name, `its ${name}`])),
+    ...fields,
+  });
+};
+
+const run = ({ execCommand }: CommandModule<any>, view: EditorView, value: object) =>
+  execCommand?.({ name: '', value, state: view.state, dispatch: view.dispatch, view });
+
+const fieldsOf = ({ state }: EditorView, type: string) => {
+  const found: Node['attrs'][] = [];
+  state.doc.descendants(node => {
+    if (node.type.name === type) found.push(node.attrs);
+  });
+  return found;
+};
+
+test.each<[string, CommandModule<any>, object, given: object, changed: object, which: boolean[]]>([
+  [
+    'wemeet',
+    updateWemeetBlock,
+    { guid: 'm' },
+    { type: 'update', guid: 'm', name: 'New' },
+    { name: 'New' },
+    [true, true],
+  ],
+  [
+    'mathblock',
+    mathBlockCommand,
+    { latex: encodeLatex('x') },
+    { type: 'update', latex: 'y' },
+    { latex: encodeLatex('y') },
+    [true, false],
+  ],
+  [
+    'bookmark',
+    bookmarkCommand,
+    { href: 'a', hash: 'old' },
+    { type: 'update', href: 'a', hash: 'new', title: 'New' },
+    { hash: 'new', title: 'New' },
+    [true, false],
+  ],
+  ['date', deleteDateTaskCommand, { task: 't' }, { guid: 't' }, { task: null }, [false, true]],
+])(
+  'what the host changes of a %s leaves all else of it as it was',
+  (type, command, own, given, changed, which) => {
+    const card = () => (schema.nodes[type].isInline ? p('a ', whole(type, own)) : whole(type, own));
+    const view = open(card(), p('between'), card(), p('end'));
+    if (!schema.nodes[type].isInline)
+      view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+    const before = fieldsOf(view, type);
+    expect(run(command, view, given)).toBe(true);
+    expect(fieldsOf(view, type)).toEqual(
+      before.map((fields, i) => (which[i] ? { ...fields, ...changed } : fields)),
+    );
+    expect(view.state.doc.textContent).toMatch(/between.*end$/);
+  },
+);
+
+test('a meeting that the host deletes goes wherever it stands, and nothing beside it', () => {
+  const meeting = () => whole('wemeet', { guid: 'm' });
+  const view = open(
+    meeting(),
+    meeting(),
+    p('a'),
+    meeting(),
+    whole('wemeet', { guid: 'n' }),
+    meeting(),
+    p('b'),
+  );
+  run(updateWemeetBlock, view, { type: 'del', guid: 'm' });
+  expect(shape(view).replace('|', '')).toBe('p(a) wemeet p(b)');
+});
+
+test('a phone’s sheet changes the date for which it was opened, wherever that has gone', () => {
+  const date = (timestamp: number) => schema.nodes.date.create({ timestamp });
+  const view = open(p('a', date(1), 'b', date(2), 'c'));
+  openMobileDatePicker({ view, timeStamp: 1, pos: 2, guid: null, newly: false, wasWriting: false });
+  const state = editorStore.getState();
+  const { onChange } = state.mobileContainer.menus.mapStateToProps(state) as { onChange(time: number): void };
+  const times = () => fieldsOf(view, 'date').map(({ timestamp }) => timestamp);
+  onChange(3);
+  view.dispatch(view.state.tr.insertText('xy', 1));
+  onChange(4);
+  expect([times(), view.state.doc.textContent]).toEqual([[4, 2], 'xyabc']);
+  view.dispatch(view.state.tr.delete(4, 5));
+  onChange(5);
+  expect([times(), view.state.doc.textContent]).toEqual([[2], 'xyabc']);
+});
