@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
+import { openTree } from '../core/nodeRecords';
 import { withUnsavedChanges } from './withUnsavedChanges';
 
 const shape = ({ name, children }: MindMapNode): string =>
@@ -102,6 +103,18 @@ test('what one has taken out of a branch stays when the other deletes that branc
   indented.children![0].children![0].children!.push(b);
   expect(shape(withUnsavedChanges(indented, tree(), deleted)!)).toBe('1(e(f) g z)');
   expect(shape(withUnsavedChanges(deleted, tree(), indented) ?? deleted)).toBe('1(e(f) g z)');
+});
+
+test("how a view reads an earlier client's tree gives way to what others change in it, or delete", () => {
+  const earlier = (...children: object[]) => ({ ...tree(), children }) as MindMapRoot;
+  const given = earlier({ id: 'a', name: 'a' }, { id: 'b', name: 'this &amp; that', remark: 'old' });
+  const current = openTree(given);
+  current.children![0].name = 'ours';
+  expect(shape(withUnsavedChanges(earlier({ id: 'a', name: 'a' }), given, current)!)).toBe('1(ours)');
+  const newer = earlier({ id: 'a', name: 'a' }, { id: 'b', name: 'more &amp; more', remark: 'theirs' });
+  const merged = withUnsavedChanges(newer, given, current)!;
+  expect(shape(merged)).toBe('1(ours more & more)');
+  expect(merged.children![1].remark?.htmlContent).toContain('theirs');
 });
 
 test('the look that was chosen last stays, and one that a core has filled in gives way', () => {

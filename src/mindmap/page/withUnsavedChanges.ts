@@ -1,5 +1,6 @@
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
+import { openTree } from '../core/nodeRecords';
 import { isSameTree } from './isSameTree';
 
 const lists = ['children', '_children'] as const;
@@ -68,9 +69,10 @@ function remove(parent: MindMapNode, isGone: (node: MindMapNode) => boolean): vo
 }
 
 /** Whether the host sends the tree that it knew. Each core fills in how it draws one that doesn't say. */
-export function isNoNews(newer: MindMapRoot, { treeDirection, pathType, treeTheme, ...given }: MindMapRoot) {
+export function isNoNews(newer: MindMapRoot, known: MindMapRoot): boolean {
+  const { treeDirection, pathType, treeTheme, ...given } = openTree(known);
   const look = { treeDirection, pathType, treeTheme };
-  return isSameTree({ ...look, ...newer, mode: given.mode }, { ...look, ...given });
+  return isSameTree({ ...look, ...openTree(newer), mode: given.mode }, { ...look, ...given });
 }
 
 /**
@@ -79,12 +81,12 @@ export function isNoNews(newer: MindMapRoot, { treeDirection, pathType, treeThem
  * to add.
  */
 export function withUnsavedChanges(
-  newer: MindMapRoot,
-  given: MindMapRoot,
-  current: MindMapRoot,
+  ...trees: [newer: MindMapRoot, given: MindMapRoot, current: MindMapRoot]
 ): MindMapRoot | undefined {
+  // What a view reads out of an earlier client's tree is no change.
+  const [newer, given, current] = trees.map(openTree);
   if (newer.id !== current.id || isSameTree(given, current)) return;
-  const tree: MindMapRoot = JSON.parse(JSON.stringify(newer));
+  const tree = openTree(newer);
   const known = byId(given);
   const there = byId(tree);
   const here = byId(current);
