@@ -173,6 +173,50 @@ test.each([
   }
 });
 
+const table = (...cells: string[]) => block('table', block('tr', ...cells.map(text => block('td', p(text)))));
+const item = (...content: Node[]) => block('li', ...content);
+
+test.each<[string, Node[]]>([
+  ['the note', [p('a'), p(), p('b')]],
+  ['a list', [block('ul', item(p('a')), item(p()), item(p('b')), block('ul', item(p()), item(p('c'))))]],
+  ['a table', [table('a', '', 'b'), p('c')]],
+  ['a quote', [block('blockquote', p('a'), p(), p('b'))]],
+  ['a callout', [block('callout', p('a'), p(), p('b'))]],
+])('an answer that is asked for anywhere in %s takes nobody’s words', async (_, blocks) => {
+  open(...blocks);
+  const words = view.state.doc.textContent;
+  const places: number[] = [];
+  view.state.doc.descendants((node, pos) => {
+    if (node.isTextblock) places.push(pos + 1);
+  });
+  for (const place of places) {
+    open(...blocks);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, place)));
+    writer.request({ writeToView: true });
+    await gateway.say('1\n\n2');
+    await until('writeComplete');
+    expect(view.state.doc.textContent.replace('12', ''), `at ${place}`).toBe(words);
+  }
+});
+
+const longText = (letter: string) => letter.repeat(2000);
+
+test('a long answer is whole though the next is asked for while it is typed; one that was stopped stays as it is', async () => {
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.say(longText('a'));
+  writer.request({ writeToView: true });
+  expect(view.state.doc.textContent).toBe(longText('a'));
+  await gateway.say(longText('b'));
+  writer.stop(false, false);
+  const stopped = view.state.doc.textContent;
+  expect(stopped.length).toBeLessThan(4000);
+  writer.request({ writeToView: true });
+  await gateway.say('c');
+  await until('writeComplete');
+  expect(view.state.doc.textContent).toBe(`${stopped}c`);
+});
+
 test.each([
   [0, 'p(one) p(two and onmine) p(three)'],
   [1, 'p(one) p(twmineo and on) p(three)'],
