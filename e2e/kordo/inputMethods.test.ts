@@ -19,7 +19,8 @@ const select = (page: Page, selection: object) =>
     const { view } = (window as any).VQ.getEditor();
     const Selection = Object.getPrototypeOf(view.state.selection.constructor);
     view.focus();
-    view.dispatch(view.state.tr.setSelection(Selection.fromJSON(view.state.doc, selection)));
+    const tr = view.state.tr.setSelection(Selection.fromJSON(view.state.doc, selection));
+    view.dispatch(tr.setMeta('pointer', true));
   }, selection);
 
 /** The saved text, with a sign for each picture or formula. */
@@ -80,6 +81,7 @@ test('a picture is replaced by what one writes only where somebody has chosen it
   const { keyboard } = editor.page;
   const run = (...command: unknown[]) => editor.call('execCommand', ...command);
   const click = () => editor.page.locator('vq-note img').first().click();
+  const at = (place: number) => run('selection', { anchor: place, head: place, focus: true });
   const cases: [way: string, blocks: string, go: () => Promise<unknown>, expected: string][] = [
     ['the first key in a note without text', picture, () => run('focus'), '*X'],
     [
@@ -103,6 +105,45 @@ test('a picture is replaced by what one writes only where somebody has chosen it
           .then(() => run('undo'))
           .then(click),
       'X',
+    ],
+    [
+      'a click before the note was locked for a moment',
+      picture,
+      () =>
+        click()
+          .then(() => run('active', false))
+          .then(() => run('active', true))
+          .then(() => run('focus')),
+      '*X',
+    ],
+    [
+      'an arrow key',
+      `<div>top</div>${picture}`,
+      () => at(4).then(() => keyboard.press('ArrowRight')),
+      'topX',
+    ],
+    [
+      'an arrow key out of code',
+      `${codeBlock('code')}${picture}`,
+      () =>
+        editor.page
+          .locator('.cm-line')
+          .last()
+          .click()
+          .then(() => keyboard.press('ArrowDown')),
+      'codeX',
+    ],
+    [
+      'Backspace below it',
+      `${picture}<div>end</div>`,
+      () => at(2).then(() => keyboard.press('Backspace')),
+      '*Xend',
+    ],
+    [
+      'the host, after a click',
+      `${picture}<div>end</div>`,
+      () => click().then(() => run('selection', { anchor: 0, head: 1, type: 'node' })),
+      '*Xend',
     ],
   ];
   for (const [way, blocks, go, expected] of cases) {

@@ -92,8 +92,8 @@ test.each([
   await page.close();
 });
 
-async function openBlockMenu(page: Page, text: string): Promise<void> {
-  const handle = page.locator('.block-drag-handle');
+async function openBlockMenu(page: Page, text: string, of = '.block-drag-handle'): Promise<void> {
+  const handle = page.locator(of);
   await expect
     .poll(async () => {
       await page.mouse.move(300, 500);
@@ -138,17 +138,8 @@ test.each(['Copy', 'Normal', 'Numbered list', 'Escape', 'Tab'])(
 test.each(['Copy', 'Escape'])('after "%s" in the menu of a list item its text stays', async entry => {
   const editor = await open();
   const { page } = editor;
-  const handle = page.locator('.list-drag-handle');
-  await expect
-    .poll(async () => {
-      await page.mouse.move(300, 500);
-      await page.getByText('item').hover();
-      return handle.isVisible();
-    })
-    .toBe(true);
-  await handle.click();
+  await openBlockMenu(page, 'item', '.list-drag-handle');
   const menu = page.getByRole('menu');
-  await menu.waitFor();
   if (entry === 'Escape') await page.keyboard.press(entry);
   else await menu.getByText(entry, { exact: true }).click();
   await menu.waitFor({ state: 'detached' });
@@ -201,6 +192,35 @@ test('no menu stays to change a note that has become read-only', async () => {
     await run('active', false);
     await panel.waitFor({ state: 'detached' });
   }
+});
+
+test.each([
+  ['said', '.block-drag-handle', '<blockquote><div>said</div></blockquote>', 'said!'],
+  ['item', '.list-drag-handle', '<ul><li>item</li><ul><li>below it</li></ul></ul>', 'item!|below it'],
+])('"%s", whose menu was open when the note was locked for a moment, stays', async (...row) => {
+  const [text, handle, block, expected] = row;
+  const editor = await open();
+  const { page } = editor;
+  await editor.setup(`<vq-note>${block}</vq-note>`);
+  await openBlockMenu(page, text, handle);
+  await page.evaluate(`for (const active of [false, true]) VQ.execCommand('active', active)`);
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await editor.call('execCommand', 'focus');
+  await page.keyboard.type('!');
+  expect((await editor.content()).replace(/(<[^>]*>|\s*\n\s*)+/g, '|').slice(1, -1)).toBe(expected);
+});
+
+test('an item with items below it becomes code by its menu, and one writes on in that', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await editor.setup(
+    '<vq-note><ul><li>first</li><li>item</li><ul><li>below it</li></ul><li>next</li></ul></vq-note>',
+  );
+  await openBlockMenu(page, 'item', '.list-drag-handle');
+  await page.getByRole('menuitemradio', { name: 'Code' }).click();
+  await expect.poll(() => page.evaluate(`!!document.activeElement.closest('.cm-editor')`)).toBe(true);
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toMatch(/codeblock:true.*>item!<.*>below it</);
 });
 
 test.each([

@@ -38,7 +38,8 @@ function close(): void {
   const view = getEditorInstance()?.view;
   if (!view) return;
   const { selection } = view.state;
-  if (selection instanceof NodeSelection && selection.node.type.name === 'crypt') leaveBlock(view);
+  if (selection instanceof NodeSelection && selection.node.type.name === 'crypt')
+    view.dispatch(leaveBlock(view.state.tr));
   view.focus();
 }
 

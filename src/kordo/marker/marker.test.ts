@@ -58,7 +58,7 @@ test('a block that is put into a passage goes below it', () => {
     const view = open(book('1', 'one'), thought('1', 'two'), thought('1', 'three'), book('2', 'next'));
     const { doc, schema } = view.state;
     const tr = view.state.tr.setSelection(TextSelection.create(doc, caret));
-    insertBlock(tr, schema.nodes.mathblock.create());
+    insertBlock(tr, view.state, schema.nodes.mathblock.create());
     view.dispatch(tr);
     const shown = 'b1(one) t1(two) t1(three) mathblock() b2(next)';
     expect(lines(view).replace('|', ''), `${caret}`).toBe(shown);

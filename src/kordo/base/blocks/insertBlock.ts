@@ -1,14 +1,15 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import type { Transaction } from 'prosemirror-state';
+import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { changedRanges } from '../document/selectionRanges';
+import { markerRecord } from '../schema/markerGroupFinder';
 import { placeBelow } from './leaveBlock';
 
 /**
  * Puts a block in the place of the selection, between the text around a caret or below the line that ends
- * there, and answers the place behind it.
+ * there, unless a place is given, and answers the place behind it.
  */
-export function insertBlock(tr: Transaction, block: Node): ResolvedPos {
-  const below = placeBelow(tr.selection);
+export function insertBlock(tr: Transaction, state: EditorState, block: Node, place?: number): ResolvedPos {
+  const below = place ?? placeBelow(state, tr);
   if (below === undefined) tr.replaceSelectionWith(block, false);
   else tr.insert(below, block);
   let behind = tr.selection.to;
@@ -19,4 +20,16 @@ export function insertBlock(tr: Transaction, block: Node): ResolvedPos {
     });
   }
   return tr.doc.resolve(behind);
+}
+
+/**
+ * Where one writes on below what was put in: in the text that follows, or in a line made for it. A selected block would
+ * give way to the next letter, or to the next file, and the next passage of a book isn't meant.
+ */
+export function textBelow(tr: Transaction, { pos, nodeAfter }: ResolvedPos, inOwnLine = false): Selection {
+  const next = Selection.near(tr.doc.resolve(pos), 1);
+  const isText = !!nodeAfter && !(next instanceof NodeSelection) && !markerRecord(next.$from.parent);
+  if (isText && !inOwnLine) return next;
+  tr.insert(pos, tr.doc.type.schema.nodes.p.create());
+  return Selection.near(tr.doc.resolve(pos + 1));
 }

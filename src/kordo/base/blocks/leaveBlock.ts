@@ -2,49 +2,27 @@ import type { ResolvedPos } from 'prosemirror-model';
 import {
   type EditorState,
   NodeSelection,
-  type Selection,
+  Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../config/platform';
 import { startsWithLine, textAfterBlock } from '../document/places';
+import { pluginKeys } from '../editor/pluginKeys';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
 
-const unasked = new WeakSet<Selection>();
-
-/** Selects something for want of text: a block that nobody has chosen isn't replaced by the next letter. */
-export function unaskedSelection<T extends Selection>(selection: T): T {
-  unasked.add(selection);
-  return selection;
-}
-
-/** Who presses the mouse on a block that is selected already means it. */
-export const askForSelection = (selection: Selection): void => void unasked.delete(selection);
-
 /**
- * Remembers a block that is selected only since the note has changed: what was selected beside it is gone, or undo has
- * brought it back.
+ * A selected block in whose place nobody means to put anything: one that the user hasn't chosen, and a rule. On phones a
+ * tap selects each.
  */
-export function followSelection(
-  { docChanged, mapping }: Transaction,
-  before: Selection,
-  after: Selection,
-): void {
-  if (!(after instanceof NodeSelection)) return;
-  const { pos, deleted } = mapping.mapResult(before.from);
-  const isSame = before instanceof NodeSelection && !deleted && pos === after.from;
-  if (isSame ? unasked.has(before) : docChanged) unasked.add(after);
-}
-
-/**
- * A selected block in whose place nobody means to put anything: on phones a tap selects each, and a rule is selected as
- * soon as it is typed.
- */
-const isSpared = (selection: Selection): selection is NodeSelection =>
+const isSpared = (state: EditorState, { selection }: Transaction | EditorState = state): boolean =>
   selection instanceof NodeSelection &&
-  (platform.getIsMobile() || hasRole(selection.node, 'rule') || unasked.has(selection));
+  (platform.getIsMobile() ||
+    hasRole(selection.node, 'rule') ||
+    selection !== state.selection ||
+    pluginKeys.chosenBlock.getState(state) === false);
 
 /** The end of the passage marked in a book that a block would part at this place. */
 export function belowPassage($pos: ResolvedPos): number | undefined {
@@ -52,9 +30,12 @@ export function belowPassage($pos: ResolvedPos): number | undefined {
   return passage && passage.from < $pos.pos && $pos.pos < passage.to ? passage.to : undefined;
 }
 
-/** Where a block has to go that must not take the selection's place: below a spared one, or below a passage. */
-export const placeBelow = (selection: Selection): number | undefined =>
-  isSpared(selection) ? selection.to : belowPassage(selection.$to);
+/**
+ * Where a block has to go that must not take the selection's place: below a spared one, or below a passage. A
+ * transaction that was begun on the state has a selection of its own.
+ */
+export const placeBelow = (state: EditorState, now: Transaction | EditorState = state): number | undefined =>
+  isSpared(state, now) ? now.selection.to : belowPassage(now.selection.$to);
 
 /** Puts the caret into a line of its own below the selected block; a line goes on itself, as does text where none can be. */
 function beginLineBelow({ tr, selection, schema }: EditorState): Transaction {
@@ -69,14 +50,21 @@ function beginLineBelow({ tr, selection, schema }: EditorState): Transaction {
 
 /** For what is written while such a block is selected. */
 export function writeBelowBlock({ state, dispatch }: EditorView): boolean {
-  if (!isSpared(state.selection)) return false;
+  if (!isSpared(state)) return false;
   dispatch(beginLineBelow(state));
   return true;
 }
 
-/** A menu or panel that has selected a block is done with it: the next letter would take its place. */
-export function leaveBlock({ state, dispatch }: EditorView): void {
-  if (!(state.selection instanceof NodeSelection)) return;
-  const text = textAfterBlock(state.selection);
-  dispatch(text ? state.tr.setSelection(text) : beginLineBelow(state));
+/**
+ * A handle, menu or panel is done with what it had selected: one writes on at the end of that block, of the item's own
+ * line, or beside what holds no text.
+ */
+export function leaveBlock(tr: Transaction): Transaction {
+  const { selection, doc } = tr;
+  if (selection instanceof NodeSelection) {
+    const text = textAfterBlock(selection);
+    return text ? tr.setSelection(text) : tr;
+  }
+  const line = selection.empty ? null : Selection.findFrom(selection.$from, 1, true);
+  return line ? tr.setSelection(TextSelection.create(doc, line.$from.end())) : tr;
 }

@@ -11,6 +11,8 @@ export interface PluginStates {}
 export const pluginKeys = {
   editor: new PluginKey<PluginStates['editor']>('editor'),
   noteWidth: new PluginKey<PluginStates['noteWidth']>('note-width'),
+  /** Whether the user has chosen the selected block; as a meta, that this transaction's selection is such a choice. */
+  chosenBlock: new PluginKey<PluginStates['chosenBlock']>('chosen-block'),
   darkmode: new PluginKey<PluginStates['darkmode']>('darkmode'),
   changes: new PluginKey<PluginStates['changes']>('changes'),
   /** The drag that is under way over the note. */

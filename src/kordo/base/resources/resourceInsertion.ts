@@ -1,14 +1,13 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { type EditorState, type NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
-import { insertBlock } from '../blocks/insertBlock';
+import { insertBlock, textBelow } from '../blocks/insertBlock';
 import { belowPassage } from '../blocks/leaveBlock';
 import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
 import type { KeptRange } from '../document/keptRanges';
 import { pluginKeys } from '../editor/pluginKeys';
-import { markerRecord } from '../schema/markerGroupFinder';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { findAnyTable, findCellById } from '../tables/tableFinders';
@@ -133,29 +132,16 @@ export function insertResourceNode(
 ): true {
   const node = createNode(state, record);
   const cell = waitingCell(view, state);
-  const place = isPosition(position) ? position : dropPoint(view);
-  let $after: ResolvedPos;
-  if (cell === undefined && (multiple || place === undefined)) $after = insertBlock(tr, node);
-  else {
-    const { pos } = mapPosThrough(tr, cell ?? place!);
-    const at = belowPassage(tr.doc.resolve(pos)) ?? pos;
-    const steps = tr.steps.length;
-    tr.insert(at, node);
-    $after = tr.doc.resolve(tr.mapping.slice(steps).map(at, 1));
+  const given = isPosition(position) ? position : dropPoint(view);
+  let place = cell ?? (multiple ? undefined : given);
+  if (place !== undefined) {
+    const { pos } = mapPosThrough(tr, place);
+    place = belowPassage(tr.doc.resolve(pos)) ?? pos;
   }
-
-  let container = tr.doc;
-  if ($after.parent.type.spec.isolating) container = $after.parent;
-  let end = $after.pos;
-  const next = Selection.near(tr.doc.resolve(end), 1);
-  // A selected block would give way to the next letter, or to the next file, and the next passage of a book isn't meant.
-  const isBeforeBlock = next instanceof NodeSelection || !!markerRecord(next.$from.parent);
-  if (container.lastChild?.eq(node) || isBeforeBlock || platform.getIsMobile()) {
-    tr.insert(end, state.schema.nodes.p.create());
-    end++;
-  }
+  const $after = insertBlock(tr, state, node, place);
+  const below = textBelow(tr, $after, platform.getIsMobile());
   if (isShared()) tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true });
-  if (cell === undefined) tr.setSelection(Selection.near(tr.doc.resolve(end), 1));
+  if (cell === undefined) tr.setSelection(below);
   return true;
 }
 

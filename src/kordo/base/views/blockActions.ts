@@ -1,7 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { unaskedSelection } from '../blocks/leaveBlock';
 import { copyByPlatform } from '../page/browsers';
 import { lendSelection } from './lendSelection';
 import { SetAttrsStep } from './SetAttrsStep';
@@ -23,10 +22,8 @@ export function blockAt({ view, getPos }: BlockPlace): { pos: number; node: Node
 export function selectBlock(place: BlockPlace): boolean {
   const found = blockAt(place);
   if (!found) return false;
-  const { tr, doc, selection } = place.view.state;
-  const whole = NodeSelection.create(doc, found.pos);
-  if (whole.eq(selection)) unaskedSelection(selection);
-  else place.view.dispatch(tr.setSelection(unaskedSelection(whole)));
+  const { tr, doc } = place.view.state;
+  place.view.dispatch(tr.setSelection(NodeSelection.create(doc, found.pos)));
   return true;
 }
 

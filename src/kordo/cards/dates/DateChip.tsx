@@ -3,7 +3,6 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
-import { unaskedSelection } from '../../base/blocks/leaveBlock';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { makeDatePickedCallback } from '../../base/dates/dateChips';
@@ -98,7 +97,7 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
     }
     setChipHovered(false);
     // The click was for the calendar: what is written next doesn't replace the date.
-    unaskedSelection(view.state.selection);
+    view.dispatch(view.state.tr.setSelection(view.state.selection));
     const { left, top } = chip.current.getBoundingClientRect();
     dispatchToStore(
       showDateTimePopover({

@@ -26,7 +26,8 @@ function close(): void {
   const view = getEditorInstance()?.view;
   if (!view) return;
   const { selection } = view.state;
-  if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock') leaveBlock(view);
+  if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock')
+    view.dispatch(leaveBlock(view.state.tr));
   view.focus();
 }
 

@@ -50,7 +50,7 @@ const create = ({ schema }: EditorState, { type: _, latex, ...fields }: MathValu
 
 function insert(state: EditorState, value: MathValue): Transaction {
   const { tr } = state;
-  insertCardAtSelection(tr, create(state, value));
+  insertCardAtSelection(tr, state, create(state, value));
   return tr.scrollIntoView();
 }
 

@@ -31,7 +31,7 @@ export const baiduPanCommand: CommandModule<Attrs[]> = {
     const { tr, schema } = state;
     for (const { state: status, name, mime, size, path, icon = '' } of files ?? []) {
       const card = schema.nodes.baidupan.create({ state: status, name, mime, size, path, icon });
-      insertCardAtSelection(tr, card);
+      insertCardAtSelection(tr, state, card);
     }
     analyticsHelper('baidupan_add_files_suc', 'note_editor_block');
     dispatch(tr.scrollIntoView());

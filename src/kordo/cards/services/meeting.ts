@@ -1,10 +1,9 @@
 import type { Node as DocNode } from 'prosemirror-model';
-import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
-import { placeBelow } from '../../base/blocks/leaveBlock';
+import type { EditorState, Transaction } from 'prosemirror-state';
+import { insertBlock, textBelow } from '../../base/blocks/insertBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { findDescendants, isInGroup } from '../../base/document/findNodes';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { markerRecord } from '../../base/schema/markerGroupFinder';
 import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { serviceCardPlugin } from './serviceCardPlugin';
@@ -37,26 +36,9 @@ function cardsOf({ doc }: EditorState, guid: string | undefined) {
   );
 }
 
-function insertMeeting(
-  tr: Transaction,
-  { selection, schema }: EditorState,
-  value: MeetingCommandValue,
-): true {
-  const card = schema.nodes.wemeet.create(fieldsOf(value));
-  const below = placeBelow(selection);
-  if (below !== undefined) tr.insert(below, card);
-  else if (selection.empty && selection.$from.nodeBefore) tr.insert(selection.from, card);
-  else tr.replaceSelectionWith(card, false);
-  const [$card] = findDescendants(tr.doc, node => node === card);
-  let $after = tr.doc.resolve($card.pos + card.nodeSize);
-  let depth = $after.depth;
-  while (depth > 0 && !$after.node(depth).type.spec.isolating) depth--;
-  // A card at the end leaves no place to go on writing.
-  if ($after.node(depth).lastChild === card || markerRecord($after.nodeAfter)) {
-    tr.insert($after.pos, schema.nodes.p.create());
-    $after = tr.doc.resolve($after.pos + 1);
-  }
-  tr.setSelection(Selection.findFrom($after, 1, true) ?? Selection.near($after));
+function insertMeeting(tr: Transaction, state: EditorState, value: MeetingCommandValue): true {
+  const card = state.schema.nodes.wemeet.create(fieldsOf(value));
+  tr.setSelection(textBelow(tr, insertBlock(tr, state, card)));
   return true;
 }
 

@@ -27,7 +27,7 @@ const sourceOf = (value: unknown) =>
   typeof value === 'string' ? value : (value as { source?: string } | undefined)?.source;
 
 export const onlineVideoCommand: CommandModule<string | { source?: string; videoType?: string }> = {
-  execCommand({ value, state: { tr, schema }, dispatch, view }) {
+  execCommand({ value, state, dispatch, view }) {
     if (!dispatch) return true;
     const source = sourceOf(value);
     if (!source) {
@@ -38,7 +38,8 @@ export const onlineVideoCommand: CommandModule<string | { source?: string; video
       ?.replace(/^\/\//, 'https://')
       .replace(/^file:\/\//, 'https://');
     if (!href || !/^https?:\/\//i.test(href)) return false;
-    insertCardAtSelection(tr, schema.nodes.onlinevideo.create({ href }));
+    const { tr, schema } = state;
+    insertCardAtSelection(tr, state, schema.nodes.onlinevideo.create({ href }));
     dispatch(tr.scrollIntoView());
     view.focus();
     if (platform.getIsMobile()) analyticsHelper('video_insert_block_online_suc', 'note_editor_block');

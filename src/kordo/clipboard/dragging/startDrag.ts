@@ -3,7 +3,6 @@ import { type EditorState, NodeSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
-import { unaskedSelection } from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
 import { dragOf, drawnBy, finishPress, setDrag } from '../../base/editor/frameworkInternals';
 import type { DragRecord } from '../../base/editor/viewHooks';
@@ -14,7 +13,7 @@ import { textSlice } from '../textSlice';
 
 function selectNode(view: EditorView, pos: number): void {
   const { doc, tr } = view.state;
-  view.dispatch(tr.setSelection(unaskedSelection(NodeSelection.create(doc, pos))));
+  view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
 }
 
 /** The draggable node whose element the event came from. */

@@ -1,6 +1,7 @@
 import type { EditorView as CodeView } from '@codemirror/view';
 import { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { focusNoteTitle } from '../../base/page/focusNoteTitle';
 
 /** A wrapped line has more than one row. */
@@ -39,7 +40,7 @@ export function leaveCodeBlock(
     next = Selection.near(tr.doc.resolve($target.pos + 1));
   }
   view.focus();
-  view.dispatch(tr.setSelection(next).scrollIntoView());
+  view.dispatch(tr.setSelection(next).setMeta(pluginKeys.chosenBlock, true).scrollIntoView());
   view.focus();
   return true;
 }

@@ -8,7 +8,6 @@ import {
 } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
-import { unaskedSelection } from '../../base/blocks/leaveBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -212,6 +211,6 @@ export const getSelectedThreadIds = ({ state }: EditorView): string[] =>
 
 export function selectNodeForComment(view: EditorView, pos: number): void {
   const { doc, tr } = view.state;
-  view.dispatch(tr.setSelection(unaskedSelection(NodeSelection.create(doc, pos))));
+  view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
   getEditorInstance()?.execCommand('triggerThreadEditor', {});
 }

@@ -1,7 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { unaskedSelection } from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { popupHelpers } from '../../base/editor/popupHelpers';
@@ -50,8 +49,7 @@ function scrollIntoReach(view: EditorView, node: Node, pos: number): void {
 
 function selectAnchor(tr: Transaction, node: Node, pos: number): Transaction {
   if (node.isText) return tr.setSelection(TextSelection.create(tr.doc, pos));
-  if (node.type.name !== 'smarttable')
-    return tr.setSelection(unaskedSelection(NodeSelection.create(tr.doc, pos)));
+  if (node.type.name !== 'smarttable') return tr.setSelection(NodeSelection.create(tr.doc, pos));
   return selectTable(tr, tr.doc.resolve(pos));
 }
 

@@ -1,5 +1,3 @@
-import { TextSelection } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -18,24 +16,21 @@ import classes from '../blockMenu.module.css';
 
 const menuOf = (state: StoreState) => state.convertMenu;
 
-/** Of a list's item the menu has selected all text, and that of the items below it. */
-function leaveItem({ state, dispatch }: EditorView): void {
-  const { selection, tr } = state;
-  if (selection instanceof TextSelection && !selection.empty)
-    dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.$from.end())));
+/** The block, or all text of a list's item and of those below it, was selected for the menu. */
+function leaveSelected(): void {
+  const view = getEditorInstance()?.view;
+  view?.dispatch(leaveBlock(view.state.tr));
 }
 
-/** The menu had the focus, and its block may still be selected whole. */
+/** The menu had the focus. */
 function goOnInBlock(): void {
   const view = getEditorInstance()?.view;
-  if (!view?.editable) return;
-  leaveBlock(view);
-  leaveItem(view);
-  view.focus();
+  if (view?.editable) view.focus();
 }
 
 function close(): void {
   dispatchToStore(hideConvertMenu());
+  leaveSelected();
   goOnInBlock();
 }
 
@@ -73,7 +68,7 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
       label={kordoL10n.t('convert menu title')}
       anchor={rect}
       onClose={close}
-      note={{ lives: noteLives, close: () => dispatchToStore(hideConvertMenu()) }}
+      note={{ lives: noteLives }}
     >
       <div
         ref={menu}
@@ -93,6 +88,7 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
             className={classes.item}
             onClick={run(() => {
               analyticsHelper(label, 'block_selection');
+              leaveSelected();
               if (name !== nodeTypeName) callbacks.convert?.(name);
               // Code takes the focus by itself.
               if (name !== 'codeblock') goOnInBlock();

@@ -124,10 +124,12 @@ export function convertBlock(
   const $pos = tr.doc.resolve(pos);
   if (node.type.name === 'li' || isListKind(node.type.name)) leaveLists(tr, node, pos);
   else if (!$pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, blocks[0].type)) return unchanged;
-  let start = tr.mapping.map(pos, -1);
+  let $start = tr.doc.resolve(tr.mapping.map(pos, -1));
+  // The items above stay in their list, which ends here now.
+  while ($start.depth && !$start.nodeAfter) $start = tr.doc.resolve($start.after());
+  const start = $start.pos;
   const oldEnd = tr.mapping.map(pos + node.nodeSize, 1);
   tr.replaceWith(start, oldEnd, blocks).setMeta('convertBlock', true);
-  start = Math.min(start, tr.doc.content.size);
   const end = start + blocks.reduce((size, block) => size + block.nodeSize, 0);
   if (!keepsSelection) {
     tr.setSelection(TextSelection.between(tr.doc.resolve(start), tr.doc.resolve(end)));

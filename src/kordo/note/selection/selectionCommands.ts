@@ -9,7 +9,6 @@ import {
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { codeBlockAround, isInCodeBlckTool } from '../../base/blocks/codeBlocks';
-import { unaskedSelection } from '../../base/blocks/leaveBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -72,7 +71,7 @@ export const selectionCommand: CommandModule<SelectionRequest> = {
 };
 
 const noteEnd = (doc: Node) =>
-  Selection.findFrom(doc.resolve(doc.content.size), -1, true) ?? unaskedSelection(Selection.atEnd(doc));
+  Selection.findFrom(doc.resolve(doc.content.size), -1, true) ?? Selection.atEnd(doc);
 
 export const selectEndCommand: CommandModule = {
   execCommand({ state: { tr, doc }, dispatch }) {

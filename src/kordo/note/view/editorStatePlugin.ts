@@ -125,11 +125,11 @@ function onMouseDown(view: EditorView, event: MouseEvent): boolean {
   const block = above(element => element.classList.contains('kordo-block-inner'));
   if (!block) return false;
   const pos = view.posAtDOM(block, 0);
-  const { doc, selection, tr } = view.state;
+  const { doc, tr } = view.state;
   const node = doc.nodeAt(pos);
-  const isSelected = selection instanceof NodeSelection && selection.from === pos;
-  if (node && !isSelected && NodeSelection.isSelectable(node))
-    view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
+  // Also when it is selected already: only by this press somebody means it.
+  if (node && NodeSelection.isSelectable(node))
+    view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)).setMeta(pluginKeys.chosenBlock, true));
   return false;
 }
 

@@ -1,7 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { unaskedSelection } from '../../base/blocks/leaveBlock';
 
 function firstTextPos(block: Node, pos: number): number | undefined {
   if (block.isTextblock) return pos + 1;
@@ -21,7 +20,7 @@ export function selectDocumentEdge(view: EditorView, position: 'first' | 'last' 
   const pos = position === 'first' ? 0 : doc.content.size - block.nodeSize;
   const textPos = firstTextPos(block, pos);
   let selection: Selection | undefined;
-  if (block.isAtom) selection = unaskedSelection(NodeSelection.create(doc, pos));
+  if (block.isAtom) selection = NodeSelection.create(doc, pos);
   else if (textPos !== undefined) selection = TextSelection.create(doc, textPos);
   if (selection) view.dispatch(tr.setSelection(selection).scrollIntoView());
   view.focus();

@@ -29,10 +29,11 @@ export function createTable({ nodes }: Schema, { rows = 2, columns = 2 } = {}): 
 type CreateTable = (schema: Schema, size: { rows?: number; columns?: number }) => Node;
 
 export const insertTableCommand = (create: CreateTable): CommandModule => ({
-  execCommand({ value, state: { schema, selection, tr }, dispatch, view }) {
+  execCommand({ value, state, dispatch, view }) {
+    const { schema, selection, tr } = state;
     if (!takesTable(selection)) return false;
     if (!dispatch) return true;
-    const below = placeBelow(selection);
+    const below = placeBelow(state);
     if (below === undefined) tr.deleteSelection();
     let $place = below === undefined ? tr.selection.$to : tr.doc.resolve(below);
     while ($place.depth && atEnd($place)) $place = tr.doc.resolve($place.after());

@@ -1,16 +1,26 @@
-import { type EditorState, Plugin, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import {
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
-import {
-  askForSelection,
-  followSelection,
-  unaskedSelection,
-  writeBelowBlock,
-} from '../../base/blocks/leaveBlock';
+import { writeBelowBlock } from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
 import { isInOneTextblock } from '../../base/document/places';
+import { canWrite } from '../../base/editor/noteLives';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
 import { runCommand } from './runCommand';
+
+declare module '../../base/editor/pluginKeys' {
+  interface PluginStates {
+    chosenBlock: boolean;
+  }
+}
 
 /** A caret, or letters of one format: the web view writes over those by itself. */
 function isPlain(selection: Selection): boolean {
@@ -70,22 +80,27 @@ function makeRoom(view: EditorView): void {
  * Text that comes without a key (from an input method, a keyboard on the screen, dictation) over a selection of
  * blocks, chips or several formats. Left to the web view, it would land beside the selection, or tear tables apart.
  */
-export function typeOverBlocksPlugin(): Plugin {
-  let isKeyDown = false;
-  const noteKey = (_view: EditorView, { type }: Event) => {
-    isKeyDown = type === 'keydown';
+export function typeOverBlocksPlugin(): Plugin<boolean> {
+  let pressed: KeyboardEvent | null = null;
+  const noteKey = (_view: EditorView, event: Event) => {
+    pressed = event.type === 'keydown' ? (event as KeyboardEvent) : null;
     return false;
   };
-  return new Plugin({
+  return new Plugin<boolean>({
+    key: pluginKeys.chosenBlock,
     state: {
-      init({ selection }, created) {
-        // A note that holds only pictures or files opens with the first one selected.
-        if (!selection) unaskedSelection(created.selection);
-        return null;
-      },
-      apply(tr, _, before, after) {
-        followSelection(tr, before.selection, after.selection);
-        return null;
+      init: () => false,
+      // Only a press and an arrow key choose a block. Whatever else selects one doesn't ask for it to be replaced.
+      apply(tr, isChosen, { selection: before }, { selection }) {
+        if (!(selection instanceof NodeSelection) || !canWrite()) return false;
+        if (tr.selectionSet)
+          return !!(
+            tr.getMeta('pointer') ||
+            tr.getMeta(pluginKeys.chosenBlock) ||
+            pressed?.key.startsWith('Arrow')
+          );
+        const { pos, deleted } = tr.mapping.mapResult(before.from);
+        return isChosen && !deleted && pos === selection.from;
       },
     },
     props: {
@@ -97,15 +112,10 @@ export function typeOverBlocksPlugin(): Plugin {
       handleDOMEvents: {
         keydown: noteKey,
         keyup: noteKey,
-        mousedown(view, { target }) {
-          const { selection } = view.state;
-          const block = target instanceof Element && target.closest('.kordo-block-inner');
-          if (block && view.nodeDOM(selection.from)?.contains(block)) askForSelection(selection);
-          return false;
-        },
+        blur: noteKey,
         compositionstart(view) {
           // Android's keyboards also begin one around a word that is there, without a key: that writes nothing.
-          const writes = isKeyDown || !platform.getIsAndroid();
+          const writes = pressed !== null || !platform.getIsAndroid();
           if (!writes || !needsHelp(view)) return false;
           makeRoom(view);
           keepCaretAtComposition(view);

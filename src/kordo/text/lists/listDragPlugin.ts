@@ -1,8 +1,8 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type EditorState, NodeSelection, Plugin, TextSelection, type Transaction } from 'prosemirror-state';
+import { type EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { leaveBlock } from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
-import { textBeside } from '../../base/document/places';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isLi, liFor } from '../../base/lists/listItems';
@@ -194,14 +194,6 @@ function release(view: EditorView): void {
   view.dispatch(tr);
 }
 
-/** An item that was taken up and stayed where it was isn't replaced by what is written next. */
-function leaveItem(tr: Transaction): Transaction {
-  const { from, empty } = tr.selection;
-  const item = empty ? null : tr.doc.nodeAt(from);
-  const text = isLi(item) && textBeside(tr.doc.resolve(from + item.nodeSize), -1);
-  return text ? tr.setSelection(text) : tr;
-}
-
 /** On phones a press that hides the keyboard is offered twice. */
 const toggled = new WeakSet<Event>();
 
@@ -249,8 +241,9 @@ export const listDragPlugin = () =>
           return false;
         },
         dragend(view) {
+          // An item that was taken up and stayed where it was isn't replaced by what is written next.
           if (listDragKey.getState(view.state)?.listDragSelection)
-            view.dispatch(leaveItem(setListDragSelection(view.state.tr, null)));
+            view.dispatch(leaveBlock(setListDragSelection(view.state.tr, null)));
           return false;
         },
       },

@@ -12,7 +12,7 @@ export const insertRuleCommand: CommandModule = {
       canWrapIn($pos.node(Math.max($pos.depth - 1, 0)).type, schema.nodes.hr);
     if (!selection.ranges.every(({ $from, $to }) => takesRule($from) && takesRule($to))) return false;
     if (!dispatch) return true;
-    const below = placeBelow(selection);
+    const below = placeBelow(state);
     const tr = insertHorizontalRule(state, below ?? selection.from, below ?? selection.to);
     dispatch(addAnalyticsMeta(tr, 'note-insert', 'divider'));
     view.focus();
