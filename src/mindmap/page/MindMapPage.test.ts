@@ -238,12 +238,14 @@ test('an image from the host goes to the node that asked, at most 300 wide', asy
   ]);
 });
 
-test('content is taken only while the note may be edited', async () => {
+test('content is taken only while the note may be edited, or once it may be', async () => {
   const page = await open();
   page.execCommand('content.active', false);
-  page.execCommand('rte.content', { content: vqml({ name: 'ignored' }) });
+  page.execCommand('rte.content', { content: vqml({ name: 'newer' }) });
   expect(FakeCore.last.data.name).toBe('root');
   page.execCommand('content.active', true);
+  // Or what is written next would be saved over it.
+  await expect.poll(() => FakeCore.last.data.name).toBe('newer');
   page.execCommand('rte.content', { content: vqml({ name: 'taken' }) });
   expect(FakeCore.last.data.name).toBe('taken');
   expect(() => page.execCommand('content', JSON.stringify({ content: '<center>{</center>' }))).toThrow(

@@ -48,7 +48,7 @@ export class MindMapPage implements VQInterface {
   previousData?: string;
   /** The same, but for trees of which the host only knows that they have changed: its newer ones lack those. */
   private givenData?: string;
-  /** The host's newer tree, while a search or a snapshot shows the one before. */
+  /** The host's newer tree, while a read-only page, a search or a snapshot shows the one before. */
   private awaited?: MindMapRoot;
   private stopWaiting?: Untie;
   currentData?: string;
@@ -145,7 +145,7 @@ export class MindMapPage implements VQInterface {
     this.givenData = JSON.stringify(this.shownTree);
   }
 
-  /** A search or a snapshot goes on in the tree that it shows. What is written after it must be in the newer one. */
+  /** What can't be written in goes on showing its tree. What is written after that must be in the newer one. */
   replaceTreeOnceWritable(tree: MindMapRoot): void {
     if (this.canWrite) {
       this.replaceTree(tree);

@@ -1,6 +1,5 @@
 import { parseJson } from '../../common/text/parseJson';
 import { addressRuns } from '../../common/trust/addresses';
-import { noteLives } from '../base/noteLives';
 import { setNodeImageUrl } from '../base/tree/treeImages';
 import type { BaseUrl, MindMapResource, MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
 import { readTreeOfNote } from '../base/tree/treeStorage';
@@ -53,7 +52,7 @@ export const pageCommands = {
   'content.active': (page, active: boolean) =>
     page.editorDelegator?.execCommand('changereadonlystatus', !active),
   'rte.content'(page, value: Sent<{ content?: string }>) {
-    const tree = noteLives.current.access.isEditable && readContent(page, value);
+    const tree = readContent(page, value);
     if (tree) page.replaceTreeOnceWritable(tree);
   },
   content(page, value: Sent<{ content?: string }>) {
