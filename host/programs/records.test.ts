@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest';
+import { buildVqex } from '../../src/brimPattern/store/vqex/buildVqex';
+import { templateGallery } from './gallery';
+import { insertFiles } from './insertions';
+import { kordo } from './kordo';
+import type { HostContext, Note, NoteResource } from './program';
+
+const resource = (hash: string): NoteResource => ({
+  hash,
+  filename: `${hash}.png`,
+  mime: 'image/png',
+  filesize: 1,
+  url: `/resources/${hash}`,
+});
+
+/** The app around one open note that has a picture. */
+function openNote() {
+  const note = { title: 'Mine', resources: { old: resource('old') } } as unknown as Note;
+  const made: Partial<Note>[] = [];
+  const host = {
+    note,
+    page: window,
+    VQ: { execCommand: () => true, queryCommandValue: () => '{}' },
+    notes: async () => [note],
+    saveNote: async (change: Partial<Note>) => Boolean(Object.assign(note, change)),
+    saveContent: async () => true,
+    createNote: async (created: Partial<Note>) => {
+      made.push(created);
+      return { guid: 'new', ...created };
+    },
+    openNote() {},
+    addResource: async (file: File) => resource(await file.text()),
+  } as unknown as HostContext<any>;
+  return { host, note, made };
+}
+
+const tellGallery = (host: HostContext, name: string, info: object) =>
+  templateGallery.onCall('', '', [name, JSON.stringify({ info })], host);
+
+test('a file that comes into a note leaves those that it has', async () => {
+  const { host, note } = openNote();
+  await insertFiles(host, [new File(['one'], 'a'), new File(['two'], 'b')]);
+  await insertFiles(host, [new File(['three'], 'c')]);
+  expect(Object.keys(note.resources)).toEqual(['old', 'one', 'two', 'three']);
+});
+
+test('a note that is made of a template has the records of its files', async () => {
+  const { host, made } = openNote();
+  const vqml = '<vq-note><vq-media hash="old" type="image/png"/></vq-note>';
+  const file = { hash: '', mime: 'image/png', url: '', data: btoa('one'), metaexist: true, state: 'loaded' };
+  const content = buildVqex('Trip', vqml, [file as never], { sourceText: '' });
+  const notes = [{ title: 'Trip', content }];
+  tellGallery(host, 'applyTemplate', { template: { construction: { notes, notebooks: [{ notes }] } } });
+  await vi.waitFor(() => expect(made).toHaveLength(2));
+  tellGallery(host, 'applyPersonalTemplate', { content: vqml });
+  await vi.waitFor(() => expect(made).toHaveLength(3));
+  expect(made.map(({ resources = {} }) => Object.values(resources))).toEqual([
+    [resource('one')],
+    [resource('one')],
+    [resource('old')],
+  ]);
+});
+
+test.each([
+  [100, true],
+  [102, undefined],
+])('a note counts as shared once the service has it: its answer is %i', async (code, shared) => {
+  vi.spyOn(window, 'open').mockReturnValue(null);
+  const { host, note } = openNote();
+  kordo.onCall('', 'handlePageEvent', ['rteConvertFinished', JSON.stringify({ code })], host);
+  kordo.onCall('', 'handlePageEvent', ['titleChanged', '{"title":"New"}'], host);
+  await new Promise(resolve => setTimeout(resolve, 20));
+  expect([note.title, note.shared]).toEqual(['New', shared]);
+});
