@@ -226,6 +226,17 @@ test('two people put one box before a line, and an undo passes over what others 
   expect(await settled(writers)).toEqual(['one!', 'doomed BBB', 'end']);
 });
 
+test('a box that two people tick at once stays, whoever takes that back', { timeout: 60_000 }, async () => {
+  const { writers } = await share(`<div><vq-todo />one</div>`);
+  const tick: Act = ({ page }) => page.locator('vq-note .vq-todo').click();
+  for (const writer of writers) {
+    await crossing(writers, tick, tick);
+    await writer.host.exec('undo');
+    await settled(writers);
+    for (const { host } of writers) expect(await host.saved()).toMatch(/<vq-todo.*one/);
+  }
+});
+
 test('several people write in one task list, and no task is lost, in the note or by the host', {
   timeout: 120_000,
 }, async () => {

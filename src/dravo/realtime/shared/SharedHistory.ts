@@ -1,4 +1,4 @@
-import { Item, iterateDeletedStructs, Map as SharedMap, type Transaction, UndoManager } from 'yjs';
+import { Item, isDeleted, iterateDeletedStructs, Map as SharedMap, type Transaction, UndoManager } from 'yjs';
 import { isEnd, type SharedText } from './SharedText';
 import { itemOf, stretchesOf, type UnitId, unitId } from './unitIds';
 
@@ -22,6 +22,17 @@ function restoreEntries(old: Item, back: Item | undefined): void {
     while (entry && !entry.content.getContent().length) entry = entry.left;
     if (entry && !now.has(name)) now.set(name, entry.content.getContent().at(-1));
   }
+}
+
+type Deletions = Transaction['deleteSet'];
+
+/** Nor does it bring back a value that two people have changed at once: the object would have none, and be gone. */
+function restoreValue({ parent, parentSub, left }: Item, insertions: Deletions, deletions: Deletions): void {
+  if (parentSub === null || !(parent instanceof SharedMap)) return;
+  if (parent.has(parentSub) || parent._item?.deleted) return;
+  let last = left;
+  while (last && (!isDeleted(deletions, last.id) || isDeleted(insertions, last.id))) last = last.left;
+  if (last) parent.set(parentSub, last.content.getContent().at(-1));
 }
 
 /** This user's steps in a shared note, each with the selection that it began with. */
@@ -52,7 +63,7 @@ export class SharedHistory<Selection> {
       const step = text.doc.transact(transaction => {
         const taken = manager[direction]();
         if (taken) this.recordReturns(transaction, taken.deletions);
-        if (taken) this.recordRemovals(transaction, taken.insertions);
+        if (taken) this.recordRemovals(transaction, taken.insertions, taken.deletions);
         // The manager files a change when it ends, by what it is doing then.
         manager[running] = true;
         return taken;
@@ -63,7 +74,7 @@ export class SharedHistory<Selection> {
     }
   }
 
-  private recordReturns(transaction: Transaction, deletions: Transaction['deleteSet']): void {
+  private recordReturns(transaction: Transaction, deletions: Deletions): void {
     const { text } = this;
     const returns: unknown[] = [];
     iterateDeletedStructs(transaction, deletions, item => {
@@ -80,11 +91,12 @@ export class SharedHistory<Selection> {
     text.readReturns();
   }
 
-  private recordRemovals(transaction: Transaction, insertions: Transaction['deleteSet']): void {
+  private recordRemovals(transaction: Transaction, insertions: Deletions, deletions: Deletions): void {
     const ends: UnitId[] = [];
     iterateDeletedStructs(transaction, insertions, item => {
-      if (item instanceof Item && item.deleted && item.parent === this.text.units && isEnd(item))
-        ends.push(unitId(item.id));
+      if (!(item instanceof Item) || !item.deleted) return;
+      restoreValue(item, insertions, deletions);
+      if (item.parent === this.text.units && isEnd(item)) ends.push(unitId(item.id));
     });
     this.text.noteRemovals(ends);
   }
