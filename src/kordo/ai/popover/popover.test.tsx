@@ -116,16 +116,27 @@ test('a selection is reworked, adjusted by keyboard, and replaced', async () => 
   expect(shape(view)).toBe('p(some |kindly brief| text)');
 });
 
-test('what another writes in the selection while the answer comes stays behind that', async () => {
-  await open(p('some |long words| here'));
-  await page.getByRole('menuitem', { name: 'Make shorter' }).click();
-  await until('writing');
-  view.dispatch(view.state.tr.insertText('and wise ', 11));
-  await gateway.say('brief');
-  await until('complete');
-  await page.getByRole('button', { name: 'Replace content' }).click();
-  expect(shape(view)).toBe('p(some |brief| and wise here)');
-});
+test.each(['while the answer comes', 'before it is adjusted'])(
+  'what another writes in the selection %s stays behind that',
+  async time => {
+    await open(p('some |long words| here'));
+    const write = () => view.dispatch(view.state.tr.insertText('and wise ', 11));
+    await page.getByRole('menuitem', { name: 'Make shorter' }).click();
+    await until('writing');
+    if (time === 'while the answer comes') write();
+    await gateway.say('brief');
+    await until('complete');
+    if (time === 'before it is adjusted') {
+      write();
+      await page.getByRole('button', { name: 'Adjust' }).click();
+      await userEvent.keyboard('{ArrowDown}{Enter}');
+      await gateway.say('brief');
+      await vi.waitFor(() => expect(state()).toMatchObject({ status: 'complete', currPage: 2 }));
+    }
+    await page.getByRole('button', { name: 'Replace content' }).click();
+    expect(shape(view)).toBe('p(some |brief| and wise here)');
+  },
+);
 
 test('continuing an answer joins it to the one before, regenerating starts a page of its own', async () => {
   await open(p('|'));
@@ -146,13 +157,15 @@ test('continuing an answer joins it to the one before, regenerating starts a pag
   ]);
 });
 
-test('an answer that is open when the note goes isn’t in the next note’s panel', async () => {
+test('an answer or a half-written question that is open when the note goes isn’t in the next note’s panel', async () => {
   await open(p('|'));
   for (const answer of ['first note', 'second note']) {
     await userEvent.type(page.getByRole('textbox'), 'Go{Enter}');
     await gateway.say(answer);
     await until('complete');
     expect(state().aiWriteRecordList).toMatchObject([{ originMessageText: answer }]);
+    expect(asked().at(-1)?.input).toBe('Go');
+    await userEvent.type(page.getByRole('textbox'), 'And half a ques');
     standingNote();
     await vi.waitFor(() => expect(page.getByRole('dialog').all()).toHaveLength(0));
     openAIPopover();
