@@ -122,6 +122,10 @@ const stripForeignStyle: Transform = (slice, _, { vqclipboard }) => {
   });
 };
 
+/** Whether the format would take the place of another that is there: a raised text isn't lowered. */
+const excludes = (own: readonly Mark[], { type }: Mark) =>
+  own.some(other => other.type === type || type.excludes(other.type));
+
 /** Text that continues a paragraph looks like the text before it. */
 const carryCaretMarks: Transform = (
   slice,
@@ -146,9 +150,7 @@ const carryCaretMarks: Transform = (
   if (!marks.length) return slice;
   return mapNodes(slice, node =>
     node.isText
-      ? node.mark(
-          marks.reduce((own, mark) => (mark.type.isInSet(own) ? own : mark.addToSet(own)), node.marks),
-        )
+      ? node.mark(marks.reduce((own, mark) => (excludes(own, mark) ? own : mark.addToSet(own)), node.marks))
       : node,
   );
 };
