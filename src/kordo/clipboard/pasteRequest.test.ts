@@ -35,6 +35,11 @@ test.each<[string, PasteRequest | null, object]>([
     { values: [html('a')], resources: [{ hash: 'h' }], mark: { h: [1] } },
     { resources: [{ hash: 'h', marks: [1] }] },
   ],
+  [
+    'one value with its files',
+    { type: 'html', value: '<img src="a">', resources: [{ hash: 'h' }] },
+    { resources: [{ hash: 'h' }] },
+  ],
   ['a way of pasting', { value: 'a', matchStyle: true }, { matchStyle: true, retainStyle: false }],
   [
     'text of a mind map',

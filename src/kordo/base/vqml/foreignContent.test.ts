@@ -1,5 +1,8 @@
+import { EditorState } from 'prosemirror-state';
 import { expect, test } from 'vitest';
-import { regularElements } from './foreignContent';
+import { createSchema } from '../schema/createSchema';
+import { regularElements, simplifyForeignContent } from './foreignContent';
+import { generateNoteDoc } from './generateNoteDoc';
 
 const cell = (content: string) => `<table><tbody><tr><td>${content}</td></tr></tbody></table>`;
 
@@ -20,4 +23,15 @@ test.each([
   ],
 ])('%s from elsewhere becomes regular with all its text', (_, markup, expected) => {
   expect(regularElements(markup, false).innerHTML).toBe(expected);
+});
+
+test('however many blocks were set aside, each becomes ordinary in its place', () => {
+  const aside = (text: string) => `<div>${cell(`${text}1${cell(`${text}2`)}${text}3`)}</div>`;
+  const markup = `${aside('a')}<div>b</div>${aside('c')}${aside('d')}<h1>e</h1>${aside('f')}`;
+  const doc = generateNoteDoc(`<vq-note>${markup}</vq-note>`, createSchema());
+  const types = (of: typeof doc) => of.children.map(({ type }) => type.name);
+  expect(types(doc).filter(name => name === 'foreigncontent')).toHaveLength(4);
+  const shown = simplifyForeignContent(EditorState.create({ doc })).doc;
+  expect(types(shown)).toEqual(['table', 'p', 'table', 'table', 'h', 'table']);
+  expect(shown.textContent).toBe('a1a2a3bc1c2c3d1d2d3ef1f2f3');
 });

@@ -236,6 +236,20 @@ it('puts nothing back that was deleted while it was dragged', () => {
   expect(shape()).toBe('one | two');
 });
 
+it.each<[string, () => void]>([
+  ['words', () => select(2, 9)],
+  ['a quote', () => view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)))],
+])('takes along what others write in %s while one drags', (_, choose) => {
+  open([quote('one two'), p('three'), p('four')]);
+  choose();
+  const data = new DataTransfer();
+  dragEvent('dragstart', block(0), data);
+  view.dispatch(view.state.tr.insertText('NEW', 5));
+  const { left, bottom } = block(2).getBoundingClientRect();
+  dragEvent('drop', block(2), data, { x: left + 300, y: bottom - 2 });
+  expect(view.state.doc.textContent).toBe('threefouroneNEW two');
+});
+
 it('leaves the note alone after a refused drop, so that no key replaces the selected block', () => {
   open([p('one'), image()], [new Plugin({ props: { handleDropEvent: () => true } } as object)]);
   const data = new DataTransfer();

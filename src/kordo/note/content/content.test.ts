@@ -17,6 +17,7 @@ import { bytesToBase64 } from '../../base/text/base64';
 import { changesCommand } from './changesCommand';
 import { type ContentSnapshot, contentCommand } from './contentCommand';
 import { rteContentCommand } from './rteContentCommand';
+import { initSharedForms } from './savedForms';
 
 beforeEach(() => {
   platform.init('web');
@@ -127,6 +128,39 @@ test('changes are those since the host saved', () => {
   expect(run(view, changesCommand, 'changes', { action: 'reset', involved: ['content'] })).toBe(true);
   expect(changed()).toEqual({ contentChanged: false, commentChanged: false });
 });
+
+test('asking for changes forgets none of them, of the note and of its comments', () => {
+  sharedDocuments.codec = { encode: Y.encodeStateAsUpdate } as never;
+  const [noteDoc, commentYDoc] = [new Y.Doc(), new Y.Doc()];
+  dispatchToStore(setNoteInformation({ realtime: { noteDoc, commentYDoc } as never }));
+  const view = openEditor(p('a'));
+  initSharedForms();
+  const changed = (options?: object) =>
+    Object.values(ask(view, changesCommand, 'changes', options) as object);
+  for (const [doc, answer] of [
+    [noteDoc, [true, false]],
+    [commentYDoc, [false, true]],
+  ] as const) {
+    doc.getMap('m').set('k', 1);
+    for (const reset of [false, false, true]) expect(changed({ reset })).toEqual(answer);
+    expect(changed()).toEqual([false, false]);
+  }
+  dispatchToStore(setNoteInformation({ realtime: null }));
+});
+
+test.each([
+  [false, undefined, false],
+  [false, true, true],
+  [true, undefined, true],
+  [true, 'false', false],
+])(
+  'a note that was open for writing: %s, and gets other text with %s, is so: %s',
+  (before, active, after) => {
+    dispatchToStore(setNoteInformation({ editable: before }));
+    load(openEditor(p('a')), '<vq-note><div>new</div></vq-note>', { active });
+    expect(canWrite()).toBe(after);
+  },
+);
 
 test('a loaded note counts as saved', () => {
   const view = openEditor(p('a'));
