@@ -46,6 +46,7 @@ import { changeDescriber, type VersionColors } from './changeDescriber';
 import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
 import { lostFormats } from './lostFormats';
 import { type Commented, KnownThreads, lostThreads, type ThreadState, type Threads } from './lostThreads';
+import { MadeComments } from './MadeComments';
 import {
   type DisplacedPosition,
   relativeSelection,
@@ -130,6 +131,7 @@ export class CollabBinding {
   private readonly mender: MergeMender;
   private readonly typed: TypedWords;
   private readonly threads = new KnownThreads();
+  private readonly madeComments: MadeComments;
   private readonly cutWords: CutWords;
   /** A change that waits to be shown together with what mends it. */
   private waiting?: SharedTransaction;
@@ -151,6 +153,7 @@ export class CollabBinding {
     this.lines = new Lines(view.state.schema);
     this.ledger = new MoveLedger(this.doc);
     this.typed = new TypedWords(this.ledger, this.lines);
+    this.madeComments = new MadeComments(this.ledger);
     this.cutWords = new CutWords(this.ledger);
     this.mender = new MergeMender(this.ledger, this.lines, this.typed);
     this.whereIs = this.mender.whereIs;
@@ -366,7 +369,7 @@ export class CollabBinding {
 
   /** Gives letters back the threads and formats that somebody overwrote or deleted who hadn't seen them. */
   private lossesToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
-    const { view, doc, mender, whereIs, ledger, threads: known } = this;
+    const { view, doc, mender, whereIs, ledger, threads: known, madeComments: made } = this;
     const { origin, deleteSet } = transaction;
     const isElsewhere = !transaction.local;
     // What is put right, or tidied by the library, was never anybody's note.
@@ -377,6 +380,7 @@ export class CollabBinding {
     const isNew = addedIn(transaction);
     known.learnFrom(texts, wasThere);
     if (!isElsewhere && !(origin instanceof UndoManager)) return () => {};
+    made.read();
     const buried = isElsewhere
       ? known.learnBuried(texts, item => (isNew(item) || wasThere(item)) && !isReplaced(item), whereIs)
       : [];
@@ -390,9 +394,8 @@ export class CollabBinding {
       const isInCode = this.isCode(id);
       return ledger.familyOf(id).filter(member => !isInCode || this.isCode(member));
     };
-    const returned = known.isEmpty
-      ? []
-      : [...mender.textsAfter(transaction)].flatMap(text => known.ofNew(text, wasThere, sameAs));
+    const touched = known.isEmpty && made.isEmpty ? [] : [...mender.textsAfter(transaction)];
+    const returned = touched.flatMap(text => known.ofNew(text, wasThere, sameAs));
     const sure = returned.map(([id, threads]): Threads[number] => [
       id,
       threads.filter(thread => this.stateOf(thread) === 'there'),
@@ -401,12 +404,12 @@ export class CollabBinding {
       this.passedOn(id, this.cutWords.successorOf(id), threads),
     );
     const hadThread = (id: LetterId, thread: string) =>
-      sameAs(id).some(member => known.of(member).includes(thread));
+      made.isOn(id, thread) || sameAs(id).some(member => known.of(member).includes(thread));
     const strays: StrayThreads = new Map(
       changed.flatMap(({ target }) => [...strayThreads(target as XmlText, hadThread)]),
     );
     const back = [...sure, ...passedOn];
-    const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, back, strays);
+    const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, back, strays, made, touched);
     const formats = lostFormats(changed, wasThere);
     return () => {
       if (!(lost.length || formats.size) || !view.editable) return;
@@ -612,6 +615,11 @@ export class CollabBinding {
               transaction,
               () => this.mender.textsBefore(transaction),
               () => this.mender.textsAfter(transaction),
+            );
+            this.madeComments.note(
+              transaction,
+              () => this.mender.textsBefore(transaction),
+              thread => this.threads.has(thread),
             );
           },
           addToHistory ? pluginKeys.ySync : notToHistory,

@@ -363,6 +363,9 @@ test.each([
   ['brings back what stood between them', '1 cut d, 1 comment b f, 1 undo', 'bcdef'],
   ['presses Enter behind them', '1 comment b c, all, 0 comment a b, 1 enter d', 'abc'],
   ['deletes the last of them', '1 comment g, all, 1 comment e g, 0 cut g', 'ef'],
+  ['takes back a cut over their end', '0 comment e f, 1 cut f h, 1 undo', 'ef'],
+  ['presses Enter behind them and takes it back', '0 comment d f, 1 enter e, 1 join', 'def'],
+  ['brings back the only one', '1 comment b, 0 cut b, 0 undo', 'b'],
 ])('a comment stays on its words when somebody %s', async (_what, row, expected) => {
   expect(new Set(await commentedAfter(row))).toEqual(new Set([expected]));
 });

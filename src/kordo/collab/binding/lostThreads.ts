@@ -23,7 +23,7 @@ const isCommented = (text: XmlText): boolean =>
 export type Threads = [letter: LetterId, threads: readonly string[]][];
 
 /** The letters of a text, each with its threads. */
-const threadsIn = (text: XmlText, counts: Counts, hasFormat = counts): Threads => {
+export const threadsIn = (text: XmlText, counts: Counts, hasFormat = counts): Threads => {
   const known = new Map<unknown, string[]>();
   return lettersOfText(text, counts, hasFormat).map(({ id, formats }) => {
     if (!known.has(formats)) known.set(formats, commentIdsIn(formats));
@@ -37,11 +37,13 @@ const threadsIn = (text: XmlText, counts: Counts, hasFormat = counts): Threads =
  */
 export class KnownThreads {
   private readonly byLetter = new Map<LetterId, readonly string[]>();
+  private readonly all = new Set<string>();
 
   private learn(letters: Threads): void {
     for (const [id, threads] of letters) {
       const known = this.of(id);
       const more = threads.filter(thread => !known.includes(thread));
+      for (const thread of more) this.all.add(thread);
       if (more.length) this.byLetter.set(id, known.length ? [...known, ...more] : threads);
     }
   }
@@ -80,6 +82,10 @@ export class KnownThreads {
       id,
       sameAs(id).flatMap(member => this.of(member)),
     ]);
+  }
+
+  has(thread: string): boolean {
+    return this.all.has(thread);
   }
 
   of(id: LetterId): readonly string[] {
@@ -123,6 +129,32 @@ function broughtThreads(event: YTextEvent, had: ReadonlySet<string>): string[][]
   return letters;
 }
 
+/** What is known of the letters on which a thread was made. */
+interface Made {
+  isOn(id: LetterId, thread: string): boolean;
+  isBeside(id: LetterId, thread: string): boolean;
+}
+
+/** Takes away threads from letters that who made them had left out. Those between two that have it stay. */
+function withoutSpread(letters: Threads, made: Made): Threads {
+  const ends = new Map<string, [first: number, last: number]>();
+  const endsOf = (thread: string) => {
+    if (!ends.has(thread)) {
+      const isOn = ([id]: Threads[number]) => made.isOn(id, thread);
+      ends.set(thread, [letters.findIndex(isOn), letters.findLastIndex(isOn)]);
+    }
+    return ends.get(thread)!;
+  };
+  return letters.map(([id, threads], i) => {
+    const isSpread = (thread: string) => {
+      if (!made.isBeside(id, thread)) return false;
+      const [first, last] = endsOf(thread);
+      return i < first || i > last;
+    };
+    return threads.some(isSpread) ? [id, threads.filter(thread => !isSpread(thread))] : [id, threads];
+  });
+}
+
 /**
  * All threads of a letter travel as one value. Of two people who comment on it at once, one overwrites the
  * other without having seen that thread: answers the letters that have lost one, of those that are known here
@@ -138,6 +170,8 @@ export function lostThreads(
   stateOf: (thread: string) => ThreadState | undefined,
   returned: Threads = [],
   strays: StrayThreads = new Map(),
+  made?: Made,
+  touched: Iterable<XmlText> = [],
 ): Commented[] {
   const wanted = new Map<XmlText, Map<LetterId, string[]>>();
   const want = (id: LetterId | undefined, threads: string[]) => {
@@ -166,16 +200,24 @@ export function lostThreads(
   for (const [id, threads] of returned) want(id, [...threads]);
   for (const id of strays.keys()) want(id, []);
 
+  if (made)
+    for (const text of touched) if (!wanted.has(text) && isCommented(text)) wanted.set(text, new Map());
+
   const lost: Commented[] = [];
   for (const [text, letters] of wanted) {
-    for (const [at, [id, now]] of threadsIn(text, isLive).entries()) {
-      const all = [...new Set([...now, ...(letters.get(id) ?? [])])];
-      const threads = all.filter(thread => !strays.get(id)?.includes(thread));
-      if (threads.length === now.length && all.length === now.length) continue;
+    const now = threadsIn(text, isLive);
+    const all = now.map(([id, threads]): Threads[number] => {
+      const stray = strays.get(id);
+      const both = new Set([...threads, ...(letters.get(id) ?? [])]);
+      return [id, [...both].filter(thread => !stray?.includes(thread))];
+    });
+    for (const [at, [, threads]] of (made ? withoutSpread(all, made) : all).entries()) {
+      const before = now[at][1];
+      if (threads.length === before.length && threads.every(thread => before.includes(thread))) continue;
       const last = lost.at(-1);
       if (last?.text === text && last.at + last.length === at && last.threads.join() === threads.join())
         last.length++;
-      else lost.push({ text, at, length: 1, threads });
+      else lost.push({ text, at, length: 1, threads: [...threads] });
     }
   }
   return lost;

@@ -136,13 +136,19 @@ export class MergeMender {
   /** The texts that such a change has written in or added, and those that were put right. */
   textsAfter(merge: Transaction): Set<XmlText> {
     const texts = new Set<XmlText>();
-    const look = (type: SharedType | undefined, counts: Counts): void => {
-      if (type instanceof XmlText) texts.add(type);
-      else if (type)
-        for (const item of itemsOf(type)) if (isLive(item) && counts(item)) look(typeIn(item), isLive);
-    };
+    const waiting: [type: SharedType, counts: Counts][] = [];
     for (const transaction of [merge, this.mendingOf(merge)].flat())
-      for (const type of transaction.changed.keys()) if (!isGone(type)) look(type, addedIn(transaction));
+      for (const type of transaction.changed.keys())
+        if (!isGone(type)) waiting.push([type, addedIn(transaction)]);
+    for (let next = waiting.pop(); next; next = waiting.pop()) {
+      const [type, counts] = next;
+      if (type instanceof XmlText) texts.add(type);
+      else
+        for (const item of itemsOf(type)) {
+          const child = isLive(item) && counts(item) && typeIn(item);
+          if (child) waiting.push([child, isLive]);
+        }
+    }
     return texts;
   }
 

@@ -10,12 +10,11 @@ import {
   type SharedType,
   sharedId,
 } from './letters';
+import { Records, rowsIn } from './Records';
 
 /**
  * The shared document can't move anything: a line that becomes a heading, is split or is dragged is deleted,
- * and written again. So that the copy can be told from new text, the page that does it leaves a record, and
- * deletes that in the same change. It is no part of the note, nor of any version, and no other client sees
- * it; but it travels and is kept as all deleted items are.
+ * and written again. So that the copy can be told from new text, the page that does it leaves a record.
  */
 const recordsName = 'moves';
 
@@ -78,11 +77,6 @@ interface StoredMove {
   answer?: true;
 }
 
-const rowsIn = (value: unknown, width: number): number[][] =>
-  (Array.isArray(value) ? value : []).filter(
-    row => Array.isArray(row) && row.length === width && row.every(n => Number.isSafeInteger(n) && n >= 0),
-  );
-
 const shelf = 64;
 
 /** Spans by the letters that they cover at one of their ends. */
@@ -120,11 +114,12 @@ export class MoveLedger {
   private readonly byCopy = new SpanIndex('to');
   private readonly deleters = new Map<LetterId, Move[]>();
   private readonly answers: Move[] = [];
-  private readonly readUpTo = new Map<string, number>();
+  private readonly records: Records<StoredMove>;
   /** The originals of letters that this user has deleted: a copy that comes late doesn't bring them back. */
   private readonly erased = new Set<LetterId>();
 
   constructor(readonly doc: Doc) {
+    this.records = new Records(doc, recordsName);
     this.readRecords();
   }
 
@@ -132,23 +127,14 @@ export class MoveLedger {
   readRecords(): { spans: Span[]; gone: LetterId[] } {
     const spans: Span[] = [];
     const gone: LetterId[] = [];
-    for (const [key, last] of this.doc.getMap(recordsName)._map) {
-      const known = this.readUpTo.get(key) ?? 0;
-      const items: Item[] = [];
-      for (let item: Item | null = last; item && item.id.clock + item.length > known; item = item.left)
-        items.push(item);
-      for (const { id, content } of items.reverse()) {
-        content.getContent().forEach((stored: Partial<StoredMove> | null, i) => {
-          if (id.clock + i < known || typeof stored?.start !== 'number') return;
-          const move = new Move(id.client, stored.start, id.clock + i);
-          for (const span of this.read(move, stored)) spans.push(span);
-          for (const [client, clock] of rowsIn(stored.gone, 2)) {
-            gone.push(letterId(createID(client, clock)));
-            this.addGone(gone.at(-1)!, move);
-          }
-        });
+    for (const [{ client, clock }, stored] of this.records.unread()) {
+      if (typeof stored.start !== 'number') continue;
+      const move = new Move(client, stored.start, clock);
+      for (const span of this.read(move, stored)) spans.push(span);
+      for (const [client, clock] of rowsIn(stored.gone, 2)) {
+        gone.push(letterId(createID(client, clock)));
+        this.addGone(gone.at(-1)!, move);
       }
-      this.readUpTo.set(key, last.id.clock + last.length);
     }
     return { spans, gone };
   }
@@ -191,11 +177,7 @@ export class MoveLedger {
     for (const id of gone) this.addGone(id, move);
     move.end = getState(store, clientID);
     if (move.isAnswer) this.answers.push(move);
-    const records = this.doc.getMap(recordsName);
-    const key = String(clientID);
-    records.set(key, stored);
-    records.delete(key);
-    this.readUpTo.set(key, move.end + 1);
+    this.records.write(stored);
   }
 
   /** Takes in a span, or what it has grown by from an offset on. */
