@@ -113,6 +113,23 @@ test.each([
   await expect.poll(shape).toBe(before);
 });
 
+test('a word goes where the last key has led, also before the note hears of that', async () => {
+  await open('<div>a|b</div><div>cd</div>');
+  await editor.page.keyboard.press('Shift+ArrowDown');
+  const selected = () =>
+    editor.page.evaluate(() => !(window as any).VQ.getEditor().view.state.selection.empty);
+  await expect.poll(selected).toBe(true);
+  await editor.page.evaluate(() =>
+    addEventListener('selectionchange', event => event.stopPropagation(), { capture: true, once: true }),
+  );
+  await editor.page.keyboard.press('ArrowRight');
+  const input = await editor.page.context().newCDPSession(editor.page);
+  await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
+  await input.send('Input.imeSetComposition', { text: 'n', selectionStart: 1, selectionEnd: 1 });
+  await input.send('Input.insertText', { text: '你' });
+  await expect.poll(shape).toBe('p(ab) p(c你|d)');
+});
+
 test('a heading folds, stays folded in the host, and is saved whole', async () => {
   await open('<h1>One</h1><div>hidden</div><h1>Two</h1>');
   const { page } = editor;

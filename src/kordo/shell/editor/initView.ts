@@ -83,6 +83,8 @@ function onFocus(view: EditorView): void {
 function onKeyDown(view: EditorView, event: KeyboardEvent): void {
   leaveCaretToPerson(view);
   if (!isInputMethodKey(event)) takeInSelection(view);
+  // A word begins in place of what the note takes to be selected.
+  else if (!view.composing) takeInMovedCaret(view);
 }
 
 function onBlur(view: EditorView): void {
