@@ -107,7 +107,8 @@ async function kordoWith(between: string, selection: object): Promise<EditorPage
     const { view } = (window as any).VQ.getEditor();
     const Selection = Object.getPrototypeOf(view.state.selection.constructor);
     view.focus();
-    view.dispatch(view.state.tr.setSelection(Selection.fromJSON(view.state.doc, selection)));
+    const tr = view.state.tr.setSelection(Selection.fromJSON(view.state.doc, selection));
+    view.dispatch(tr.setMeta('pointer', true));
   }, selection);
   return kordo;
 }
