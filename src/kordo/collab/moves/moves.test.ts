@@ -54,6 +54,13 @@ const typing =
   (text: string): Change =>
   tr =>
     tr.insertText(text);
+/** Several runs, which have to stay in their order. */
+const typingBold: Change = tr =>
+  tr.insert(tr.selection.from, [
+    schema.text('B'),
+    schema.text('b', [schema.marks.bold.create()]),
+    schema.text('C'),
+  ]);
 const outer = ({ selection: { $from } }: Transaction) => [$from.before(1), $from.after(1)] as const;
 const heading: Change = tr => tr.setNodeMarkup(outer(tr)[0], schema.nodes.h);
 const listItem: Change = tr =>
@@ -95,14 +102,20 @@ describe('B types while A, not knowing of it,', () => {
       'ul(li(p(first of all))) p(two) ul(li(p(threeBB!)))',
     ],
   ])('%s', async (_what, note, [where, edit], behind, expected) => {
-    const [a, b] = await pair(...note);
-    change(a, where, edit);
-    change(b, behind, typing('BB'));
-    synchronize(a, b);
-    // The caret has gone along.
-    change(b, null, typing('!'));
-    synchronize(a, b);
-    expect([read(a), read(b)]).toEqual([expected, expected]);
+    for (const [words, written] of [
+      ['BB', typing('BB')],
+      ['BbC', typingBold],
+    ] as const) {
+      const [a, b] = await pair(...note);
+      change(a, where, edit);
+      change(b, behind, written);
+      synchronize(a, b);
+      // The caret has gone along.
+      change(b, null, typing('!'));
+      synchronize(a, b);
+      const result = expected.replace('BB', words);
+      expect([read(a), read(b)]).toEqual([result, result]);
+    }
   });
 });
 
