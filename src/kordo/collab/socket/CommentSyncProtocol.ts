@@ -48,6 +48,14 @@ export class CommentSyncProtocol extends SyncProtocol {
     this.commentingDelegator.applyUpdateMessage(update);
   }
 
+  /** The service may still be taking the note in: what was said about it goes right behind. */
+  override sendRest(): void {
+    const isEarly = this.status === 'STOP';
+    if (isEarly) this.start();
+    super.sendRest();
+    if (isEarly) this.stop();
+  }
+
   override destroy(): void {
     super.destroy();
     this.commentingDelegator.removeUpdateListeners(this.updateHandler);

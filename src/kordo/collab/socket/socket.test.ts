@@ -244,17 +244,21 @@ test.each([
   expect(finished).toHaveBeenCalledWith(isVerdict ? code : 102);
 });
 
-test('what is written while the service still takes a note in reaches it when the note closes', () => {
+test('what is written and said while the service still takes a note in reaches it when the note closes', () => {
   const doc = new Doc({ gc: false });
   const text = doc.getText('t');
   text.insert(0, 'one');
   const convert = new ConvertProtocol(doc, () => {});
-  const { provider } = connect([convert, new NoteSyncProtocol(doc, false)]);
+  const comments = new commentingDelegator({ guid: 'g', shard: 0, userId: 1 });
+  const commentSync = new CommentSyncProtocol(comments, false);
+  const { provider } = connect([convert, new NoteSyncProtocol(doc, false), commentSync]);
   vi.advanceTimersByTime(1);
   expect(service.note.getText('t').toString()).toBe('one');
   text.insert(3, ' two');
+  comments.newThread({ threadGuid: 't', guid: 't', author: 1, text: 'Why?' }, [], new Uint8Array());
   provider.destroy();
   expect(service.note.getText('t').toString()).toBe('one two');
+  expect([...service.comments.getMap('threads').keys()]).toEqual(['t']);
 });
 
 test('traffic rests while text is composed or a menu of the note is open', () => {
