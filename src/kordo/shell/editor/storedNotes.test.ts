@@ -1,10 +1,13 @@
 import fc from 'fast-check';
 import { redo, undo } from 'prosemirror-history';
+import type { Node } from 'prosemirror-model';
 import { Selection, TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { forRandomNotes, storedNote } from '../../../common/testing/storedNotes';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
+import { leafText, readableText } from '../../base/text/readableText';
 import { entryObject } from '../entry/entryObject';
 import { values } from '../testing/everyPlace';
 import { whatStays } from '../testing/whatStays';
@@ -119,7 +122,8 @@ const replacing: Record<string, [put: () => unknown, text: string]> = {
 /** At a caret they join blocks; within a text the browser itself acts. */
 const joining = { Backspace: () => press('Backspace'), Delete: () => press('Delete') };
 
-const place = fc.double({ min: 0, max: 1, noNaN: true });
+/** A part of the note’s length. A double would nearly always be one of its ends. */
+const place = fc.nat(1000).map(part => part / 1000);
 const row = fc.array(
   fc.tuple(fc.constantFrom(...Object.keys({ ...arranging, ...replacing, ...joining })), place, place),
   { minLength: 1, maxLength: 3 },
@@ -132,21 +136,37 @@ const textAt = (part: number): number | undefined => {
   return (Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true))?.from;
 };
 
+/** With the words of chips, which are text in code. */
+const textOf = (from: number, to: number, doc = view.state.doc) => doc.textBetween(from, to, '', leafText);
+
+/** Selects the text between two parts of the note's length: what is selected then, as a table keeps its end. */
+function select(...parts: [number, number]): { from: number; to: number } | undefined {
+  const [from, to] = parts.sort((a, b) => a - b).map(textAt);
+  if (from === undefined || to === undefined) return;
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+  return view.state.selection;
+}
+
 test('a note that is saved with its selection is the same note, in which the same text is selected', () =>
   fc.assert(
     fc.property(storedNote, place, place, (note, ...ends) => {
-      open(note);
-      const before = content();
+      // As the editor itself has stored it.
+      const before = save(save(note));
       const { doc } = view.state;
-      const [from, to] = ends.sort((a, b) => a - b).map(textAt);
-      if (from === undefined || to === undefined) return;
-      view.dispatch(view.state.tr.setSelection(TextSelection.create(doc, from, to)));
+      const selected = select(...ends);
+      if (!selected) return;
+      const { from, to } = selected;
+      const areCells = selected instanceof CellSelection;
       const { value } = JSON.parse(page.VQ.queryCommandValue('content', { saveSelection: true }));
       page.VQ.execCommand('content', { content: value });
       expect(content()).toBe(before);
+      const { selection } = view.state;
+      const parents = [from, to].map(pos => doc.resolve(pos).parent);
       // Code holds text only, and no mark.
-      const isInCode = [from, to].some(pos => doc.resolve(pos).parent.type.name === 'codeblock');
-      if (!isInCode) expect([view.state.selection.from, view.state.selection.to]).toEqual([from, to]);
+      if (parents.some(({ type }) => type.name === 'codeblock')) return;
+      // Of cells the text is marked.
+      if (areCells) expect(textOf(0, selection.from)).toBe(textOf(0, from, doc));
+      else expect([selection.from, selection.to]).toEqual([from, to]);
     }),
     { numRuns: 60 },
   ));
@@ -180,9 +200,8 @@ test('a format comes to all selected letters or goes from all, and nothing else 
       fc.constantFrom(...formats.split(',')),
       (note, start, end, name) => {
         open(note);
-        const [from, to] = [start, end].sort((a, b) => a - b).map(textAt);
-        if (from === undefined || to === undefined || from === to) return;
-        view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+        const { from, to } = select(start, end) ?? { from: 0, to: 0 };
+        if (from === to) return;
         const before = letterFormats();
         exec(name);
         const after = letterFormats();
@@ -202,27 +221,32 @@ test('a format comes to all selected letters or goes from all, and nothing else 
     { numRuns: 80 },
   ));
 
+const chipSize = (node: Node | null) => (node?.isInline && !node.isText ? node.nodeSize : 0);
+const isInOneLine = () => view.state.selection.$from.sameParent(view.state.selection.$to);
+
 test('no step takes text that wasn’t selected, and each is undone and done again whole', () =>
   fc.assert(
     fc.property(storedNote, row, (note, steps) => {
       open(note);
       for (const [name, ...ends] of steps) {
         const { doc } = view.state;
-        const [from, end] = ends.sort((a, b) => a - b).map(textAt);
-        if (from === undefined || end === undefined) return;
-        const to = name in joining || name === 'Enter' ? from : end;
-        view.dispatch(view.state.tr.setSelection(TextSelection.create(doc, from, to)));
+        let selected = select(...ends);
+        // Within a line Tab writes over what is selected.
+        const atCaret = name in joining || name === 'Enter' || (name === 'Tab' && isInOneLine());
+        if (atCaret) selected = select(ends[0], ends[0]);
+        if (!selected) return;
+        let { from, to } = selected;
+        // A chip beside the caret goes like a letter.
+        if (name === 'Backspace') from -= chipSize(doc.resolve(from).nodeBefore);
+        if (name === 'Delete') to += chipSize(doc.resolve(to).nodeAfter);
         // As text a date has digits.
-        const letters = (text: string) => text.replace(/[\s\u200b\d:-]/g, '').toLowerCase();
+        const letters = (text: string) => text.replace(/[\s\u200b\d/:-]/g, '').toLowerCase();
         const before = content();
-        const [put, text] = replacing[name] ?? [
-          { ...arranging, ...joining }[name],
-          doc.textBetween(from, to),
-        ];
+        const [put, text] = replacing[name] ?? [{ ...arranging, ...joining }[name], textOf(from, to, doc)];
         if (name === 'delete command' && from === to) continue;
         put();
-        const expected = doc.textBetween(0, from) + text + doc.textBetween(to, doc.content.size);
-        expect(letters(view.state.doc.textContent), name).toBe(letters(expected));
+        const expected = textOf(0, from, doc) + text + textOf(to, doc.content.size, doc);
+        expect(letters(readableText(view.state.doc)), name).toBe(letters(expected));
         view.state.doc.check();
         const after = content();
         if (name === 'cut and paste') expect(after).toBe(before);

@@ -77,13 +77,10 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
     state: activeTableTracker(findTable, own.specsOf),
     appendTransaction(_transactions, old, state) {
       const { selection } = state;
-      if (
-        selection.eq(old.selection) ||
-        selection instanceof CellSelection ||
-        selection instanceof NodeSelection
-      )
-        return null;
-      return coverTables(state.tr, selection) ?? own.mendSelection?.(state);
+      if (selection instanceof CellSelection || selection instanceof NodeSelection) return null;
+      // A note can be opened with such a selection.
+      const covering = coverTables(state.tr, selection);
+      return covering ?? (selection.eq(old.selection) ? null : own.mendSelection?.(state));
     },
     view() {
       const scheduler = cellScrollScheduler({ findTable });
