@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
-const { notes, openPage } = sharedRooms();
+const { notes, openPage, join } = sharedRooms();
 
 test.each(['web', 'android'])(
   'who writes on %s while the note becomes a shared one goes on there',
@@ -29,3 +29,26 @@ test.each(['web', 'android'])(
     await expect.poll(() => linesOf(editor)).toEqual(['one', 'twonew ex three', 'four']);
   },
 );
+
+test('what is written while the service takes the note in reaches the others, though nothing follows', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1');
+  await editor.setup('<vq-note><div>one</div></vq-note>', { guid });
+  await editor.page.evaluate(`{
+    const { send } = WebSocket.prototype;
+    const convert = 4;
+    WebSocket.prototype.send = function (frame) {
+      send.call(this, frame);
+      if (frame[0] !== convert) return;
+      WebSocket.prototype.send = send;
+      // The answer comes a turn later at the earliest.
+      const { view } = VQ.getEditor();
+      queueMicrotask(() => view.dispatch(view.state.tr.insertText('and ', 1)));
+    };
+  }`);
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(1);
+  expect(await linesOf(editor)).toEqual(['and one']);
+  const other = await join(guid, '2');
+  await expect.poll(() => linesOf(other)).toEqual(['and one']);
+});
