@@ -141,7 +141,7 @@ test.each([{ wait: 250 }, { wait: 250, maxWait: 1000 }, { wait: 250, leading: tr
   'all that one could write is known to the host, in any row of steps: %o',
   timing => {
     fc.assert(
-      fc.property(fc.array(fc.constantFrom(...rowSteps), { maxLength: 25 }), steps => {
+      fc.property(fc.array(fc.constantFrom(...rowSteps), { maxLength: 25, size: 'max' }), steps => {
         const lives = new NoteLives();
         // By note, and by field: what was typed, what is in the note, and what the host has read.
         let typed = ['', ''];

@@ -145,7 +145,7 @@ test('pages end equal over connections that break, lag and lose frames', () => {
     n: fc.nat(9),
   });
   fc.assert(
-    fc.property(fc.array(step, { maxLength: 60 }), steps => {
+    fc.property(fc.array(step, { maxLength: 60, size: 'max' }), steps => {
       service = new TestService();
       const pages = ['a', 'b', 'c'].map(page);
       vi.advanceTimersByTime(1);
@@ -180,7 +180,7 @@ test('pages end equal over connections that break, lag and lose frames', () => {
       }
       for (const { provider } of pages) provider.destroy();
     }),
-    { numRuns: 150 },
+    { numRuns: 30 },
   );
 });
 

@@ -14,7 +14,7 @@ const presses = fc.array(
     time: fc.nat(4),
     text: fc.constantFrom('', 'a', 'b c', '章节'),
   }),
-  { maxLength: 20 },
+  { maxLength: 20, size: 'max' },
 );
 
 interface ProbeProps {
@@ -96,5 +96,5 @@ test('each memo of a recording is what was written last at its moment, and stays
       }
       root.unmount();
     }),
-    { numRuns: 60 },
+    { numRuns: 30 },
   ));

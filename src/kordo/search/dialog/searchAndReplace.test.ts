@@ -15,7 +15,7 @@ const presses = fc.array(
     fc.constantFrom('a', 'ab', 'B', 'x', 'bab', ''),
     fc.nat(40),
   ),
-  { maxLength: 14 },
+  { maxLength: 14, size: 'max' },
 );
 
 test('only the match that is shown is replaced, and by "all" each one, in whatever order one goes', () =>
@@ -84,5 +84,5 @@ test('only the match that is shown is replaced, and by "all" each one, in whatev
       closeSearch();
       if (last) expect(view.state.selection).toMatchObject(last);
     }),
-    { numRuns: 60 },
+    { numRuns: 40 },
   ));

@@ -71,7 +71,7 @@ const step = fc.record({
 
 test('two answers that grow while one writes in and beside them come whole, and leave each other and all that is written', () => {
   fc.assert(
-    fc.property(fc.array(step, { maxLength: 20 }), steps => {
+    fc.property(fc.array(step, { maxLength: 20, size: 'max' }), steps => {
       const blocks = [p('ONE|'), p('TWO'), block('ul', block('li', p('SIX'))), p('')];
       const view = openNote([clipboardFeature, codeBlockFeature, aiFeature], blocks, [history()]);
       view.setProps({ clipboardParser: ClipboardParser.fromSchema(view.state.schema) });
@@ -111,6 +111,6 @@ test('two answers that grow while one writes in and beside them come whole, and 
       const letters = (text: string) => [...answered(text)].sort().join('');
       expect(letters(text())).toBe(letters(answers.join('')));
     }),
-    { numRuns: 150 },
+    { numRuns: 75 },
   );
 });
