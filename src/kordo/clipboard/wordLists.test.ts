@@ -29,8 +29,8 @@ test.each([
   ['an empty paragraph', '<p class=MsoNormal><o:p>&nbsp;</o:p></p>', '<div class="MsoNormal"><br></div>'],
   [
     'a paragraph that is a picture',
-    '<p class=MsoNormal><img src="a.png"><o:p></o:p></p>',
-    '<p class=MsoNormal><img src="a.png"><o:p></o:p></p>',
+    '<p class=MsoNormal><img src="a.png"><o:p>&nbsp;</o:p></p>',
+    '<p class=MsoNormal><img src="a.png"><o:p>&nbsp;</o:p></p>',
   ],
   ['HTML without any of this', '<p class=x>a</P>', '<p class=x>a</P>'],
 ])('%s', (_, html, expected) => {

@@ -23,6 +23,7 @@ beforeEach(() => {
   platform.init('web');
   editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} } as never);
   dispatchToStore(resetContext());
+  dispatchToStore(setNoteInformation({ realtime: null }));
   standingNote();
   dispatchToStore(setContentLoaded(true));
   ChangeState.clearInstance();
@@ -145,7 +146,6 @@ test('asking for changes forgets none of them, of the note and of its comments',
     for (const reset of [false, false, true]) expect(changed({ reset })).toEqual(answer);
     expect(changed()).toEqual([false, false]);
   }
-  dispatchToStore(setNoteInformation({ realtime: null }));
 });
 
 test.each([
