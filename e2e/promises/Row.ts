@@ -38,7 +38,10 @@ export class Row {
     await this.nextNote();
     for (let step = 0; step < length; step++) {
       const own = this.note.readOnly ? this.readingSteps : this.writingSteps;
-      const [name, run] = this.pick(Object.entries({ ...this.hostSteps, ...own }));
+      // Nearly half of the steps lead to another note: drawn evenly, they would leave none for more than two.
+      const isLast = this.random() < 0.2;
+      const steps = Object.entries({ ...this.hostSteps, ...own });
+      const [name, run] = this.pick(steps.filter(([name]) => name.includes('note') === isLast));
       this.done.push(name);
       await run();
     }
