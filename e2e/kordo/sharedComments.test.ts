@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import type { EditorPage } from './editorPage.ts';
-import { cutOff, reconnect, sharedRooms } from './sharedRooms.ts';
+import { cutOff, linesOf, reconnect, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
 
@@ -106,6 +106,26 @@ test('a reply that is being written stays, whatever becomes of its thread', asyn
     return found.comments.map(({ text }: any) => text);
   };
   await expect.poll(heard).toEqual(['Why?', 'half a reply']);
+});
+
+test('a line that was to get a comment by its menu is not replaced by what is written next', async () => {
+  const { pages } = await share('<p>one</p><p>two</p>', 'web');
+  const [editor] = pages;
+  const { page } = editor;
+  const handle = page.locator('.block-drag-handle');
+  await expect
+    .poll(async () => {
+      await page.mouse.move(300, 500);
+      await page.getByText('two').hover();
+      return handle.isVisible();
+    })
+    .toBe(true);
+  await handle.click();
+  await page.getByRole('menuitem', { name: 'CMT' }).click();
+  await page.getByPlaceholder('Write a comment…').press('Escape');
+  await editor.call('execCommand', 'focus');
+  await page.keyboard.type('!');
+  expect(await linesOf(editor)).toEqual(['one', 'two!']);
 });
 
 test('in a narrow window a press on the text takes the comments away', async () => {

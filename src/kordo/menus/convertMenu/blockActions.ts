@@ -1,8 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { leaveBlock } from '../../base/blocks/leaveBlock';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isList } from '../../base/lists/lists';
 import { copyByPlatform } from '../../base/page/browsers';
 import { markerGroupAround, markerKind } from '../../base/schema/markerGroupFinder';
@@ -75,6 +77,8 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
         tr.setSelection(isWhole ? NodeSelection.create(doc, pos) : TextSelection.between($start, $end)),
       );
       getEditorInstance()?.execCommand('triggerThreadEditor', {});
+      // The comment knows what it is about; what is written in the note next isn't meant to replace it.
+      view.dispatch(leaveBlock(view.state.tr).setMeta(pluginKeys.comment, { ignoreSelectionChange: true }));
     },
     convert(target: string) {
       const list = listCommands[target];
