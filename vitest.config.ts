@@ -11,6 +11,8 @@ const expect = { poll: { timeout: 10_000 } };
 const retry = process.env.CI ? 1 : 0;
 
 const unit = {
+  // Clones may share one `node_modules`, but not what was made of it.
+  cacheDir: '.build-vite',
   css: { modules: { localsConvention: 'camelCase' } },
   // Found late, a package would reload the page under a running test.
   optimizeDeps: {
