@@ -3,7 +3,7 @@ import { EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteLives } from '../base/noteLives';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
-import { generateVqmlWithData, readTreeOfNote } from '../base/tree/treeStorage';
+import { generateBlockVqml, generateVqmlWithData, readTreeOfNote } from '../base/tree/treeStorage';
 import { MindMapPage } from './MindMapPage';
 import { log } from './pageLog';
 
@@ -16,7 +16,10 @@ class FakeCore {
   static last: FakeCore;
   readonly bus = new EventManager();
   readonly calls: unknown[][] = [];
-  readonly commands = { execs: { switchmode: () => {}, cancelediting: () => {} }, queryValue: {} };
+  readonly commands = {
+    execs: { switchmode: () => {}, cancelediting: () => {} },
+    queryValue: { mindmapmodule: () => {} },
+  };
   data: MindMapRoot;
 
   constructor(readonly configs: MindMapConfigs) {
@@ -35,6 +38,9 @@ class FakeCore {
   }
   getData() {
     return this.data;
+  }
+  queryCommandValue() {
+    return { vqml: generateBlockVqml(this.data), base64: '' };
   }
   update(tree: MindMapRoot) {
     this.data = tree;
@@ -207,11 +213,14 @@ test('a search or a snapshot locks the note, for what the host asks and sends to
   await expect.poll(() => FakeCore.last.data.name).toBe('newer');
 });
 
-test('a save during a search holds the newer tree that waits for its end, and what was written before', async () => {
+test.each([
+  ['note', 'content', 'value'],
+  ['block of a note', 'mindmapmodule', 'vqml'],
+])('a %s saved during a search has the newer tree that waits in it', async (_, query, markup) => {
   const shapeOf = ({ children }: MindMapRoot) => children!.map(({ id, name }) => `${id}:${name}`).join(' ');
   const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
   const page = await open({ rte: { vqml: vqml(children('a', 'b')) } });
-  const save = () => readTreeOfNote(JSON.parse(page.queryCommandValue('content')!).value);
+  const save = () => readTreeOfNote(JSON.parse(page.queryCommandValue(query)!)[markup]);
   const send = (...names: string[]) => page.execCommand('rte.content', { content: vqml(children(...names)) });
   Object.assign(FakeCore.last.data, children('a1', 'b', 'n'));
   const unlock = noteLives.current.access.lock();

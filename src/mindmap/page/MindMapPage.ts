@@ -8,6 +8,7 @@ import { noteLives } from '../base/noteLives';
 import { PLATFORM, SETUP_STATE } from '../base/pageConstants';
 import { getHashProperty } from '../base/tree/treeImages';
 import type { BaseUrl, MindMapRoot, ResourceMap } from '../base/tree/treeRecord';
+import { generateBlockVqml } from '../base/tree/treeStorage';
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
 import { isSameTree } from './isSameTree';
@@ -137,12 +138,24 @@ export class MindMapPage implements VQInterface {
     this.givenData = this.previousData;
   }
 
-  /** The host has read this tree. What is shown while a newer one waits is in it, too. */
   saved(tree: MindMapRoot): void {
-    this.hostHas(tree);
-    if (!this.awaited) return;
-    this.awaited = tree;
-    this.givenData = JSON.stringify(this.shownTree);
+    this.previousData = JSON.stringify(tree);
+    this.hostHasRead(tree);
+  }
+
+  /** What is shown while a newer tree waits is in the one that was read, too. */
+  private hostHasRead(tree: MindMapRoot): void {
+    this.givenData = JSON.stringify(this.awaited ? this.shownTree : tree);
+    this.awaited &&= tree;
+  }
+
+  /** A map that is a block of a note is saved by the core, which knows nothing of a newer tree that waits. */
+  private saveBlock(answer: string): string {
+    const { awaited } = this;
+    const tree = this.getTree();
+    if (!tree) return answer;
+    this.hostHasRead(tree);
+    return awaited ? JSON.stringify({ ...JSON.parse(answer), vqml: generateBlockVqml(tree) }) : answer;
   }
 
   /** What can't be written in goes on showing its tree. What is written after that must be in the newer one. */
@@ -218,9 +231,8 @@ export class MindMapPage implements VQInterface {
     const core = this.editorDelegator;
     if (core && Object.hasOwn(core.commands?.queryValue ?? {}, name)) {
       const answer = core.queryCommandValue(name);
-      // A note that holds the map as a block is saved with this.
-      if (name === 'mindmapmodule' && !this.awaited) this.givenData = JSON.stringify(core.getData());
-      return typeof answer === 'string' ? answer : JSON.stringify(answer);
+      const text = typeof answer === 'string' ? answer : JSON.stringify(answer);
+      return name === 'mindmapmodule' ? this.saveBlock(text) : text;
     }
     if (holds(pageQueries, name)) return pageQueries[name](this);
   }
