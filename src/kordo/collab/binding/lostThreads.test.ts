@@ -322,6 +322,7 @@ async function commentedAfter(row: string): Promise<string[]> {
       if (does === 'join') view.dispatch(tr.join(doc.firstChild!.nodeSize));
       if (does === 'write') view.dispatch(tr.insertText('X', posOf(first)));
       if (does === 'cut') view.dispatch(tr.delete(posOf(first), posOf(last) + 1));
+      if (does === 'overwrite') view.dispatch(tr.insertText('X', posOf(first), posOf(last) + 1));
       if (does === 'comment') comment(pages[Number(page)], first, posOf(first), posOf(last) + 1);
       if (does === 'undo') while (pluginKeys.yUndo.getState(view.state)!.undoManager.undo());
     }
@@ -365,6 +366,11 @@ test.each([
   ['deletes the last of them', '1 comment g, all, 1 comment e g, 0 cut g', 'ef'],
   ['takes back a cut over their end', '0 comment e f, 1 cut f h, 1 undo', 'ef'],
   ['presses Enter behind them and takes it back', '0 comment d f, 1 enter e, 1 join', 'def'],
+  [
+    'parts their line, and writes over its end and the next one’s start',
+    '1 enter b, 1 overwrite a e, 0 comment g h',
+    'gh',
+  ],
   ['brings back the only one', '1 comment b, 0 cut b, 0 undo', 'b'],
 ])('a comment stays on its words when somebody %s', async (_what, row, expected) => {
   expect(new Set(await commentedAfter(row))).toEqual(new Set([expected]));

@@ -71,16 +71,18 @@ function runsIn(line: XmlElement, letters: Letter[], isIn: (id: LetterId) => boo
 }
 
 /** Where two runs read the same: one stands whole in the other, or they begin or end alike. */
-function overlap({ text: a }: Run, { text: b }: Run): { from: number; to: number; length: number } {
+function overlap(source: Run, run: Run): { from: number; to: number; length: number } {
+  const [{ text: a }, { text: b }] = [source, run];
   const inB = b.indexOf(a);
   if (inB >= 0) return { from: 0, to: inB, length: a.length };
   const inA = a.lastIndexOf(b);
   if (inA >= 0) return { from: inA, to: 0, length: b.length };
   const [start, end] = commonEnds(a, b);
-  if (Math.max(start, end) < leastOverlap) return { from: 0, to: 0, length: 0 };
-  return start >= end
-    ? { from: 0, to: 0, length: start }
-    : { from: a.length - end, to: b.length - end, length: end };
+  // What was typed over a selection of several lines has the rest of the last behind it, short as that may be.
+  const isJoined = source.line !== run.line && isGone(source.line);
+  if (start >= Math.max(end, leastOverlap)) return { from: 0, to: 0, length: start };
+  if (end < leastOverlap && !isJoined) return { from: 0, to: 0, length: 0 };
+  return { from: a.length - end, to: b.length - end, length: end };
 }
 
 function without({ letters, text, line }: Run, start: number, length: number): Run[] {
