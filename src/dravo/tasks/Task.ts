@@ -2,6 +2,7 @@ import { SingleCommand } from '../base/plugins/SingleCommand';
 import { createList } from './createList';
 import type { TaskInput } from './createTask';
 import { sequenceFromNote } from './sequenceFromNote';
+import { tellNewerTitles } from './toldTitles';
 import { updateData } from './updateData';
 
 interface TaskRequest {
@@ -32,7 +33,9 @@ export class Task extends SingleCommand {
     const editor = this.editor!;
     if (action === 'update') {
       if (!Array.isArray(data)) return false;
-      updateData(editor.context.tasks, data.filter(Boolean));
+      const records = data.filter(Boolean);
+      updateData(editor.context.tasks, records);
+      tellNewerTitles(editor, records);
       return true;
     }
     const range = editor.getRange();

@@ -248,6 +248,11 @@ test('what is written in a title outlives the host’s echo of the letters befor
   editor.execCommand('task', { action: 'update', data: [record('a')] });
   await userEvent.keyboard('d');
   expect(titles()[0].value).toBe('abcd');
+  // Somebody else ticks it before they hear of the new title, and hands over the old one with that.
+  editor.execCommand('task', { action: 'update', data: [record('a', { checked: true })] });
+  await expect
+    .poll(() => heard().at(-1))
+    .toMatchObject({ action: 'update', data: [{ title: 'abcd', checked: true }] });
   editor.execCommand('task', { action: 'update', data: [record('a', { title: 'new' })] });
   await expect.poll(() => titles()[0].value).toBe('new');
 });

@@ -1,3 +1,5 @@
+import type { Untie } from '../../../common/note/NoteLife';
+
 /** A task as the host keeps it. The page has a copy. */
 export interface TaskRecord {
   id: string;
@@ -94,6 +96,8 @@ export interface TasksState {
   stored: Set<string>;
   /** By task: the titles that the host was told of late, and when. */
   toldTitles: Map<string, Map<string, number>>;
+  /** The tasks of which the host has an older title, each with what keeps it from being told again. */
+  olderTitles: Map<string, Untie>;
   dispatch?: Dispatch;
   onDummyDueDateSelect?: (value?: string | number | null) => void;
   onDummyDueDateSelectTop?: number;
@@ -118,4 +122,5 @@ export const createTasksState = (tappable: boolean, readOnly: boolean): TasksSta
   withdrawn: new Set(),
   stored: new Set(),
   toldTitles: new Map(),
+  olderTitles: new Map(),
 });
