@@ -2,6 +2,7 @@ import { liftOutOf } from '../base/dom/liftOutOf';
 import { linkFor } from '../base/dom/links';
 import { isBr, isInlineNode, isTextNode, isWhitespaceNode, matches } from '../base/dom/nodeKinds';
 import { closest } from '../base/dom/walkNodes';
+import { paragraphFor } from '../base/paragraphs/paragraph';
 import { Mode } from '../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../base/plugins/SingleCommand';
 import { nodesIn } from '../base/range/nodesIn';
@@ -9,6 +10,7 @@ import { normalize, truncateTrailingOpenTag } from '../base/range/normalize';
 import { placeCaretAfter } from '../base/range/rangePoints';
 import { keepingSelection } from '../base/range/saveCursor';
 import { itemAllowedInRange } from '../base/structure/structureRules';
+import { getLeadingTodo } from './getLeadingTodo';
 import { removeTodo } from './removeTodo';
 import { createTodo, isTodo, toggle } from './todo';
 
@@ -74,8 +76,10 @@ export class InsertTodo extends SingleCommand {
   }
 
   private changeLines(range: Range): void {
-    const present = nodesIn(range).filter(isTodo);
-    if (present.length) {
+    const line = paragraphFor(range.startContainer);
+    // Who selects the words of a line means the box before them, too.
+    const present = new Set([line && getLeadingTodo(line), ...nodesIn(range)].filter(isTodo));
+    if (present.size) {
       keepingSelection(range, () => present.forEach(removeTodo));
       return;
     }

@@ -67,6 +67,10 @@ test('a selection gets check boxes on its written lines, and loses those it has'
   selectLines(2, 3);
   editor.execCommand('inserttodo');
   expect(allTodos(editor.field)).toHaveLength(1);
+  const word = editor.field.firstElementChild!.lastChild!;
+  editor.selection.select(word, 0, word, 1);
+  editor.execCommand('inserttodo');
+  expect(allTodos(editor.field)).toEqual([]);
 });
 
 test('an empty line holds only the new check box, with the caret after it', async () => {
