@@ -52,3 +52,17 @@ test('what is written while the service takes the note in reaches the others, th
   const other = await join(guid, '2');
   await expect.poll(() => linesOf(other)).toEqual(['and one']);
 });
+
+test('what a note holds unseen stays with it when it becomes a shared one, and comes to no other', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const [editor, other] = [await openPage('1'), await openPage('2')];
+  const hidden = '<center style="display:none">data</center>';
+  await editor.setup(`<vq-note><div>one</div>${hidden}</vq-note>`, { guid });
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(1);
+  await other.setup('<vq-note><center style="display:none">private</center></vq-note>');
+  await other.setup('', { guid, realtime: {} });
+  await expect.poll(() => linesOf(other)).toEqual(['one']);
+  for (const page of [editor, other])
+    expect(await page.content()).toMatch(new RegExp(`</div>${hidden}</vq-note>$`));
+});

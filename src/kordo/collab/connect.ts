@@ -16,6 +16,8 @@ import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
 import { type RealtimeState, setComments } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
+import { cutHiddenElements } from '../base/vqml/staging/hiddenElements';
+import { vqmlWriter } from '../base/vqml/vqmlWriter';
 import { noteFragment } from './binding/sharedTypes';
 import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
 import { yUndoPlugin } from './binding/yUndoPlugin';
@@ -95,6 +97,20 @@ export function createSharedNote(guid: string): SharedNote {
   delegator.registerUpdateListner(commentsUpdated);
   // Versions of the note, and words that have lost their line, are read from what a collection would drop.
   return { noteDoc: new Doc({ gc: false }), commentYDoc, commentingDelegator: delegator };
+}
+
+/** What the note holds unseen is in no block, but belongs to what each of them saves. */
+function shareHiddenElements(noteDoc: Doc, isConverted: boolean | undefined): void {
+  const shared = noteDoc.getMap('hidden');
+  const { hiddenElementString } = vqmlWriter;
+  if (isConverted && hiddenElementString) shared.set('elements', hiddenElementString);
+  const read = () => {
+    const elements = shared.get('elements');
+    vqmlWriter.setHiddenElementString(typeof elements === 'string' ? cutHiddenElements(elements).hidden : '');
+  };
+  read();
+  shared.observe(read);
+  noteLives.current.onEnd(() => shared.unobserve(read));
 }
 
 function createProtocols(params: RealtimeParams, view: EditorView, autoStart: boolean) {
@@ -207,6 +223,7 @@ export function connect(
     userDeviceID: env.userDeviceID,
     websocketUrl: rteUrl,
   };
+  shareHiddenElements(noteDoc, convertToRTE);
   const provider = convertToRTE ? enableConvertRte(params, view) : enableCommonRte(params, view, onShown);
   const fragment = noteFragment(noteDoc);
   const getFallbackNode = () => view.state.schema.nodes.fallback.create();
