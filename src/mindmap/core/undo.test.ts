@@ -89,7 +89,22 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
   });
 
   const states = [contentOf(map)];
+  /** How many of the steps stand. The others can be done again, until something new is done. */
+  let standing = 0;
+  const step = (way: 'undo' | 'redo') => {
+    map[way]();
+    standing += way === 'undo' ? -1 : 1;
+    const name = done[way === 'undo' ? standing : standing - 1];
+    expect(contentOf(map), `${way} of "${name}", after ${done.slice(0, standing).join(', ')}`).toEqual(
+      states[standing],
+    );
+  };
   while (states.length < 90) {
+    if (random(6) === 0) {
+      const back = Math.min(random(5), standing);
+      for (let i = 0; i < back; i++) step('undo');
+      for (let i = random(back + 1); i > 0; i--) step('redo');
+    }
     const node = layout.nodes[random(layout.nodes.length)];
     const count = handler.history.previous.size();
     layout.clickedNode = node;
@@ -120,21 +135,14 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
       expect(withBelow(pasted), 'pasted').toEqual(withBelow(copies[0]));
     }
     if (handler.history.previous.size() === count) continue;
-    done.push(name);
-    states.push(contentOf(map));
+    expect(map.canRedo(), `after a new "${name}"`).toBe(false);
+    done.splice(standing, done.length, name);
+    standing++;
+    states.splice(standing, states.length, contentOf(map));
   }
-  for (let i = done.length - 1; i >= 0; i--) {
-    map.undo();
-    expect(contentOf(map), `undo of "${done[i]}", after ${done.slice(0, i).join(', ')}`).toEqual(states[i]);
-  }
-  for (const [i, expected] of states.slice(1).entries()) {
-    map.redo();
-    expect(contentOf(map), `redo of "${done[i]}"`).toEqual(expected);
-  }
-  layout.clickedNode = layout.root;
-  map.undo();
-  changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false });
-  expect(map.canRedo(), 'after a new change').toBe(false);
+  while (standing < done.length) step('redo');
+  while (standing > 0) step('undo');
+  while (standing < done.length) step('redo');
   map.cleanup();
 });
 
