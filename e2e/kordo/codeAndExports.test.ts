@@ -47,6 +47,8 @@ test('the code editor comes with the first note that has code, and writes into t
   await editor.call('execCommand', 'printmode', false);
   await printed.waitFor({ state: 'detached' });
   await page.keyboard.press('End');
+  // Between the tools.
+  await page.locator('.cm-tools').click();
   await page.keyboard.type(' // on');
   expect(await editor.content()).toContain('let a = 1; // on\n');
   await page.close();

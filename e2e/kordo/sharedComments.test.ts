@@ -108,7 +108,7 @@ test('a reply that is being written stays, whatever becomes of its thread', asyn
   await expect.poll(heard).toEqual(['Why?', 'half a reply']);
 });
 
-test('a line that was to get a comment by its menu is not replaced by what is written next', async () => {
+test('who gives up a comment on a line writes on in that line, and replaces nothing', async () => {
   const { pages } = await share('<p>one</p><p>two</p>', 'web');
   const [editor] = pages;
   const { page } = editor;
@@ -123,7 +123,6 @@ test('a line that was to get a comment by its menu is not replaced by what is wr
   await handle.click();
   await page.getByRole('menuitem', { name: 'CMT' }).click();
   await page.getByPlaceholder('Write a comment…').press('Escape');
-  await editor.call('execCommand', 'focus');
   await page.keyboard.type('!');
   expect(await linesOf(editor)).toEqual(['one', 'two!']);
 });

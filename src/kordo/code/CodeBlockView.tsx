@@ -67,6 +67,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.dom.setAttribute('codeblock', 'true');
     this.toolbar.setAttribute('preventhidekeyboard', 'true');
     this.toolbar.tabIndex = 1;
+    this.toolbar.addEventListener('mousedown', this.keepFocus);
     this.layer.tabIndex = -1;
     this.themePlainCode();
     this.container.append(this.toolbar, this.plain!.dom);
@@ -80,6 +81,11 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     if (node.attrs.printMode) void this.load();
     else VisibilityObserver.observe(this.dom, () => void this.load(), true, true);
   }
+
+  /** A press between the tools takes the focus from nobody who writes in the note. */
+  private readonly keepFocus = (event: MouseEvent): void => {
+    if (!this.toolbar.contains(document.activeElement)) event.preventDefault();
+  };
 
   /** The code editor sees to its own colours. */
   private readonly themePlainCode = (): void => {

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { getEditorInstance } from '../../base/editor/editorInstance';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -65,17 +66,22 @@ export function CommentEditor(props: CommentEditorProps) {
     });
     field.current?.focus();
   };
+  /** A field that can be given up goes once it is done with: one writes on in the note. */
+  const end = () => {
+    keep(blank);
+    if (onCancel) getEditorInstance()?.view.focus();
+  };
   const send = () => {
     if (!value.trim()) return;
     const why = onSend(value.trim(), mentionedIn(draft));
     if (why) setRefusal(why);
-    else keep(blank);
+    else end();
   };
   const cancel =
     onCancel &&
     (() => {
-      keep(blank);
       onCancel();
+      end();
     });
   const onKeyDown = (event: KeyboardEvent) => {
     if (isInputMethodKey(event.nativeEvent)) return;
