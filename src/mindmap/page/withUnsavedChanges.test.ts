@@ -88,6 +88,18 @@ test('what somebody else has written in or below a deleted node comes back', () 
   expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe('1(a(c(theirs)) g z)');
 });
 
+test('what is written in a node that another deletes and brings back outlasts both', () => {
+  const written = tree();
+  locate(written, 'd')!.record.name = 'd ours';
+  const without = tree();
+  without.children!.shift();
+  const kept = withUnsavedChanges(without, tree(), written)!;
+  expect(shape(kept)).toContain('d ours');
+  expect(shape(withUnsavedChanges(tree(), without, kept)!)).toBe('1(a(b c(d ours)) e(f) g z)');
+  // What was written on the other side, in a node that is here as it was, stays too.
+  expect(shape(withUnsavedChanges(written, without, tree()) ?? written)).toBe(shape(written));
+});
+
 test('what one has taken out of a branch stays when the other deletes that branch', () => {
   const [moved, deleted] = [tree(), tree()];
   const { record: c, parent: a } = locate(moved, 'c')!;

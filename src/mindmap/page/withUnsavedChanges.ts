@@ -30,6 +30,10 @@ function ownFields(node: MindMapNode, given: MindMapNode, newer: MindMapNode): (
   return isNews ? ['name', 'html', ...beside] : beside;
 }
 
+/** A node that somebody had deleted for a while is in no earlier tree: the words that go on from the others are newer. */
+const formerOf = ({ id, name = '', html }: MindMapNode, newer: MindMapNode): MindMapNode =>
+  newer.name?.includes(name) ? { id, name, html } : { id };
+
 /** What was chosen for the whole map since it was given; a core fills in for itself what isn't said. */
 function ownLooks(current: MindMapRoot, given: MindMapRoot): Partial<MindMapRoot> {
   const chosen = looks.filter(fields => {
@@ -106,14 +110,15 @@ export function withUnsavedChanges(
     let kept = there.get(node.id);
     if (!kept && (takenOut.has(parent.id) || isTakenOut(node.id, ownParents, there))) takenOut.add(node.id);
     const isOwn = !former || takenOut.has(node.id);
-    if (kept && former) {
-      for (const field of ownFields(node, former, kept)) Object.assign(kept, { [field]: node[field] });
-      if (kept !== tree && moved.has(node.id) && !locate(kept, parent.id)) {
+    if (kept) {
+      const fields = ownFields(node, former ?? formerOf(node, kept), kept);
+      for (const field of fields) Object.assign(kept, { [field]: node[field] });
+      if (former && kept !== tree && moved.has(node.id) && !locate(kept, parent.id)) {
         const place = locate(tree, node.id);
         if (place?.parent) remove(place.parent, child => child === kept);
         insert(kept, parent, before);
       }
-    } else if (!kept && (isOwn || ownContent.some(field => !isSame(node[field], former?.[field])))) {
+    } else if (isOwn || ownContent.some(field => !isSame(node[field], former?.[field]))) {
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
     }
