@@ -800,6 +800,40 @@ test('a key replaces what is selected, and nothing that others have written besi
   expect((await settled(writers)).join('')).toBe('the next');
 });
 
+test('a save while a word is composed changes neither the word nor what stands before it', {
+  timeout: 120_000,
+}, async () => {
+  const rows: [before: Act, result: string[]][] = [
+    [({ page }) => page.keyboard.type('a  '), ['line0a 你好.']],
+    [
+      async ({ host, page }) => {
+        await host.exec('bold');
+        await page.keyboard.type('b');
+        await host.exec('bold');
+      },
+      ['line1*b|你好.'],
+    ],
+    [({ host }) => host.exec('italic'), ['line2/你好.']],
+    [({ page }) => page.keyboard.type('\n'), ['line3', '你好.']],
+    [({ host }) => host.exec('insertunorderedlist'), ['li:line4你好.']],
+  ];
+  const { writers } = await share(lines(...rows.map((_, i) => `line${i}`)), 1);
+  const [writer] = writers;
+  const keyboard = await writer.page.context().newCDPSession(writer.page);
+  for (const [i, [write]] of rows.entries()) {
+    await writer.select(`line${i}`, 'after');
+    await write(writer);
+    for (const text of ['n', 'nihao']) {
+      const { length } = text;
+      await keyboard.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length });
+      await writer.host.saved();
+    }
+    await keyboard.send('Input.insertText', { text: '你好' });
+    await writer.page.keyboard.type('.');
+  }
+  expect(await writer.lines()).toEqual(rows.flatMap(([, result]) => result));
+});
+
 test('who takes back a half composed word sees again what others write in that line', async () => {
   const { writers } = await share(lines('one two'));
   const [phone, other] = writers;
