@@ -327,6 +327,33 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
 });
 
+test.each(['kordo', 'dravo'])(
+  'text that comes with a picture of itself, as from an office program, is pasted into %s as text; a picture alone as one',
+  async editor => {
+    await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+    const tab = await openTab();
+    if (editor === 'dravo') await changeEditor(tab, editor);
+    await write(tab, ' ');
+    const paste = async (texts: Record<string, string>) => {
+      await noteIn(tab).evaluate(async (_, given) => {
+        const picture = await new Promise<Blob | null>(resolve =>
+          document.createElement('canvas').toBlob(resolve),
+        );
+        const forms = Object.entries(given).map(([type, text]) => [type, new Blob([text], { type })]);
+        await navigator.clipboard.write([
+          new ClipboardItem({ ...Object.fromEntries(forms), 'image/png': picture! }),
+        ]);
+      }, texts);
+      await tab.keyboard.press('ControlOrMeta+v');
+    };
+    await paste({ 'text/html': '<p>copied</p>', 'text/plain': 'copied' });
+    await expect.poll(stored).toContain('copied');
+    expect(await stored()).not.toContain('<vq-media');
+    await paste({});
+    await expect.poll(stored).toContain('<vq-media');
+  },
+);
+
 test('a picture that is put below the window comes into view, and the file of each is kept', async () => {
   const lines = Array.from({ length: 60 }, (_, i) => `<div>line ${i}</div>`).join('');
   ({ guid } = await app.notes.create({ title: 'Long', vqml: `<vq-note><div>first</div>${lines}</vq-note>` }));
