@@ -98,3 +98,11 @@ test.each([
   const read = readClip(`<div><h1>${heading}</h1><h2>Ebb</h2></div>`);
   expect([takeTitle(read, page), read.textContent]).toEqual([title, `${left}Ebb`]);
 });
+
+test.each([
+  ['Tides and Boats', 'Tides and Boats'],
+  ['', 'Tides'],
+])('the heading of a part stays where it is, on the page "%s"', (page, title) => {
+  const read = readClip('<div><p>Twice a day</p><h2>Tides</h2><p>Ebb</p></div>');
+  expect([takeTitle(read, page), read.textContent]).toEqual([title, 'Twice a dayTidesEbb']);
+});

@@ -14,6 +14,15 @@ export function readClip(markup: string): HTMLElement {
   return DOMPurify.sanitize(html, options) as unknown as HTMLElement;
 }
 
+/** Behind other text a smaller heading is that of a part. */
+function headsPart(heading: Element, clip: HTMLElement): boolean {
+  if (!heading.matches('h2')) return false;
+  const before = clip.ownerDocument.createRange();
+  before.setStart(clip, 0);
+  before.setEndBefore(heading);
+  return String(before).trim() !== '';
+}
+
 /**
  * The name of the note. Pages add their site's name to that of the article: where the clip starts with
  * the article's own heading, that is the name, and needn't stand in the note again.
@@ -23,6 +32,7 @@ export function takeTitle(clip: HTMLElement, pageTitle: string): string {
   const text = (heading?.textContent ?? '').replace(/\s+/g, ' ').trim();
   const title = pageTitle.replace(/\s+/g, ' ').trim();
   if (!heading || !text || (title && !title.toLowerCase().includes(text.toLowerCase()))) return title;
+  if (headsPart(heading, clip)) return title || text;
   heading.remove();
   return text;
 }
