@@ -1,6 +1,7 @@
 import { baseKeymap } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
 import type { Node } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
 import { beforeEach, expect, it, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { editorConfig } from '../base/config/editorConfig';
@@ -71,17 +72,38 @@ it('marks the callout with the caret on phones only', () => {
   expect(view.dom.querySelector('vq-callout.active')).not.toBeNull();
 });
 
-it('is the only one that its sheet on a phone deletes, also when others have deleted it', () => {
-  platform.init('android');
+type Menu = { label?: string; name?: string; action?(): void }[];
+
+it.each<[string, string, (view: EditorView) => Menu, name: string]>([
+  [
+    'sheet on a phone',
+    'android',
+    view => {
+      openCalloutMobileMenu({ view, getPos: () => 0 }, false);
+      const { mapStateToProps } = editorStore.getState().mobileContainer.menus;
+      return (mapStateToProps!(editorStore.getState()) as { menu: Menu }).menu;
+    },
+    'convert menu del',
+  ],
+  [
+    'menu on a desktop',
+    'web',
+    view => {
+      const press = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+      view.dom.querySelector('.calloutContent')!.dispatchEvent(press);
+      return editorStore.getState().contextMenu.menus as Menu;
+    },
+    'del',
+  ],
+])('is the only one that its %s deletes, also when others have deleted it', (_, client, openMenu, name) => {
+  platform.init(client);
   const view = open(callout('a'), callout('b'), p('c'));
-  // Its view goes on with the next one.
-  openCalloutMobileMenu({ view, getPos: () => 0 }, false);
-  const { menu } = editorStore.getState().mobileContainer.menus.mapStateToProps!(editorStore.getState()) as {
-    menu: { label?: string; action(): void }[];
-  };
+  const menu = openMenu(view);
   const deletion = view.state.tr.delete(0, view.state.doc.child(0).nodeSize);
+  // Its view goes on with the next one.
+  deletion.insertText('B', 3);
   view.dispatch(deletion);
   followChange(view, deletion);
-  menu.find(({ label }) => label === 'convert menu del')!.action();
-  expect(shape(view).replace('|', '')).toBe('callout(p(b)) p(c)');
+  menu.find(entry => name === (entry.label ?? entry.name))!.action!();
+  expect(shape(view).replace('|', '')).toBe('callout(p(bB)) p(c)');
 });

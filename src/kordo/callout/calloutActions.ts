@@ -1,7 +1,19 @@
+import type { EditorView } from 'prosemirror-view';
 import { EventAction } from '../../common/analytics/vocabulary';
 import { analyticsHelper } from '../base/analytics/analyticsTracker';
+import { type KeptRange, keepNode } from '../base/document/keptRanges';
 import { type BlockPlace, blockAt, copyBlock, deleteBlock } from '../base/views/blockActions';
 import type { CalloutColor } from './calloutColors';
+
+let kept: KeptRange | undefined;
+
+/** The callout that a menu is opened for. Once somebody else has deleted it, its view can show the next one. */
+export function keepCallout(view: EditorView, pos: number): BlockPlace {
+  kept?.drop();
+  const own = keepNode(view, pos);
+  kept = own;
+  return { view, getPos: () => (own.isGone ? undefined : own.from) };
+}
 
 export function copyCallout(place: BlockPlace, copy: () => void): void {
   copyBlock(place, copy);

@@ -1,12 +1,11 @@
 import { TextSelection } from 'prosemirror-state';
 import { platform } from '../base/config/platform';
-import { type KeptRange, keepNode } from '../base/document/keptRanges';
 import { copyByPlatform } from '../base/page/browsers';
 import { hideMobileContainer, showMobileContainerWithData } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
 import { type BlockPlace, blockAt, selectBlock } from '../base/views/blockActions';
 import { MobileComponentKeys } from '../base/widgets/MobileComponentKeys';
-import { colorCallout, copyCallout, deleteCallout } from './calloutActions';
+import { colorCallout, copyCallout, deleteCallout, keepCallout } from './calloutActions';
 import { type CalloutColor, calloutColorOf } from './calloutColors';
 
 const hideSheet = () => dispatchToStore(hideMobileContainer());
@@ -45,17 +44,11 @@ function menuOf(place: BlockPlace, bgColorId: string | null, isDark: boolean) {
   ];
 }
 
-/** The callout that the sheet is for. Once somebody else has deleted it, its view shows the next one. */
-let kept: KeptRange | undefined;
-
 /** The callout's menu on a phone: a sheet at the bottom, with the callout in view above it. */
 export function openCalloutMobileMenu({ view, getPos }: BlockPlace, isDark: boolean): void {
   const found = blockAt({ view, getPos });
   if (!found || !platform.getIsMobile()) return;
-  kept?.drop();
-  const own = keepNode(view, found.pos);
-  kept = own;
-  const place = { view, getPos: () => (own.isGone ? undefined : own.from) };
+  const place = keepCallout(view, found.pos);
   view.dom.blur();
   selectBlock(place);
   const menu = menuOf(place, found.node.attrs.bgColorId, isDark);
@@ -66,7 +59,7 @@ export function openCalloutMobileMenu({ view, getPos }: BlockPlace, isDark: bool
     showMobileContainerWithData({
       type: 'half',
       fromModule: 'callout',
-      isGone: () => own.isGone,
+      isGone: () => place.getPos() === undefined,
       name: MobileComponentKeys.mobileMenusComponent,
       mapStateToProps: state => ({
         menu,

@@ -8,9 +8,8 @@ import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
 import { showContextMenu } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
-import type { BlockPlace } from '../base/views/blockActions';
 import { CalloutView } from './CalloutView';
-import { copyCallout, deleteCallout } from './calloutActions';
+import { copyCallout, deleteCallout, keepCallout } from './calloutActions';
 
 /** Where a callout stands: right after the position, unless told otherwise, or around it. */
 export function findCallout($pos: ResolvedPos, orAfter = true) {
@@ -43,10 +42,11 @@ function copyInPage(): void {
 function openContextMenu(view: EditorView, event: MouseEvent): false {
   const target = event.target instanceof Element ? event.target.closest('vq-callout > *') : null;
   if (!view.editable || platform.getIsMobileClient() || !target?.parentElement) return false;
+  const callout = findCallout(positionIn(view, target.parentElement));
+  if (!callout) return false;
   event.preventDefault();
   event.stopPropagation();
-  const callout = target.parentElement;
-  const place: BlockPlace = { view, getPos: () => findCallout(positionIn(view, callout))?.pos };
+  const place = keepCallout(view, callout.pos);
   const menus = [
     {
       id: '1',
