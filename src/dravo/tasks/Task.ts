@@ -2,7 +2,7 @@ import { SingleCommand } from '../base/plugins/SingleCommand';
 import { createList } from './createList';
 import type { TaskInput } from './createTask';
 import { sequenceFromNote } from './sequenceFromNote';
-import { tellNewerTitles } from './toldTitles';
+import { settleTitles } from './settleTitles';
 import { updateData } from './updateData';
 
 interface TaskRequest {
@@ -35,7 +35,7 @@ export class Task extends SingleCommand {
       if (!Array.isArray(data)) return false;
       const records = data.filter(Boolean);
       updateData(editor.context.tasks, records);
-      tellNewerTitles(editor, records);
+      settleTitles(editor, records);
       return true;
     }
     const range = editor.getRange();

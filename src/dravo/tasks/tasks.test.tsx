@@ -255,6 +255,9 @@ test('what is written in a title outlives the host’s echo of the letters befor
     .toMatchObject({ action: 'update', data: [{ title: 'abcd', checked: true }] });
   editor.execCommand('task', { action: 'update', data: [record('a', { title: 'new' })] });
   await expect.poll(() => titles()[0].value).toBe('new');
+  // Of two who write at once both see the title that the host has stored last.
+  editor.execCommand('task', { action: 'update', data: [record('a', { title: 'abcd' })] });
+  await expect.poll(() => titles()[0].value).toBe('abcd');
 });
 
 test('a due date is chosen and taken back', async () => {

@@ -96,8 +96,8 @@ export interface TasksState {
   stored: Set<string>;
   /** By task: the titles that the host was told of late, and when. */
   toldTitles: Map<string, Map<string, number>>;
-  /** The tasks of which the host has an older title, each with what keeps it from being told again. */
-  olderTitles: Map<string, Untie>;
+  /** By task: what takes back that its title, which the host has otherwise, is about to be settled. */
+  openTitles: Map<string, Untie>;
   dispatch?: Dispatch;
   onDummyDueDateSelect?: (value?: string | number | null) => void;
   onDummyDueDateSelectTop?: number;
@@ -122,5 +122,5 @@ export const createTasksState = (tappable: boolean, readOnly: boolean): TasksSta
   withdrawn: new Set(),
   stored: new Set(),
   toldTitles: new Map(),
-  olderTitles: new Map(),
+  openTitles: new Map(),
 });
