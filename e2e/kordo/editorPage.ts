@@ -12,6 +12,23 @@ export interface Notification {
   info: any;
 }
 
+/** Safari gives a pressed button no focus: that goes to what is around it and takes it, or is lost. */
+function pressAsSafari(): void {
+  addEventListener('mousedown', event => {
+    const pressed = (event.target as Element).closest('button, a[href], [type=checkbox], [type=radio]');
+    if (
+      !pressed ||
+      event.defaultPrevented ||
+      pressed.matches('[tabindex], [draggable=true], [draggable=true] *')
+    )
+      return;
+    event.preventDefault();
+    const around = pressed.parentElement!.closest<HTMLElement>('[tabindex], [contenteditable=true]');
+    if (around) around.focus({ preventScroll: true });
+    else (document.activeElement as HTMLElement).blur();
+  });
+}
+
 /** The Kordo page as the app opens it: from its file, with the host's objects in place. */
 export class EditorPage {
   private constructor(
@@ -36,6 +53,7 @@ export class EditorPage {
         },
       });
     });
+    if (client === 'mac' || client === 'ios') await page.addInitScript(pressAsSafari);
     await page.goto(builtPage(`kordo-${client}`));
     return new EditorPage(page, client);
   }

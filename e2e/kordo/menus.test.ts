@@ -295,6 +295,27 @@ test('the outline follows the note, and leads to its headings', async () => {
   await expect.poll(() => headings.count()).toBe(0);
 });
 
+test('on a Mac the search still hears keys after a press on its buttons, and gives the next letter to the note', async () => {
+  const editor = await open('mac');
+  const { page } = editor;
+  await editor.setup('<vq-note><div>tea, tea, tea</div></vq-note>');
+  await page.setViewportSize({ width: 1400, height: 800 });
+  await page.getByText('tea, tea').click();
+  await page.locator('[data-cmd=searchAndReplace]').click();
+  const dialog = page.getByRole('search');
+  const count = dialog.locator('output');
+  await dialog.getByRole('textbox').fill('tea');
+  await expect.poll(() => count.innerText()).toBe('1/3');
+  await dialog.getByRole('button', { name: 'Next' }).click();
+  await expect.poll(() => count.innerText()).toBe('2/3');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => count.innerText()).toBe('3/3');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => dialog.count()).toBe(0);
+  await page.keyboard.type('!');
+  expect(await editor.content()).toContain('!');
+});
+
 test('search and replace goes from match to match, and is undone at once', async () => {
   const editor = await open();
   const { page } = editor;

@@ -48,7 +48,7 @@ function Dialog() {
     // Escape and Enter also end a composition.
     if (isInputMethodKey(event.nativeEvent)) return;
     if (event.key === 'Escape') closeSearch();
-    else if (event.key === 'Enter' && (event.target as Element).matches('[name=search]'))
+    else if (event.key === 'Enter' && (event.target as Element).matches('[name=search], search'))
       step(event.shiftKey ? -1 : 1);
     else if (event.key === 'Enter' && (event.target as Element).matches('[name=replace]'))
       replaceCurrent(replace);
@@ -58,6 +58,8 @@ function Dialog() {
   };
   return (
     <search
+      // Safari gives a pressed button no focus: the keys that follow come here.
+      tabIndex={-1}
       className={classes.dialog}
       style={{ marginTop: document.body.style.paddingTop }}
       aria-label={t('Search & Replace')}
