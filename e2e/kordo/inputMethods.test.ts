@@ -216,6 +216,12 @@ test('a format that is chosen while a word is composed is that of the text behin
   await write(keyboard, 'bar');
   await keyboard.send('Input.insertText', { text: 'bar' });
   await expect.poll(() => editor.content()).toContain('top foo<b> bar</b>end');
+  // It was chosen for that word alone: one that is off again stays off.
+  await editor.call('execCommand', 'bold');
+  await write(keyboard, 'baz');
+  await keyboard.send('Input.insertText', { text: 'baz' });
+  await keyboard.send('Input.insertText', { text: '!' });
+  await expect.poll(() => editor.content()).toContain('top foo<b> bar</b>baz!end');
 });
 
 test.each(['win', 'android'])(

@@ -102,6 +102,26 @@ describe('two pages with one note', () => {
   });
 
   test.each([
+    ['an empty line', '', 1],
+    ['the start of a line', 'one', 1],
+    ['the middle of a line', 'one', 2],
+    ['the end of a line', 'one', 4],
+  ])('two who write at the same place take nothing from each other: %s', async (_, line, caret) => {
+    const pages = await pair(line ? p(line) : p(), p('end'));
+    for (const { view } of pages)
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, caret)));
+    for (const letters of ['ax', 'by', 'cz']) {
+      for (const [i, { view }] of pages.entries()) view.dispatch(view.state.tr.insertText(letters[i]));
+      synchronize(...pages);
+    }
+    for (const { view } of pages) {
+      const text = view.state.doc.firstChild!.textContent;
+      expect(text).toMatch(/abc.*xyz|xyz.*abc/);
+      expect(text.replace(/abc|xyz/g, '')).toBe(line);
+    }
+  });
+
+  test.each([
     ['shared', 0],
     ['joined', 1],
   ])('who has %s a note empties it for all, as a first change too', async (_, who) => {
@@ -485,4 +505,24 @@ test('a line that is joined to another keeps its last letter, though another par
       expect(view.state.doc.textBetween(0, view.state.doc.content.size, '/')).toContain('three.');
     closeAll();
   }
+});
+
+test('two who type over the same line break at once keep the rest of the line once, and agree', async () => {
+  for (const rest of ['hij', 'ghij'])
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const blocks = [p('abcde'), p(`f${rest}`)];
+      const [a, b] = numbers.map((number, i) => openShared(i ? [] : blocks, [], number));
+      await started();
+      synchronize(a, b);
+      a.view.dispatch(a.view.state.tr.insertText('X', 2, 9));
+      b.view.dispatch(b.view.state.tr.insertText('Y', 1, 9));
+      for (let round = 0; round < 3; round++) synchronize(a, b);
+      const [text, other] = [a, b].map(({ view }) => view.state.doc.textContent);
+      expect(other).toBe(text);
+      expect([...text].sort().join('')).toBe(`XY${rest}`);
+      closeAll();
+    }
 });

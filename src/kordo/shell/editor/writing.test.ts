@@ -336,6 +336,7 @@ test.each([
   [['do|ne', 'more'], 'li:true:3(p(do)) li:false(p(|ne) p(more))', 0],
   [['done', '|more'], 'li:true:3(p(done) p()) li:false(p(|more))', 0],
   [['done', 'mo|re'], 'li:true:3(p(done) p(mo)) li:false(p(|re))', 0],
+  [['done', '|'], 'li:true:3(p(done)) li:false(p(|))', 0],
 ])('Enter in %j makes an open to-do, and what is done stays done', async (lines, after, known) => {
   const blocks = lines.map(line => p(line));
   await write(make('todolist', make('li', blocks, { checked: true, value: 3, blockId: 'one' })));

@@ -86,6 +86,20 @@ test('a cell that becomes another kind unasked still says all that it said', () 
   expect(asked).toBeGreaterThan(50);
 });
 
+test.each(contents)(
+  'other settings of its column leave a %s with %s what it holds',
+  (type, content, attrs) => {
+    const options = ['A', 'B', 'gone'].map(option);
+    const cell = block('td', { typeInfo: typeOf(type), ...attrs }, ...content);
+    const year = { options, dateFormat: 'YYYY', showTime: false };
+    const next = convertCell(cell, { type, data: year } as CellTypeInfo, made);
+    expect([next.attrs.cellValue, said(next)]).toEqual([cell.attrs.cellValue, said(cell)]);
+    // Nor is anything gone that the first settings showed.
+    const again = convertCell(next, { type, data: { options } } as CellTypeInfo, made);
+    if (cell.textContent) expect(again.content.eq(cell.content)).toBe(true);
+  },
+);
+
 test.each(cellTypeTable.map(({ type }) => type))(
   'when a row was made is known in a column that becomes %s and back',
   type => {
