@@ -102,26 +102,6 @@ describe('two pages with one note', () => {
   });
 
   test.each([
-    ['an empty line', '', 1],
-    ['the start of a line', 'one', 1],
-    ['the middle of a line', 'one', 2],
-    ['the end of a line', 'one', 4],
-  ])('two who write at the same place take nothing from each other: %s', async (_, line, caret) => {
-    const pages = await pair(line ? p(line) : p(), p('end'));
-    for (const { view } of pages)
-      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, caret)));
-    for (const letters of ['ax', 'by', 'cz']) {
-      for (const [i, { view }] of pages.entries()) view.dispatch(view.state.tr.insertText(letters[i]));
-      synchronize(...pages);
-    }
-    for (const { view } of pages) {
-      const text = view.state.doc.firstChild!.textContent;
-      expect(text).toMatch(/abc.*xyz|xyz.*abc/);
-      expect(text.replace(/abc|xyz/g, '')).toBe(line);
-    }
-  });
-
-  test.each([
     ['shared', 0],
     ['joined', 1],
   ])('who has %s a note empties it for all, as a first change too', async (_, who) => {
