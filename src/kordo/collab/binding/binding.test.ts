@@ -486,3 +486,23 @@ test('a line that is joined to another keeps its last letter, though another par
     closeAll();
   }
 });
+
+test('two who type over the same line break at once keep the rest of the line once, and agree', async () => {
+  for (const rest of ['hij', 'ghij'])
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const blocks = [p('abcde'), p(`f${rest}`)];
+      const [a, b] = numbers.map((number, i) => openShared(i ? [] : blocks, [], number));
+      await started();
+      synchronize(a, b);
+      a.view.dispatch(a.view.state.tr.insertText('X', 2, 9));
+      b.view.dispatch(b.view.state.tr.insertText('Y', 1, 9));
+      for (let round = 0; round < 3; round++) synchronize(a, b);
+      const [text, other] = [a, b].map(({ view }) => view.state.doc.textContent);
+      expect(other).toBe(text);
+      expect([...text].sort().join('')).toBe(`XY${rest}`);
+      closeAll();
+    }
+});

@@ -40,7 +40,8 @@ export class TypedWords {
     const [item] = added;
     const first = letterId(item.id);
     if (ledger.sourceOf(first)) return;
-    for (let id = first + 1; id < first + item.length; id++) this.link(id - 1, id);
+    // Behind what was typed over the end of a line, the rest of the next one may have come along.
+    for (let id = first + 1; id < first + item.length && !ledger.sourceOf(id); id++) this.link(id - 1, id);
     let { left } = item;
     while (left && !isText(left as unknown)) left = left.left;
     const before = left && ledger.originalOf(letterId(left.lastId));
