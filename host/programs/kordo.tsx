@@ -278,9 +278,8 @@ export const kordo: HostProgram<KordoOperations, StyleState> = {
       name: 'Save as template',
       async run(host) {
         // The service takes the note as it is saved.
-        if (kordo.hasChanges?.(host)) await host.saveContent();
-        else await host.saveNote({});
-        host.VQ.execCommand('createtemplate', { title: host.note?.title });
+        const saving = kordo.hasChanges?.(host) ? host.saveContent() : host.saveNote({});
+        if (await saving) host.VQ.execCommand('createtemplate', { title: host.note?.title });
       },
     },
   ],

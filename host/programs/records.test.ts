@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { buildVqex } from '../../src/brimPattern/store/vqex/buildVqex';
+import { dravo } from './dravo';
 import { templateGallery } from './gallery';
 import { insertFiles } from './insertions';
 import { kordo } from './kordo';
-import type { HostContext, Note, NoteResource } from './program';
+import type { HostContext, HostProgram, Note, NoteResource } from './program';
 
 const resource = (hash: string): NoteResource => ({
   hash,
@@ -72,3 +73,42 @@ test.each([
   await new Promise(resolve => setTimeout(resolve, 20));
   expect([note.title, note.shared]).toEqual(['New', shared]);
 });
+
+const handsOn: [string, HostProgram<any, any>][] = [
+  ['Save as template', kordo],
+  ['Edit together in a second window', dravo],
+];
+test.each(handsOn)(
+  '“%s” hands on what is on the disk, and nothing while the last words are not',
+  async (name, program) => {
+    const open = vi.spyOn(window, 'open').mockReset().mockReturnValue(null);
+    const { run } = program.actions!.find(action => action.name === name)!;
+    const { host } = openNote();
+    const done: string[] = [];
+    let saved: ((isSaved: boolean) => void) | undefined;
+    Object.assign(host, {
+      isLatest: async () => true,
+      saveContent: () =>
+        new Promise<boolean>(resolve => {
+          saved = resolve;
+        }),
+      saveNote: async (change: object) => Boolean(done.push(...Object.keys(change))),
+      VQ: {
+        setup() {},
+        execCommand: (command: string) => done.push(command),
+        queryCommandValue: () => '{"contentChanged":true}',
+      },
+      settings: { client: 'web' },
+    });
+    for (const isSaved of [false, true]) {
+      saved = undefined;
+      const running = run(host);
+      await vi.waitFor(() => expect(saved).toBeTruthy());
+      await new Promise(resolve => setTimeout(resolve));
+      expect([done, open.mock.calls]).toEqual([[], []]);
+      saved!(isSaved);
+      await running;
+      expect(done.length > 0, `saved: ${isSaved}`).toBe(isSaved);
+    }
+  },
+);

@@ -209,3 +209,29 @@ test('a template isn’t applied without one of its notes', async () => {
   await expect(store.applyTemplate(30)).rejects.toThrow('404');
   await expect(store.applyTemplate(31)).rejects.toThrow("doesn't exist");
 });
+
+test('a template that was written anew brings its new text and pictures, also where the old ones are kept', async () => {
+  const id = `anew${Date.now()}`;
+  const other = picture.replace('5d41402abc4b2a76b9719d911017c592', '7d793037a0760186574b0282f2f435e7');
+  const editions = [
+    { word: 'text', text: exported(picture), file: 'hello', data: 'aGVsbG8=' },
+    { word: 'TEXT', text: exported(other).replace('text', 'TEXT'), file: 'world', data: 'd29ybGQ=' },
+  ];
+  const store = makeStore();
+  for (const [i, { word, text, file, data }] of editions.entries()) {
+    serveCatalogue({
+      series: [],
+      templates: [template(60, { ...note(id), version: i + 1 })],
+      files: {
+        [`https://notes/${id}`]: () => new Response(text),
+        [pictureAddress]: () => new Response(file),
+      },
+    });
+    await nextRefresh(store);
+    for (const each of [store, makeStore()]) {
+      const [applied] = (await each.applyTemplate(60)).construction!.notes!;
+      expect(applied.content).toContain(`<vq-note>${word}</vq-note>`);
+      expect(applied.content).toContain(`<data encoding="base64">${data}</data>`);
+    }
+  }
+});

@@ -213,3 +213,29 @@ test('the gallery’s groups stand beside its templates, or above them in a narr
   TM.cleanup();
   localStorage.clear();
 });
+
+const meanwhile: Record<string, (TM: TemplateMediator) => unknown> = {
+  'another note is open': TM => TM.setup({ ...TM.config, note: { guid: 'next' } }),
+  'the same note is open again': TM => TM.setup(TM.config!),
+  'the note is read-only': () => {
+    globals.VQ.queryCommandValue = () => 'false';
+  },
+  'the note is closed': TM => TM.cleanup(),
+};
+test.each(Object.entries(meanwhile))('a template that comes once %s goes nowhere', async (_, change) => {
+  let answer: ((content: string) => void) | undefined;
+  serveTemplates([{ guid: 'a' }], {
+    'GET content/a': () =>
+      new Promise(resolve => {
+        answer = content => resolve(new Response(content));
+      }),
+  });
+  const { TM } = await start({ capabilities: { actionNotification: '1' } });
+  const applied = (TM.registry.templatemanager as TemplateManagerApp).applyTemplate('a');
+  await expect.poll(() => answer).toBeTruthy();
+  change(TM);
+  answer!('<vq-note>a</vq-note>');
+  expect(await applied).toBe(false);
+  expect(globals.VQ.execCommand).not.toHaveBeenCalled();
+  TM.cleanup();
+});
