@@ -89,6 +89,8 @@ test.each(seeds)(
         [actions.paste(nodeId, [node(`p${i}`, { children: [node(`p${i}a`)] })]), ['last', nodeId]],
         [actions.batchUpdateNodes({ editNodeId: nodeId, batchNodes: [node(`q${i}`)] }), ['last', nodeId]],
         actions.changeFoldingStatus({ nodeId, status: below(2) === 0 }),
+        actions.changeFoldingStatus({ nodeId, status: true }),
+        actions.changeFoldingStatus({ nodeId, status: true }),
         parent &&
           beside && [
             actions.increaseIndent({ baseNodeId: nodeId, siblingNodeId: beside.id, parentNodeId: parent.id }),
