@@ -11,6 +11,7 @@ import { describeTree } from '../base/testing/describeTree';
 import type { MindMapRoot } from '../base/tree/treeRecord';
 import { MindMap } from './MindMap';
 import { ofDrawing } from './nodeRecords';
+import { store } from './store';
 
 const tree = (): MindMapRoot => ({
   id: '1',
@@ -86,7 +87,7 @@ const actions: Record<string, (core: MindMap, id: string) => unknown> = {
 };
 for (const name of [
   ...['addchildnode', 'addsiblingnode', 'addparentnode', 'deletecurrentnode'],
-  ...['deletenodeicon', 'deletenoderemark'],
+  ...['deletenodeicon', 'deletenoderemark', 'deletenode'],
 ])
   actions[name] = core => core.execCommand(name);
 
@@ -94,12 +95,18 @@ test('every outcome is as recorded, and taken back and done again', { timeout: 6
   const lines: string[] = [];
   const faults: string[] = [];
   const now = (core: MindMap) => describeTree(core.getData() as MindMapRoot, passing);
-  for (const id of ['1', 'a', 'a1', 'b', 'l']) {
+  const places = ['1', 'a', 'a1', 'b', 'l'].map(id => ({ id, isWritten: false }));
+  for (const { id, isWritten } of [...places, { id: 'a', isWritten: true }]) {
     for (const [name, run] of Object.entries(actions)) {
       const core = await open();
       core.execCommand('navigateto', id);
+      if (isWritten) {
+        core.execCommand('editnode');
+        await vi.waitFor(() => expect(store.getState().richTextEditor).toBeTruthy());
+      }
       const before = now(core);
-      if (name === 'paste lines') lines.push('', `${id} in ${before}`);
+      if (name === 'paste lines')
+        lines.push('', `${id}${isWritten ? ', its text selected,' : ''} in ${before}`);
       run(core, id);
       core.execCommand('cancelediting');
       await new Promise(resolve => setTimeout(resolve));

@@ -4,16 +4,28 @@ import { beginNote } from '../base/testing/beginNote';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
-import { descendants } from './layout/LayoutNode';
+import { descendants, type LayoutNode } from './layout/LayoutNode';
 import { TREE_DIRECTION } from './layoutConstants';
 import { MindMap } from './MindMap';
 
 const seed = Number((import.meta as { env?: Record<string, string> }).env?.VITE_SEED) || 5;
 
-const openMap = () =>
+/** As the outline leaves it, with one side of the map folded away. */
+const folded = (): MindMapRoot => ({
+  id: '1',
+  name: 'root',
+  treeDirection: 'both',
+  children: [
+    { id: 'a', name: 'a', isFolded: true, children: [], _children: [{ id: 'a1', name: 'a1' }] },
+    { id: 'b', name: 'b', children: [{ id: 'b1', name: 'b1', relatedImage: { hash: 'b1' } }] },
+    { id: 'l', name: 'l', direction: 'left', display: false, children: [{ id: 'l1', name: 'l1' }] },
+  ],
+});
+
+const openMap = (data?: MindMapRoot) =>
   new Promise<MindMap>(resolve => {
     const life = beginNote();
-    const configs = { locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, scale: 1 };
+    const configs = { data, locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, scale: 1 };
     const callback = () => {
       life.stand();
       resolve(map);
@@ -21,14 +33,16 @@ const openMap = () =>
     const map: MindMap = new MindMap({ ...configs, callback } as MindMapConfigs);
   });
 
-/** All that a save would hold; an empty list says no more than none, and only `display: false` says anything. */
-const contentOf = (map: MindMap): unknown =>
-  JSON.parse(
-    JSON.stringify(map.getData(), (field, value) => {
-      if (field === 'display') return value === false ? 'hidden' : undefined;
+/** All that a save would hold; an empty list says no more than none, and `display` is about folded sides only. */
+function contentOf(map: MindMap): unknown {
+  const tree = map.getData() as MindMapRoot;
+  return JSON.parse(
+    JSON.stringify(tree, (field, value) => {
+      if (field === 'display') return tree.treeDirection === 'both' && value === false ? 'hidden' : undefined;
       return value === null || value === false || (Array.isArray(value) && !value.length) ? undefined : value;
     }),
   );
+}
 
 const ofPlace =
   'id parent direction display isFolded children _children size realW realH translateX translateY';
@@ -52,7 +66,7 @@ const ownOfAll = (map: MindMap) =>
 const idsOf = (map: MindMap) => [...walkTree(map.getData() as MindMapRoot)].map(({ id }) => id);
 
 test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again step by step', async seed => {
-  const map = await openMap();
+  const map = await openMap(folded());
   const layout = map.layout!;
   const { changes, handler } = layout;
   let state = seed;
@@ -62,9 +76,14 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
   };
   const directions = Object.values(TREE_DIRECTION);
   const { ADD_CHILD_NODE, ADD_SIBLING_NODE } = HISTORY_ACTION_TYPE;
-  const copies: MindMapNode[] = [];
+  let copies: MindMapNode[] = [];
   const done: string[] = [];
-  const steps = (id: string, side: 'left' | 'right' | undefined, parent: string | undefined) => ({
+  const steps = (
+    node: LayoutNode,
+    side: 'left' | 'right' | undefined,
+    parent: string | undefined,
+    { id } = node.data,
+  ) => ({
     'add child': () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
     'add another child': () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
     'add sibling': () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE, openEdit: false }),
@@ -79,9 +98,19 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
     'delete link': () => changes.handleNodeLinkDelete(id),
     remark: () => changes.handleNodeRemarkChange(id, { htmlContent: `<p>${random(9)}</p>` }),
     'delete remark': () => changes.handleNodeRemarkDelete(id),
-    image: () => changes.handleNodeImageChange(id, { hash: 'h', width: 20 + random(50), height: 20 }),
-    copy: () => copies.splice(0, 1, JSON.parse(JSON.parse(map.handleCopy() as string).html)),
-    paste: () => copies[0] && map.handlePaste({ html: copies[0] }),
+    image: () =>
+      changes.handleNodeImageChange(id, { hash: `h${random(9)}`, width: 20 + random(50), height: 20 }),
+    copy() {
+      if (random(2)) layout.clickedNode = [node, layout.nodes[random(layout.nodes.length)]];
+      const { html, resources = [] } = JSON.parse(map.handleCopy() as string);
+      copies = [JSON.parse(html)].flat();
+      const pictures = copies
+        .flatMap(copy => [...walkTree(copy)])
+        .flatMap(node => node.relatedImage?.hash ?? []);
+      // Of another note, the host has no others.
+      expect(new Set(resources.map(({ hash }: { hash: string }) => hash))).toEqual(new Set(pictures));
+    },
+    paste: () => copies[0] && map.handlePaste({ html: copies }),
     drag: () => parent && changes.handleNodeDrag(id, { parentId: parent, index: 0, direction: side }),
     direction: () => changes.changeDirection(directions[random(directions.length)]),
     lines: () => changes.changePathType(['default', 'rightAngle', 'fillet'][random(3)]),
@@ -115,7 +144,7 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
       isSplit && (node.depth === 0 || parent?.depth === 0)
         ? (['left', 'right'] as const)[random(2)]
         : undefined;
-    const [name, run] = Object.entries(steps(node.data.id, side, parent?.data.id))[random(21)];
+    const [name, run] = Object.entries(steps(node, side, parent?.data.id))[random(21)];
     const before = idsOf(map);
     const own = ownOfAll(map);
     run();
@@ -131,8 +160,10 @@ test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again 
       if (own.has(id) && id !== node.data.id)
         expect(now, `${id} after "${name}" at another`).toEqual(own.get(id));
     if (name === 'paste' && copies[0]) {
-      const [pasted] = [...walkTree(map.getData() as MindMapRoot)].filter(({ id }) => !own.has(id));
-      expect(withBelow(pasted), 'pasted').toEqual(withBelow(copies[0]));
+      const pasted = [...walkTree(map.getData() as MindMapRoot)].filter(
+        ({ id, parent = '' }) => !own.has(id) && own.has(parent),
+      );
+      expect(pasted.map(withBelow), 'pasted').toEqual(copies.map(withBelow));
     }
     if (handler.history.previous.size() === count) continue;
     expect(map.canRedo(), `after a new "${name}"`).toBe(false);

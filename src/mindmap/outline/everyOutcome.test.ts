@@ -22,10 +22,14 @@ const node = (id: string, children: MindMapNode[] = [], more: Partial<MindMapNod
 
 const tree = () =>
   node('root', [
-    node('ab', [node('cd'), node('ef', [], { icons: ['star1'] })], {
-      html: '<p>a<strong>b</strong></p>',
-      relatedUrl: { type: 'link', url: 'https://a.test/' },
-    }),
+    node(
+      'ab',
+      [node('cd', [], { icons: ['star1'] }), node('ef', [], { remark: { htmlContent: '<p>s</p>' } })],
+      {
+        html: '<p>a<strong>b</strong></p>',
+        relatedUrl: { type: 'link', url: 'https://a.test/' },
+      },
+    ),
     node('gh', [], {
       remark: { htmlContent: '<p>r</p>' },
       relatedImage: { hash: 'h', width: 20, height: 20 },
@@ -62,6 +66,7 @@ const places: [name: string, id: string, keys: string][] = [
   ['the start of a text', 'ab', '{Home}'],
   ['within a text', 'ab', '{Home}{ArrowRight}'],
   ['the end of a text', 'ab', '{End}'],
+  ['the start of a first child', 'cd', '{Home}'],
   ['a first child', 'cd', '{Home}{ArrowRight}'],
   ['the start of a last child', 'ef', '{Home}'],
   ['a selected letter', 'gh', '{Home}{Shift>}{ArrowRight}{/Shift}'],

@@ -35,9 +35,7 @@ function selectedNodes(layout: TreeLayout): MindMapClipboardPayload | undefined 
   if (!clickedNode) return;
   const several = Array.isArray(clickedNode);
   const nodes = several ? clickedNode.map(({ data }) => data) : [clickedNode.data];
-  const resources = several
-    ? nodes.flatMap(({ relatedImage }) => (relatedImage?.hash ? [{ hash: relatedImage.hash }] : []))
-    : getResourcesList(nodes[0]);
+  const resources = nodes.reduce<{ hash?: string }[]>((known, node) => getResourcesList(node, known), []);
   return {
     plain: several
       ? nodes.map(({ name = '' }) => COPY_MUTI_NODE_TEXT + name).join('')

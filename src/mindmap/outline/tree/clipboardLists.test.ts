@@ -5,6 +5,7 @@ import { batchGenerateNodes } from '../../base/tree/batchGenerateNodes';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { transfromToData, transfromToList } from './clipboardLists';
 import { wordsOf } from './nodeText';
+import { fold } from './treeEdits';
 
 interface Item {
   text: string;
@@ -37,6 +38,7 @@ const shapeOf =
     expect(node.parent).toBe(parent);
     return [read(node).replace(/\s+/g, ' '), ...(node.children ?? []).map(shapeOf(node.id, read))];
   };
+const foldAll = (node: MindMapNode): MindMapNode => fold({ ...node, children: node.children?.map(foldAll) });
 const standalone = (node: MindMapNode) => wordsOf(node, true);
 
 test('each item of a list becomes a node below the right one, and nodes become lists that say the same', () => {
@@ -44,13 +46,14 @@ test('each item of a list becomes a node below the right one, and nodes become l
     fc.property(
       fc.array(anyItem(3), { minLength: 1, maxLength: 3 }),
       fc.constantFrom('', '\n  '),
-      (items, blank) => {
+      fc.boolean(),
+      (items, blank, isFolded) => {
         const markup = parseInert(list(items, blank));
         const expected = items.map(wanted);
         const nodes = transfromToData(markup.firstElementChild!, 'p')!;
         expect(nodes.map(shapeOf('p', standalone))).toEqual(expected);
         expect(batchGenerateNodes({ node: markup, parentId: 'p' })[0].map(shapeOf('p'))).toEqual(expected);
-        const root: MindMapRoot = { id: 'p', name: 'p', children: nodes };
+        const root: MindMapRoot = { id: 'p', name: 'p', children: isFolded ? nodes.map(foldAll) : nodes };
         const written = parseInert(
           transfromToList(
             nodes.map(({ id }) => id),
