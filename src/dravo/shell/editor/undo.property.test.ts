@@ -21,6 +21,9 @@ commands.push(
   ['paste', { type: 'html', value: '<ul><li>3</li><li>4</li></ul>' }],
   ['paste', { type: 'html', value: '<b>5</b>' }],
   ['cut'],
+  ['undo'],
+  ['undo'],
+  ['redo'],
   ['inserttable', { rows: 1, columns: 2 }],
 );
 
@@ -71,7 +74,9 @@ test('any row of changes is taken back through what was there, and made again', 
           await take(editor, each);
           states.push(savedContent(editor));
         }
-        const end = states.at(-1);
+        while (editor.execCommand('redo'));
+        const end = savedContent(editor);
+        expect(states, 'redone').toContain(end);
         let changes = 0;
         editor.on('change', () => changes++);
         const go = (command: string) => {
