@@ -307,6 +307,25 @@ test('a newer tree from the host brings no joined words back, and leaves selecte
   await expect.poll(() => map.shape()).toBe('Root(a x theirs)');
 });
 
+test('whoever writes far from the root still sees it when a newer tree comes from the host', async () => {
+  const branches = (first: string) =>
+    root(node('first', { name: first }), ...Array.from({ length: 60 }, (_, i) => node(`n${i}`)));
+  const editor = await open('mindmap');
+  await editor.setup(branches('ours'), 'windows', {}, { outlineModeEnabled: false });
+  await editor.exec('navigateto', 'n55');
+  await editor.exec('editnode');
+  await editor.press('"x"');
+  const written = editor.page.locator('.node--n55');
+  await expect.poll(async () => (await written.boundingBox())!.y).toBeLessThan(700);
+  const before = await written.boundingBox();
+  await editor.exec(
+    'content',
+    JSON.stringify({ content: payloadOf(branches('theirs'), 'windows').rte.vqml }),
+  );
+  await editor.page.locator('.node--first', { hasText: 'theirs' }).waitFor({ state: 'attached' });
+  expect(await written.boundingBox()).toEqual(before);
+});
+
 test('a remark that is being written outlasts the newer tree that the host sends', async () => {
   const editor = await open('mindmap');
   const { vqml } = payloadOf(root(node('a', { name: 'theirs' }), tree().children![1]), 'windows').rte;

@@ -394,7 +394,7 @@ export class TreeLayout {
 
   /** Shows another tree in place of this one. Nothing of the one before goes into it; who works in it goes on. */
   openDocument(data: MindMapRoot): void {
-    const { template, editingNode } = this;
+    const { template, editingNode, treeDirection, nodes } = this;
     const { remarkEditorModal: remark } = template;
     const inRemark = remark?.selected;
     this.taps.forget();
@@ -414,7 +414,11 @@ export class TreeLayout {
     this.handler.history.clear();
     this.readSettings(data);
     this.renderer.changeContainerBackgroundColor();
-    this.update({ data, repositionType: 'render' });
+    // Who works far from the root doesn't lose sight of it. In another map there is nothing to stay at.
+    const shown = new Set(nodes.flatMap(({ depth, data: { id } }) => (depth > 0 ? [id] : [])));
+    const isSameMap =
+      treeDirection === this.treeDirection && [...walkTree(data)].some(({ id }) => shown.has(id));
+    this.update({ data, repositionType: isSameMap ? 'update' : 'render' });
     if (remarkStaysOpen) return;
     const annotated = this.getNode(remark?.node.data.id);
     if (annotated) template.openRemarkEditor(annotated, inRemark);

@@ -195,7 +195,11 @@ export class MindMapPage implements VQInterface {
   }
 
   private withUnsaved(newer: MindMapRoot, shown: MindMapRoot): MindMapRoot | undefined {
-    return this.givenData ? withUnsavedChanges(newer, JSON.parse(this.givenData), shown) : undefined;
+    if (!this.givenData) return;
+    const given: MindMapRoot = JSON.parse(this.givenData);
+    // So the map is drawn where the note doesn't say: nobody has chosen that.
+    if (!given.treeDirectionNewClient) given.treeDirection ??= this.configs?.defaultTreeDirection;
+    return withUnsavedChanges(newer, given, shown);
   }
 
   /** While the note loads, the host's word alone says whether it may be edited. */

@@ -145,6 +145,37 @@ test('the look that was chosen last stays, and one that a core has filled in giv
     treeTheme: 'theirs',
   });
   expect(merged.treeDirection).toBeUndefined();
+  // Nor does what another writes in an outline, whose note has never been drawn, take the look back.
+  const chosen = { treeDirection: 'both', pathType: 'fillet', treeTheme: 'ztv_theme3' };
+  const written = { ...tree(), name: 'theirs' };
+  expect(withUnsavedChanges(written, tree(), { ...tree(), ...chosen })).toMatchObject(chosen);
+  const drawn = { treeDirection: 'right', pathType: 'default', treeTheme: 'light' };
+  expect(withUnsavedChanges({ ...written, ...chosen }, tree(), { ...tree(), ...drawn })).toBeUndefined();
+});
+
+test('what is new on a side that was folded afterwards is shown with the others of that side', () => {
+  const sides = (...nodes: (readonly [id: string, direction: string, display: boolean])[]) => ({
+    ...tree(),
+    treeDirection: 'both',
+    children: nodes.map(([id, direction, display]) => ({ id, name: id, direction, display })),
+  });
+  const given = sides(['a', 'right', true], ['b', 'right', true], ['c', 'left', true]);
+  const current = sides(
+    ...([
+      ['a', 'right', false],
+      ['new', 'right', false],
+      ['b', 'right', false],
+      ['c', 'left', true],
+    ] as const),
+  );
+  const newer = sides(['a', 'right', true], ['b', 'right', true], ['c', 'left', false]);
+  const shown = withUnsavedChanges(newer, given, current)!.children!.map(({ id, display }) => [id, display]);
+  expect(shown).toEqual([
+    ['a', true],
+    ['new', true],
+    ['b', true],
+    ['c', false],
+  ]);
 });
 
 test('whatever two change at once: each node stands once, and all that either has written is there', () => {

@@ -1,5 +1,7 @@
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
+import { openMixedSides } from '../core/layout/sides';
+import { NODE_PATH_TYPE, TREE_DIRECTION } from '../core/layoutConstants';
 import { openTree } from '../core/nodeRecords';
 import { isSameTree } from './isSameTree';
 
@@ -9,6 +11,10 @@ const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons', 'direction'
 const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
 /** How the whole map is drawn. */
 const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
+const usualLook: Partial<MindMapRoot> = {
+  treeDirection: TREE_DIRECTION.RIGHT,
+  pathType: NODE_PATH_TYPE.DEFAULT,
+};
 
 const byId = (tree: MindMapNode) => new Map([...walkTree(tree)].map(node => [node.id, node]));
 const below = (node?: MindMapNode) => lists.flatMap(list => node?.[list] ?? []);
@@ -34,11 +40,13 @@ function ownFields(node: MindMapNode, given: MindMapNode, newer: MindMapNode): (
 const formerOf = ({ id, name = '', html }: MindMapNode, newer: MindMapNode): MindMapNode =>
   newer.name?.includes(name) ? { id, name, html } : { id };
 
-/** What was chosen for the whole map since it was given; a core fills in for itself what isn't said. */
+/** What was chosen for the whole map since it was given: a tree that doesn't say is drawn as usual. */
 function ownLooks(current: MindMapRoot, given: MindMapRoot): Partial<MindMapRoot> {
   const chosen = looks.filter(fields => {
-    const lookOf = (tree: MindMapRoot) => Object.fromEntries(fields.map(field => [field, tree[field]]));
-    return fields.some(field => given[field]) && !isSameTree(lookOf(current), lookOf(given));
+    const says = (tree: MindMapRoot) => fields.some(field => tree[field]);
+    const lookOf = (tree: MindMapRoot) =>
+      Object.fromEntries(fields.map(field => [field, (says(tree) ? tree : usualLook)[field]]));
+    return says(current) && !isSameTree(lookOf(current), lookOf(given));
   });
   return Object.fromEntries(chosen.flat().map(field => [field, current[field]]));
 }
@@ -140,5 +148,6 @@ export function withUnsavedChanges(
     return (['name', 'html', ...besideText] as const).every(field => isSame(node[field], former[field]));
   };
   remove(tree, isGone);
+  openMixedSides(tree);
   return isSameTree(tree, newer) ? undefined : tree;
 }

@@ -62,6 +62,15 @@ export function handleInitData(root: MindMapRoot): void {
   for (const node of all) node.display = true;
 }
 
+/** A side is folded as a whole: one that holds something to show, from a tree that had it open, opens. */
+export function openMixedSides(root: MindMapRoot): void {
+  for (const side of [RIGHT, LEFT] as const) {
+    const nodes = onSide(side, root.children);
+    if (nodes.some(node => node.display !== false))
+      for (const node of nodes) if (node.display === false) node.display = true;
+  }
+}
+
 export function storeSides(root: MindMapRoot): MindMapRoot {
   for (const node of root.children ?? []) node.display = true;
   for (const node of root._children ?? []) node.display = false;
