@@ -1,8 +1,8 @@
 import { SingleCommand } from '../base/plugins/SingleCommand';
 import { createList } from './createList';
 import type { TaskInput } from './createTask';
+import { withOwnChanges } from './ownChanges';
 import { sequenceFromNote } from './sequenceFromNote';
-import { settleTitles } from './settleTitles';
 import { updateData } from './updateData';
 
 interface TaskRequest {
@@ -33,9 +33,7 @@ export class Task extends SingleCommand {
     const editor = this.editor!;
     if (action === 'update') {
       if (!Array.isArray(data)) return false;
-      const records = data.filter(Boolean);
-      updateData(editor.context.tasks, records);
-      settleTitles(editor, records);
+      updateData(editor.context.tasks, data.filter(Boolean), task => withOwnChanges(editor, task));
       return true;
     }
     const range = editor.getRange();

@@ -15,10 +15,10 @@ import { createTask } from './createTask';
 import { hideDatePicker, showDatePicker } from './dueDatePicker';
 import { layout } from './layout';
 import { listWith } from './listWith';
+import { rememberChange } from './ownChanges';
 import { allPlaceholders, idsOf, queryPlaceholder, setIds } from './placeholder';
 import { selectTasks } from './selectTasks';
 import { notifyHost, removeTasks } from './taskData';
-import { rememberTitle } from './toldTitles';
 import { waitWithSkeleton } from './waitWithSkeleton';
 
 type Reducer = {
@@ -65,7 +65,7 @@ export const reducer: Reducer = {
   mutate(changes, tasks, editor) {
     if (!tasks.data[changes.id]) return;
     const record = { ...tasks.data[changes.id], ...changes };
-    if (changes.title !== undefined) rememberTitle(tasks, record);
+    rememberChange(tasks, record);
     tasks.data = { ...tasks.data, [changes.id]: record };
     const list = listWith(tasks, changes.id);
     if (list) {

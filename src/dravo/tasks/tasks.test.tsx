@@ -239,25 +239,29 @@ test('all of a list is selected first, then all of the note', async () => {
   expect(String(document.getSelection())).toContain('before');
 });
 
-test('what is written in a title outlives the host’s echo of the letters before', async () => {
+test('what is changed in a task outlives late answers, and what others hand over who have not heard of it', async () => {
   await startWithTasks('a');
+  const answers = (...data: object[]) => {
+    for (const each of data) editor.execCommand('task', { action: 'update', data: [record('a', each)] });
+  };
+  const shown = () => [titles()[0].value, editor.context.tasks.data.a.checked];
   await userEvent.click(titles()[0]);
   await userEvent.keyboard('{End}bc');
-  const [echo] = heard().filter(({ action }) => action === 'update');
-  editor.execCommand('task', { action: 'update', data: echo.data });
-  editor.execCommand('task', { action: 'update', data: [record('a')] });
+  answers({ title: 'ab' }, {});
   await userEvent.keyboard('d');
-  expect(titles()[0].value).toBe('abcd');
-  // Somebody else ticks it before they hear of the new title, and hands over the old one with that.
-  editor.execCommand('task', { action: 'update', data: [record('a', { checked: true })] });
-  await expect
-    .poll(() => heard().at(-1))
-    .toMatchObject({ action: 'update', data: [{ title: 'abcd', checked: true }] });
-  editor.execCommand('task', { action: 'update', data: [record('a', { title: 'new' })] });
-  await expect.poll(() => titles()[0].value).toBe('new');
-  // Of two who write at once both see the title that the host has stored last.
-  editor.execCommand('task', { action: 'update', data: [record('a', { title: 'abcd' })] });
-  await expect.poll(() => titles()[0].value).toBe('abcd');
+  expect(shown()).toEqual(['abcd', false]);
+  heard();
+  // Somebody else ticks it, and hands over the old title with that.
+  answers({ checked: true });
+  expect(heard()).toMatchObject([{ action: 'update', data: [{ title: 'abcd', checked: true }] }]);
+  answers({ title: 'abcd' });
+  expect(shown()).toEqual(['abcd', true]);
+  // Where no newer answer comes, the host has the last word.
+  await expect.poll(heard).toEqual([{ action: 'get', data: ['a'] }]);
+  answers({ title: 'abc', checked: true });
+  await expect.poll(shown).toEqual(['abc', true]);
+  answers({ title: 'new', checked: true }, { title: 'abcd', checked: true });
+  await expect.poll(shown).toEqual(['abcd', true]);
 });
 
 test('a due date is chosen and taken back', async () => {

@@ -1,10 +1,13 @@
 import { renderTasks } from '../base/store/ComponentManager';
-import type { TasksState } from '../base/tasks/TasksState';
+import type { TaskRecord, TasksState } from '../base/tasks/TasksState';
 import { createTask, type TaskInput } from './createTask';
-import { titleSince } from './toldTitles';
 
 /** Takes over what the host says of tasks. Those that it has deleted leave the note at the next layout. */
-export function updateData(tasks: TasksState, records: TaskInput[]): void {
+export function updateData(
+  tasks: TasksState,
+  records: TaskInput[],
+  withOwnChanges: (task: TaskRecord) => TaskRecord,
+): void {
   const data = { ...tasks.data };
   const lists = { ...tasks.lists };
   const { withdrawn } = tasks;
@@ -13,7 +16,7 @@ export function updateData(tasks: TasksState, records: TaskInput[]): void {
     const id = record.id as string;
     if (!record.removed) {
       const task = createTask(record);
-      data[task.id] = { ...task, title: titleSince(tasks, task) };
+      data[task.id] = withOwnChanges(task);
       withdrawn.delete(task.id);
     } else if (data[id]) {
       delete data[id];

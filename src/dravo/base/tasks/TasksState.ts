@@ -73,6 +73,17 @@ export interface TaskActions {
 
 export type Dispatch = <Name extends keyof TaskActions>(action: Name, payload?: TaskActions[Name]) => void;
 
+export interface OwnChanges {
+  /** The task before the first change, and after each. */
+  records: TaskRecord[];
+  /** When the last was made. */
+  at: number;
+  /** The host has answered with the last. */
+  isStored: boolean;
+  /** The host is about to be asked what it has. */
+  dropQuestion?: Untie;
+}
+
 /** The parts are replaced when they change: the interface looks at which are new. */
 export interface TasksState {
   nonce: number;
@@ -94,10 +105,8 @@ export interface TasksState {
   withdrawn: Set<string>;
   /** All tasks that the note held at the last layout. */
   stored: Set<string>;
-  /** By task: the titles that the host was told of late, and when. */
-  toldTitles: Map<string, Map<string, number>>;
-  /** By task: what takes back that its title, which the host has otherwise, is about to be settled. */
-  openTitles: Map<string, Untie>;
+  /** By task: what was changed here of late. */
+  ownChanges: Map<string, OwnChanges>;
   dispatch?: Dispatch;
   onDummyDueDateSelect?: (value?: string | number | null) => void;
   onDummyDueDateSelectTop?: number;
@@ -121,6 +130,5 @@ export const createTasksState = (tappable: boolean, readOnly: boolean): TasksSta
   absent: new Map(),
   withdrawn: new Set(),
   stored: new Set(),
-  toldTitles: new Map(),
-  openTitles: new Map(),
+  ownChanges: new Map(),
 });
