@@ -71,7 +71,13 @@ const neverEmpty = ['checkBox', 'degree', 'progressBar', 'createTime'];
 function tidyCells(tr: Transaction, transactions: readonly Transaction[], state: EditorState): void {
   const isKept = (block: Node) => hasRole(block, 'attachment');
   const hadText = (pos: number) => {
-    const was = transactions.reduceRight((at, { mapping }) => mapping.invert().map(at), pos);
+    let was = pos;
+    for (const { mapping } of [...transactions].reverse()) {
+      const before = mapping.invert().mapResult(was);
+      // One that comes with a pasted table may never have been seen, and has yet to write its text.
+      if (before.deleted) return false;
+      was = before.pos;
+    }
     return !!transactions[0].before.nodeAt(was)?.textContent;
   };
   for (const { pos, node } of changedCells(transactions, state, ['attachment', 'date', ...neverEmpty])) {
