@@ -56,10 +56,17 @@ export function iterateFields(root: ParentNode): FieldPlace[] {
   return places;
 }
 
-export const subElements = (root: ParentNode, name: string): HTMLElement[] =>
+function isOfFieldWithin(root: HTMLElement, element: HTMLElement): boolean {
+  for (let at = element.parentElement; at && at !== root; at = at.parentElement)
+    if (markerOf(at, editable)) return true;
+  return false;
+}
+
+/** The field's own: one that it holds has a value and a context of its own. */
+export const subElements = (root: HTMLElement, name: string): HTMLElement[] =>
   [...root.querySelectorAll<HTMLElement>('[style*="x-corvanta"]')].filter(
-    element => getStyle(element, 'x-corvanta') === name,
+    element => getStyle(element, 'x-corvanta') === name && !isOfFieldWithin(root, element),
   );
 
-export const findSubElementByName = (root: ParentNode, name: string): HTMLElement | null =>
+export const findSubElementByName = (root: HTMLElement, name: string): HTMLElement | null =>
   subElements(root, name).at(-1) ?? null;

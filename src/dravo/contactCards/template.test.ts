@@ -175,6 +175,20 @@ test('a field that held others leaves those behind it in their places', async ()
   );
 });
 
+test('a field and those that it holds keep each its own value', async () => {
+  const phone = (number: string) => field('phone', 'phone', value(number));
+  const card = (...[street, number, org, pager]: string[]) =>
+    field('address', 'address', phone(number) + value(street)) +
+    field('title', 'display-as', `Ann ${field('field', 'contact-org', org)}`) +
+    field('profile-image', 'x', phone(pager)) +
+    field('field', 'contact-title', `Baker ${phone('3')}`);
+  await start(card('Street', '1', 'Org', '2'));
+  expect(saved()).toBe(card('Street', '1', 'Org', '2'));
+  for (const [at, text] of ['Road', '4', '', 'Inc', '', '5'].entries()) if (text) await write(text, at);
+  const road = '<a href="https://maps.google.com/?q=Road">Road</a>';
+  expect(saved()).toBe(card(road, '4', 'Inc', '5'));
+});
+
 test('the app’s menu selects and cuts what is written in a field', async () => {
   await start(field('field', 'contact-org', 'Org'));
   line().focus();

@@ -38,7 +38,9 @@ export class Field {
     if (target.type !== type) log.severe(`Wrong field type at correct field index! ${type} @ index ${index}`);
     const [context, html] = [this.context, this.getHTML()];
     if (context && context !== this.loaded?.context) this.writeContext(target.node, context);
-    if (images.includes(name) || html === this.loaded?.html) return;
+    // What can't be written in changes only with the fields that it holds, which save themselves.
+    const canBeWritten = this.fieldInfo.node.matches('.vq-editable');
+    if (images.includes(name) || !canBeWritten || html === this.loaded?.html) return;
     const [place = target.node] = subElements(target.node, 'value');
     place.innerHTML = html || '&nbsp;';
   }
