@@ -20,6 +20,7 @@ import {
   type Snapshot,
   snapshot as snapshotOf,
   UndoManager,
+  XmlElement,
   type XmlFragment,
   XmlText,
   YTextEvent,
@@ -610,7 +611,7 @@ export class CollabBinding {
           transaction => {
             writeFragment(this.doc, type, doc, mapping, changed, $caret, selected);
             endFormats(transaction);
-            this.recordMoves(transaction);
+            this.recordMoves(transaction, this.typedOver(before));
             pasted = this.cutWords.note(
               transaction,
               () => this.mender.textsBefore(transaction),
@@ -642,13 +643,28 @@ export class CollabBinding {
       );
   }
 
-  private recordMoves(transaction: SharedTransaction): void {
+  /** Where the lines hold what has just taken the place of a selection. */
+  private typedOver(before: Selection | undefined): Map<XmlElement, Stretch> {
+    const typed = new Map<XmlElement, Stretch>();
+    const { doc, selection } = this.view.state;
+    if (!before || before.empty || !selection.empty || selection.from <= before.from) return typed;
+    doc.nodesBetween(before.from, selection.from, (node, pos) => {
+      const line = node.inlineContent && this.mapping.elementOf(node);
+      if (line instanceof XmlElement)
+        typed.set(line, { from: Math.max(before.from - pos - 1, 0), to: selection.from - pos - 1 });
+      return !node.inlineContent;
+    });
+    return typed;
+  }
+
+  private recordMoves(transaction: SharedTransaction, typed: ReadonlyMap<XmlElement, Stretch>): void {
     const { mapping, lines } = this;
     const mover = this.moverFor(transaction);
     const carried = recordWrite(
       mover,
       element => mapping.leftOut.has(element),
       formats => hiddenAttributes(lines.schema, formats),
+      typed,
     );
     this.typed.note(transaction);
     for (const element of carried) {

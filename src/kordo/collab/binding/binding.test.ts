@@ -15,7 +15,15 @@ import {
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
-import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+import {
+  type Client,
+  closeAll,
+  contentOf,
+  openShared,
+  overwrite,
+  started,
+  synchronize,
+} from '../testing/testClients';
 import { noteFragment } from './sharedTypes';
 
 afterEach(closeAll);
@@ -497,8 +505,8 @@ test('two who type over the same line break at once keep the rest of the line on
       const [a, b] = numbers.map((number, i) => openShared(i ? [] : blocks, [], number));
       await started();
       synchronize(a, b);
-      a.view.dispatch(a.view.state.tr.insertText('X', 2, 9));
-      b.view.dispatch(b.view.state.tr.insertText('Y', 1, 9));
+      overwrite(a, 'X', 2, 9);
+      overwrite(b, 'Y', 1, 9);
       for (let round = 0; round < 3; round++) synchronize(a, b);
       const [text, other] = [a, b].map(({ view }) => view.state.doc.textContent);
       expect(other).toBe(text);
@@ -506,3 +514,26 @@ test('two who type over the same line break at once keep the rest of the line on
       closeAll();
     }
 });
+
+test.each([
+  ['g', 3, 11, 'abg'],
+  ['at', 3, 14, 'abat'],
+  ['a', 6, 7, 'abca'],
+])(
+  '"%s" that is written over the same letters stays when another deletes those',
+  async (text, from, to, expected) => {
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('abc'), p('a bag at')], [], number));
+      await started();
+      synchronize(a, b);
+      overwrite(a, text, from, to);
+      b.view.dispatch(b.view.state.tr.delete(6, 14));
+      for (let round = 0; round < 3; round++) synchronize(a, b);
+      for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe(expected);
+      closeAll();
+    }
+  },
+);

@@ -4,7 +4,7 @@ import { applyUpdate } from 'yjs';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { p, schema } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
-import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
+import { type Client, closeAll, openShared, overwrite, started, synchronize } from '../testing/testClients';
 
 const deleted = new Set<string>();
 afterEach(() => {
@@ -322,7 +322,7 @@ async function commentedAfter(row: string): Promise<string[]> {
       if (does === 'join') view.dispatch(tr.join(doc.firstChild!.nodeSize));
       if (does === 'write') view.dispatch(tr.insertText('X', posOf(first)));
       if (does === 'cut') view.dispatch(tr.delete(posOf(first), posOf(last) + 1));
-      if (does === 'overwrite') view.dispatch(tr.insertText('X', posOf(first), posOf(last) + 1));
+      if (does === 'overwrite') overwrite(pages[Number(page)], 'X', posOf(first), posOf(last) + 1);
       if (does === 'comment') comment(pages[Number(page)], first, posOf(first), posOf(last) + 1);
       if (does === 'undo') while (pluginKeys.yUndo.getState(view.state)!.undoManager.undo());
     }

@@ -1,5 +1,5 @@
 import { type XmlElement, XmlText } from 'yjs';
-import { commonEnds } from '../binding/textEdits';
+import { commonEnds, type Stretch } from '../binding/textEdits';
 import {
   addedIn,
   asLetter,
@@ -26,6 +26,8 @@ interface Run {
   letters: Letter[];
   text: string;
   line: XmlElement;
+  /** It was typed or pasted over a selection. */
+  isTyped?: boolean;
 }
 
 /** Fewer letters than these may be the same by chance. */
@@ -71,25 +73,24 @@ function runsIn(line: XmlElement, letters: Letter[], isIn: (id: LetterId) => boo
 }
 
 /** Where two runs read the same: one stands whole in the other, or they begin or end alike. */
-function overlap(source: Run, run: Run): { from: number; to: number; length: number } {
-  const [{ text: a }, { text: b }] = [source, run];
+function overlap({ text: a }: Run, { text: b }: Run): { from: number; to: number; length: number } {
   const inB = b.indexOf(a);
   if (inB >= 0) return { from: 0, to: inB, length: a.length };
   const inA = a.lastIndexOf(b);
   if (inA >= 0) return { from: inA, to: 0, length: b.length };
   const [start, end] = commonEnds(a, b);
-  // What was typed over a selection of several lines has the rest of the last behind it, short as that may be.
-  const isJoined = source.line !== run.line && isGone(source.line);
-  if (start >= Math.max(end, leastOverlap)) return { from: 0, to: 0, length: start };
-  if (end < leastOverlap && !isJoined) return { from: 0, to: 0, length: 0 };
-  return { from: a.length - end, to: b.length - end, length: end };
+  if (Math.max(start, end) < leastOverlap) return { from: 0, to: 0, length: 0 };
+  return start >= end
+    ? { from: 0, to: 0, length: start }
+    : { from: a.length - end, to: b.length - end, length: end };
 }
 
-function without({ letters, text, line }: Run, start: number, length: number): Run[] {
+function without(run: Run, start: number, length: number): Run[] {
+  const { letters, text } = run;
   const part = (from: number, to?: number) => ({
+    ...run,
     letters: letters.slice(from, to),
     text: text.slice(from, to),
-    line,
   });
   return [part(0, start), part(start + length)].filter(rest => rest.text);
 }
@@ -101,6 +102,7 @@ function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Le
     if (!byText.get(run.text)?.push(run)) byText.set(run.text, [run]);
   }
   const waiting = added.filter(run => {
+    if (run.isTyped && run.text.length < leastOverlap) return false;
     const source = byText.get(run.text)?.pop();
     source?.letters.forEach((letter, i) => {
       pair(letter, run.letters[i]);
@@ -119,7 +121,7 @@ function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Le
       // was joined to another is as short at times.
       const isShort = found.length < Math.min(leastOverlap, source.text.length);
       const isRest = source.line !== run.line && found.from + found.length === source.text.length;
-      const isChance = isShort && !isRest;
+      const isChance = run.isTyped ? found.length < leastOverlap : isShort && !isRest;
       if (found.length > best.length && !isChance) best = { ...found, index };
     }
     if (!best.length) continue;
@@ -147,12 +149,14 @@ function carryFormats({ transaction }: Mover, copies: Map<LetterId, Formats>): v
 /**
  * Finds what the write of the editor's document has moved, and records it. What the editor doesn't show, and
  * so couldn't write again, goes along with the text that it stood in: `isHidden` says which elements these
- * are, and `hiddenFormats` which formats. Answers the copies of such elements.
+ * are, and `hiddenFormats` which formats. `typed` says where the lines hold what was typed over a selection: that is
+ * new, though the selection had such letters. Answers the copies of such elements.
  */
 export function recordWrite(
   mover: Mover,
   isHidden: (element: XmlElement) => boolean,
   hiddenFormats: (formats: Formats) => Formats | undefined,
+  typed: ReadonlyMap<XmlElement, Stretch> = new Map(),
 ): XmlElement[] {
   const { transaction, lines, ledger } = mover;
   const { doc } = transaction;
@@ -169,7 +173,10 @@ export function recordWrite(
     const shown = before.filter(({ element }) => !element || !isHidden(element));
     if (shown.length < before.length) sources.push(before);
     for (const run of runsIn(line, shown, id => !isAlive(doc, id), wasThere)) deleted.push(run);
-    for (const run of runsIn(line, now, id => isNew(itemOf(doc, id)!), isLive)) added.push(run);
+    const { from, to } = typed.get(line) ?? { from: 0, to: 0 };
+    for (const part of [now.slice(0, from), now.slice(from, to), now.slice(to)])
+      for (const run of runsIn(line, part, id => isNew(itemOf(doc, id)!), isLive))
+        added.push({ ...run, isTyped: part[0] === now[from] && to > from && isText(run) });
     // An empty line has a successor too: somebody may be writing in it.
     const empty = { letters: [asLetter(line)], text: '\0', line };
     if (!shown.length && isGone(line) && wasThere(line._item!) && lines.holdsText(line)) deleted.push(empty);

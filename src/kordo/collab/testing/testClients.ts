@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { EditorState, type Plugin } from 'prosemirror-state';
+import { EditorState, type Plugin, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
 import { schema } from '../../base/testing/noteView';
@@ -73,4 +73,10 @@ export function contentOf({ view }: Client): unknown {
       return name === 'blockId' || value === null || (name === 'marks' && !this.text) ? undefined : value;
     }),
   );
+}
+
+/** Types over a selection. */
+export function overwrite({ view }: Client, text: string, from: number, to: number): void {
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+  view.dispatch(view.state.tr.insertText(text));
 }
