@@ -1,8 +1,35 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { ReplaceStep } from 'prosemirror-transform';
+import { longestInOrder, type Pair } from './alignChildren';
 
 const isSame = (a: Node, b: Node) => a === b || a.eq(b);
+
+/** Blocks that stay as they are between others that come and go. */
+function unchangedBlocks(removed: readonly Node[], added: readonly Node[]): Pair[] {
+  const places = new Map(removed.map((node, old) => [node, old]));
+  const pairs = added.map((node, now) => [places.get(node) ?? -1, now] as Pair);
+  return longestInOrder(pairs.filter(([old]) => old >= 0));
+}
+
+const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
+
+function replaceBlocks(tr: Transaction, end: number, removed: readonly Node[], added: readonly Node[]): void {
+  if (removed.length !== added.length) {
+    const slice = new Slice(Fragment.fromArray([...added]), 0, 0);
+    tr.step(new ReplaceStep(end - sizeOf(removed), end, slice));
+    return;
+  }
+  let to = end;
+  // From the end, so that the places of the earlier ones stay.
+  for (let i = removed.length - 1; i >= 0; i--) {
+    const [old, next] = [removed[i], added[i]];
+    to -= old.nodeSize;
+    if (isSame(old, next)) continue;
+    if (!old.isLeaf && old.sameMarkup(next)) replaceChanged(tr, old, next, to + 1);
+    else tr.step(new ReplaceStep(to, to + old.nodeSize, new Slice(Fragment.from(next), 0, 0)));
+  }
+}
 
 /**
  * Makes the content of a node that starts at `start` equal to another's by replacing only what differs, so
@@ -33,16 +60,15 @@ export function replaceChanged(tr: Transaction, before: Node, after: Node, start
   const added = after.content.content.slice(first, after.childCount - last);
   if (from === to && !added.length) return tr;
   const removed = before.content.content.slice(first, before.childCount - last);
-  if (removed.length === added.length && !before.inlineContent) {
-    // From the end, so that the places of the earlier ones stay.
-    for (let i = removed.length - 1; i >= 0; i--) {
-      const [old, next] = [removed[i], added[i]];
-      to -= old.nodeSize;
-      if (isSame(old, next)) continue;
-      if (!old.isLeaf && old.sameMarkup(next)) replaceChanged(tr, old, next, to + 1);
-      else tr.step(new ReplaceStep(to, to + old.nodeSize, new Slice(Fragment.from(next), 0, 0)));
-    }
-    return tr;
+  if (before.inlineContent)
+    return tr.step(new ReplaceStep(from, to, new Slice(Fragment.fromArray(added), 0, 0)));
+  // A menu that is open on a block goes on with that one, and not with the next, when others move a block past it.
+  let [oldEnd, nowEnd] = [removed.length, added.length];
+  for (const [old, now] of [[-1, -1], ...unchangedBlocks(removed, added)].reverse()) {
+    const gone = removed.slice(old + 1, oldEnd);
+    replaceBlocks(tr, to, gone, added.slice(now + 1, nowEnd));
+    to -= sizeOf(gone) + (removed[old]?.nodeSize ?? 0);
+    [oldEnd, nowEnd] = [old, now];
   }
-  return tr.step(new ReplaceStep(from, to, new Slice(Fragment.fromArray(added), 0, 0)));
+  return tr;
 }
