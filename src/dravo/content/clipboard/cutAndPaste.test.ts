@@ -12,13 +12,13 @@ vi.stubGlobal('VQ', { notifyAsync() {}, convertCorvantaLinkToPublicLink: (href: 
 
 const content =
   '<div>ab <b>cd</b> <a href="https://a.example/">ef gh</a> ij</div><h2>kl</h2><div>mn</div>' +
-  '<ul><li><div>op</div></li><li><div>qr st</div></li></ul><ol><li><div>uv</div></li></ol><hr />' +
+  '<ul><li><div>op</div></li><li><div>qr st</div></li></ul><ol><li><div>uv</div><div>KL</div><div>MN</div></li></ol><hr />' +
   '<table><tr><td><div>wx</div></td><td><div>yz</div></td></tr></table><div><vq-todo checked="false"/>AB</div>' +
   '<div style="-vq-codeblock:true;"><div>CD</div><div>EF</div></div><blockquote><div>GH</div></blockquote><div>IJ</div>';
 
 /** By the browser's own keys, as the host is asked for the clipboard's content then. */
 async function clipboardAfter(keys: string): Promise<object> {
-  await userEvent.keyboard(keys);
+  if (keys) await userEvent.keyboard(keys);
   const read = new Promise<object>(resolve =>
     document.addEventListener(
       'paste',
@@ -33,7 +33,15 @@ async function clipboardAfter(keys: string): Promise<object> {
   return read;
 }
 
-const letters = (markup: string) => markup.replace(/<[^>]*>|\s|\u00a0/g, '');
+/** In code the marks of lists and boxes are written out. */
+const letters = (markup: string) => markup.replace(/<[^>]*>|[^a-z]/gi, '');
+
+function lettersBefore({ anchorNode, anchorOffset }: Selection): number {
+  const before = document.createRange();
+  before.setStart(editor.field, 0);
+  before.setEnd(anchorNode!, anchorOffset);
+  return letters(String(before)).length;
+}
 
 /** Every letter stands once in the note, so what is missing tells where it was. */
 function cutFrom(before: string, left: string): string {
@@ -54,8 +62,9 @@ test.each([true, false])(
       fc.asyncProperty(
         fc.nat(34),
         fc.integer({ min: 1, max: 12 }),
-        fc.boolean(),
-        async (from, length, moves) => {
+        fc.constantFrom('nothing', 'a letter', 'another place'),
+        fc.nat(45),
+        async (from, length, meanwhile, place) => {
           editor = await startEditor(`<vq-note>${content}</vq-note>`, { clipboard: { intercept } });
           editor.field.focus();
           selectLetters(editor, from, from + length);
@@ -64,18 +73,24 @@ test.each([true, false])(
           editor.execCommand('paste', html, undefined, true);
           expect(savedContent(editor), 'pasted over itself').toBe(before);
           selectLetters(editor, from, from + length);
-          const clipboard = await clipboardAfter('{Control>}x{/Control}');
+          await userEvent.keyboard('{Control>}x{/Control}');
+          const cut = cutFrom(before, savedContent(editor));
+          if (meanwhile === 'another place') {
+            // As the press does that puts the caret there.
+            editor.multirange.clear();
+            selectLetters(editor, place);
+          }
+          const clipboard = await clipboardAfter(meanwhile === 'a letter' ? 'Z{ArrowLeft}' : '');
           const left = savedContent(editor);
-          const atStart = from > 20;
-          if (moves) placeCaret(editor, atStart ? 'a' : 'J');
+          const at = lettersBefore(getSelection()!);
           editor.execCommand('paste', clipboard, undefined, true);
           const after = savedContent(editor);
           editor.cleanup();
           if (left === before) return;
-          if (!moves) expect(after).toBe(before);
+          if (meanwhile === 'nothing') expect(after).toBe(before);
           else {
-            const [cut, rest] = [cutFrom(before, left), letters(left)];
-            expect(letters(after)).toBe(atStart ? `a${cut}${rest.slice(1)}` : rest + cut);
+            const rest = letters(left);
+            expect(letters(after)).toBe(rest.slice(0, at) + cut + rest.slice(at));
           }
         },
       ),
