@@ -12,7 +12,7 @@ const presses = fc.array(
   fc.record({
     what: fc.constantFrom('press', 'press', 'open', 'save', 'save', 'end', 'remove', 'line'),
     time: fc.nat(4),
-    text: fc.constantFrom('', 'a', 'b c', '章节'),
+    text: fc.constantFrom('', 'a', 'b c', '章节', "$&5 $' $1"),
   }),
   { maxLength: 20, size: 'max' },
 );
