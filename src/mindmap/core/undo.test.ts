@@ -65,117 +65,123 @@ const ownOfAll = (map: MindMap) =>
 
 const idsOf = (map: MindMap) => [...walkTree(map.getData() as MindMapRoot)].map(({ id }) => id);
 
-test.each([7, 99, 2024, seed])('whatever was done (%i) is undone and done again step by step', async seed => {
-  const map = await openMap(folded());
-  const layout = map.layout!;
-  const { changes, handler } = layout;
-  let state = seed;
-  const random = (below: number) => {
-    state = (state * 48271) % 2147483647;
-    return state % below;
-  };
-  const directions = Object.values(TREE_DIRECTION);
-  const { ADD_CHILD_NODE, ADD_SIBLING_NODE } = HISTORY_ACTION_TYPE;
-  let copies: MindMapNode[] = [];
-  const done: string[] = [];
-  const steps = (
-    node: LayoutNode,
-    side: 'left' | 'right' | undefined,
-    parent: string | undefined,
-    { id } = node.data,
-  ) => ({
-    'add child': () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
-    'add another child': () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
-    'add sibling': () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE, openEdit: false }),
-    'add parent': () => changes.handleParentNodeAdd(id),
-    delete: () => changes.handleNodeDelete(),
-    'delete alone': () => changes.handleCurrentNodeDelete(id),
-    fold: () => changes.handeNodeCollapsibleStateChange(id, side),
-    icon: () => changes.handleNodeIconChange(id, `star${random(9)}`, 'click_icon'),
-    'delete icon': () => changes.handleNodeIconDelete(),
-    write: () => changes.handleNodeValueUpdate({ plain: `text ${random(99)}`, html: `<p>${state}</p>` }, id),
-    link: () => changes.handleNodeLinkChange(id, { type: 'link', url: `https://x.test/${random(9)}` }),
-    'delete link': () => changes.handleNodeLinkDelete(id),
-    remark: () => changes.handleNodeRemarkChange(id, { htmlContent: `<p>${random(9)}</p>` }),
-    'delete remark': () => changes.handleNodeRemarkDelete(id),
-    image: () =>
-      changes.handleNodeImageChange(id, { hash: `h${random(9)}`, width: 20 + random(50), height: 20 }),
-    copy() {
-      if (random(2)) layout.clickedNode = [node, layout.nodes[random(layout.nodes.length)]];
-      const { html, resources = [] } = JSON.parse(map.handleCopy() as string);
-      copies = [JSON.parse(html)].flat();
-      const pictures = copies
-        .flatMap(copy => [...walkTree(copy)])
-        .flatMap(node => node.relatedImage?.hash ?? []);
-      // Of another note, the host has no others.
-      expect(new Set(resources.map(({ hash }: { hash: string }) => hash))).toEqual(new Set(pictures));
-    },
-    paste: () => copies[0] && map.handlePaste({ html: copies }),
-    drag: () => parent && changes.handleNodeDrag(id, { parentId: parent, index: 0, direction: side }),
-    direction: () => changes.changeDirection(directions[random(directions.length)]),
-    lines: () => changes.changePathType(['default', 'rightAngle', 'fillet'][random(3)]),
-    theme: () => changes.changeTreeTheme(`ztv_theme${random(12)}`),
-  });
+test.each([7, 99, 2024, seed])(
+  'whatever was done (%i) is undone and done again step by step',
+  { timeout: 120_000 },
+  async seed => {
+    const map = await openMap(folded());
+    const layout = map.layout!;
+    const { changes, handler } = layout;
+    let state = seed;
+    const random = (below: number) => {
+      state = (state * 48271) % 2147483647;
+      return state % below;
+    };
+    const directions = Object.values(TREE_DIRECTION);
+    const { ADD_CHILD_NODE, ADD_SIBLING_NODE } = HISTORY_ACTION_TYPE;
+    let copies: MindMapNode[] = [];
+    const done: string[] = [];
+    const steps = (
+      node: LayoutNode,
+      side: 'left' | 'right' | undefined,
+      parent: string | undefined,
+      { id } = node.data,
+    ) => ({
+      'add child': () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
+      'add another child': () => changes.handleNodeAdd({ type: ADD_CHILD_NODE, openEdit: false }),
+      'add sibling': () => changes.handleNodeAdd({ type: ADD_SIBLING_NODE, openEdit: false }),
+      'add parent': () => changes.handleParentNodeAdd(id),
+      delete: () => changes.handleNodeDelete(),
+      'delete alone': () => changes.handleCurrentNodeDelete(id),
+      fold: () => changes.handeNodeCollapsibleStateChange(id, side),
+      icon: () => changes.handleNodeIconChange(id, `star${random(9)}`, 'click_icon'),
+      'delete icon': () => changes.handleNodeIconDelete(),
+      write: () =>
+        changes.handleNodeValueUpdate({ plain: `text ${random(99)}`, html: `<p>${state}</p>` }, id),
+      link: () => changes.handleNodeLinkChange(id, { type: 'link', url: `https://x.test/${random(9)}` }),
+      'delete link': () => changes.handleNodeLinkDelete(id),
+      remark: () => changes.handleNodeRemarkChange(id, { htmlContent: `<p>${random(9)}</p>` }),
+      'delete remark': () => changes.handleNodeRemarkDelete(id),
+      image: () =>
+        changes.handleNodeImageChange(id, { hash: `h${random(9)}`, width: 20 + random(50), height: 20 }),
+      copy() {
+        if (random(2)) layout.clickedNode = [node, layout.nodes[random(layout.nodes.length)]];
+        const { html, resources = [] } = JSON.parse(map.handleCopy() as string);
+        copies = [JSON.parse(html)].flat();
+        const all = copies.flatMap(copy => [...walkTree(copy)]);
+        const pictures = all.flatMap(({ relatedImage }) => relatedImage?.hash ?? []);
+        // Of another note, the host has no others.
+        expect(new Set(resources.map(({ hash }: { hash: string }) => hash))).toEqual(new Set(pictures));
+        // Copies of copies would soon be all that the test waits for.
+        if (all.length > 12) copies = [];
+      },
+      paste: () => copies[0] && map.handlePaste({ html: copies }),
+      drag: () => parent && changes.handleNodeDrag(id, { parentId: parent, index: 0, direction: side }),
+      direction: () => changes.changeDirection(directions[random(directions.length)]),
+      lines: () => changes.changePathType(['default', 'rightAngle', 'fillet'][random(3)]),
+      theme: () => changes.changeTreeTheme(`ztv_theme${random(12)}`),
+    });
 
-  const states = [contentOf(map)];
-  /** How many of the steps stand. The others can be done again, until something new is done. */
-  let standing = 0;
-  const step = (way: 'undo' | 'redo') => {
-    map[way]();
-    standing += way === 'undo' ? -1 : 1;
-    const name = done[way === 'undo' ? standing : standing - 1];
-    expect(contentOf(map), `${way} of "${name}", after ${done.slice(0, standing).join(', ')}`).toEqual(
-      states[standing],
-    );
-  };
-  while (states.length < 90) {
-    if (random(6) === 0) {
-      const back = Math.min(random(5), standing);
-      for (let i = 0; i < back; i++) step('undo');
-      for (let i = random(back + 1); i > 0; i--) step('redo');
-    }
-    const node = layout.nodes[random(layout.nodes.length)];
-    const count = handler.history.previous.size();
-    layout.clickedNode = node;
-    const branch = new Set(descendants(node));
-    const parent = layout.nodes.find(other => !branch.has(other) && random(3) === 0);
-    const isSplit = layout.treeDirection === TREE_DIRECTION.BOTH;
-    const side =
-      isSplit && (node.depth === 0 || parent?.depth === 0)
-        ? (['left', 'right'] as const)[random(2)]
-        : undefined;
-    const [name, run] = Object.entries(steps(node, side, parent?.data.id))[random(21)];
-    const before = idsOf(map);
-    const own = ownOfAll(map);
-    run();
-    layout.template.textBox.discard();
-    const left = new Set(idsOf(map));
-    if (name === 'delete alone') left.add(node.data.id);
-    if (name !== 'delete')
-      expect(
-        before.filter(id => !left.has(id)),
-        `lost by "${name}"`,
-      ).toEqual([]);
-    for (const [id, now] of ownOfAll(map))
-      if (own.has(id) && id !== node.data.id)
-        expect(now, `${id} after "${name}" at another`).toEqual(own.get(id));
-    if (name === 'paste' && copies[0]) {
-      const pasted = [...walkTree(map.getData() as MindMapRoot)].filter(
-        ({ id, parent = '' }) => !own.has(id) && own.has(parent),
+    const states = [contentOf(map)];
+    /** How many of the steps stand. The others can be done again, until something new is done. */
+    let standing = 0;
+    const step = (way: 'undo' | 'redo') => {
+      map[way]();
+      standing += way === 'undo' ? -1 : 1;
+      const name = done[way === 'undo' ? standing : standing - 1];
+      expect(contentOf(map), `${way} of "${name}", after ${done.slice(0, standing).join(', ')}`).toEqual(
+        states[standing],
       );
-      expect(pasted.map(withBelow), 'pasted').toEqual(copies.map(withBelow));
+    };
+    while (states.length < 90) {
+      if (random(6) === 0) {
+        const back = Math.min(random(5), standing);
+        for (let i = 0; i < back; i++) step('undo');
+        for (let i = random(back + 1); i > 0; i--) step('redo');
+      }
+      const node = layout.nodes[random(layout.nodes.length)];
+      const count = handler.history.previous.size();
+      layout.clickedNode = node;
+      const branch = new Set(descendants(node));
+      const parent = layout.nodes.find(other => !branch.has(other) && random(3) === 0);
+      const isSplit = layout.treeDirection === TREE_DIRECTION.BOTH;
+      const side =
+        isSplit && (node.depth === 0 || parent?.depth === 0)
+          ? (['left', 'right'] as const)[random(2)]
+          : undefined;
+      const [name, run] = Object.entries(steps(node, side, parent?.data.id))[random(21)];
+      const before = idsOf(map);
+      const own = ownOfAll(map);
+      run();
+      layout.template.textBox.discard();
+      const left = new Set(idsOf(map));
+      if (name === 'delete alone') left.add(node.data.id);
+      if (name !== 'delete')
+        expect(
+          before.filter(id => !left.has(id)),
+          `lost by "${name}"`,
+        ).toEqual([]);
+      for (const [id, now] of ownOfAll(map))
+        if (own.has(id) && id !== node.data.id)
+          expect(now, `${id} after "${name}" at another`).toEqual(own.get(id));
+      if (name === 'paste' && copies[0]) {
+        const pasted = [...walkTree(map.getData() as MindMapRoot)].filter(
+          ({ id, parent = '' }) => !own.has(id) && own.has(parent),
+        );
+        expect(pasted.map(withBelow), 'pasted').toEqual(copies.map(withBelow));
+      }
+      if (handler.history.previous.size() === count) continue;
+      expect(map.canRedo(), `after a new "${name}"`).toBe(false);
+      done.splice(standing, done.length, name);
+      standing++;
+      states.splice(standing, states.length, contentOf(map));
     }
-    if (handler.history.previous.size() === count) continue;
-    expect(map.canRedo(), `after a new "${name}"`).toBe(false);
-    done.splice(standing, done.length, name);
-    standing++;
-    states.splice(standing, states.length, contentOf(map));
-  }
-  while (standing < done.length) step('redo');
-  while (standing > 0) step('undo');
-  while (standing < done.length) step('redo');
-  map.cleanup();
-});
+    while (standing < done.length) step('redo');
+    while (standing > 0) step('undo');
+    while (standing < done.length) step('redo');
+    map.cleanup();
+  },
+);
 
 test('a text that is stored several times while it is written is one step', async () => {
   const map = await openMap();

@@ -177,10 +177,16 @@ test('a tap on a file on Android needs no setting', async () => {
   expect(heard).toHaveBeenCalledOnce();
 });
 
-test('a resized picture keeps its shape in the note, at any zoom', async () => {
-  const [image] = await open('<div><vq-media hash="a1" type="image/png" width="160" height="80"/></div>');
+test('a resized picture keeps its shape in the note, at any zoom, and that is a step of its own', async () => {
+  const stored = '<div>a</div><div><vq-media hash="a1" type="image/png" width="160" height="80" /></div>';
+  const [image] = await open(stored);
+  placeCaret(editor, 'a');
+  await userEvent.keyboard('b');
   editor.execCommand('zoomscale', 1.5);
   await userEvent.click(image);
   await drag(document.querySelector('.vq-imageresizer-trigger')!, -60, -30);
-  expect(savedContent(editor)).toBe('<div><vq-media hash="a1" type="image/png" width="120" /></div>');
+  const written = stored.replace('a<', 'ab<');
+  expect(savedContent(editor)).toBe(written.replace('width="160" height="80"', 'width="120"'));
+  editor.execCommand('undo');
+  expect(savedContent(editor), 'undone').toBe(written);
 });
