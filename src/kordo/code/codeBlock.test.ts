@@ -191,12 +191,12 @@ describe('a code block', () => {
     expect([opened.state.doc.textContent, shownCode()]).toEqual(['aboveone two', 'one two']);
   });
 
-  it('shows the date of a line that was joined to it, and gives it back whole', () => {
+  it('shows the dates of a line that was joined to it, and gives it back whole', () => {
     const date = block('date', { timestamp: 1_700_000_000_000, type: 'date' });
-    const view = openPlain(code('ab'), p('on ', date, '!'));
+    const view = openPlain(code('ab'), p('on ', date, ' or ', date, '!'));
     const { doc } = view.state;
     view.dispatch(view.state.tr.delete(3, 8));
-    expect(shape(view)).toBe('codeblock(|ab2023-11-14!)');
+    expect(shape(view)).toBe('codeblock(|ab2023-11-14 or 2023-11-14!)');
     undo(view.state, view.dispatch);
     expect(view.state.doc.eq(doc)).toBe(true);
   });
@@ -214,6 +214,21 @@ describe('a code block', () => {
     eventBus.trigger('codeblockUndo', start - 1);
     eventBus.trigger('codeblockUndo', start - 1);
     expect(view.state.doc.child(1).textContent).toBe('help');
+  });
+
+  it('shows what the note adds to a key, and writes on in that', async () => {
+    const marksStart = new Plugin({
+      appendTransaction: (_, before, { doc, tr }) =>
+        doc === before.doc || doc.textContent.startsWith('#') ? null : tr.insertText('#', 1),
+    });
+    opened = openNote([codeBlockFeature], [code('ab|')], [marksStart]);
+    await expect.poll(shownCode).toBe('ab');
+    await expect.poll(() => document.activeElement).toBe(content());
+    for (const [key, expected] of Object.entries({ x: '#abx', y: '#abxy', '{Backspace}': '#abx' })) {
+      await userEvent.keyboard(key);
+      await expect.poll(() => opened!.state.doc.textContent).toBe(expected);
+      expect(shownCode()).toBe(expected);
+    }
   });
 
   it('keeps the caret between two places that change at once', async () => {
