@@ -106,3 +106,30 @@ test.each([
   const read = readClip('<div><p>Twice a day</p><h2>Tides</h2><p>Ebb</p></div>');
   expect([takeTitle(read, page), read.textContent]).toEqual([title, 'Twice a dayTidesEbb']);
 });
+
+const holders = [
+  ...['p', 'b', 'div', 'h2', 'blockquote', 'pre'].map(name => `<${name}>x|x</${name}>`),
+  '<a href="http://b.test/">x|x</a>',
+  '<ul><li>x|x</li><li>x</li></ul>',
+  '<ol><li>x</li><li><p>x</p>|x</li></ol>',
+  '<table><tr><td>x</td><td>x|x</td></tr><tr><td>x</td><td>x</td></tr></table>',
+  '<dl><dt>x</dt><dd>x|x</dd></dl>',
+];
+
+test('whatever stands in what on the page, the note has all its words', () => {
+  const letters = (text: string) => [...text.replace(/\s/g, '')].sort().join('');
+  const lost: string[] = [];
+  for (const outer of holders)
+    for (const inner of holders) {
+      let letter = 0;
+      const markup = outer.replace('|', inner.replace('|', 'x'));
+      const clip = readClip(markup.replace(/x/g, () => String.fromCodePoint(0x4e00 + letter++)));
+      const said = letters(clip.textContent);
+      const note = new DOMParser().parseFromString(
+        noteMarkup(clip, () => undefined),
+        'text/html',
+      ).body;
+      if (letters(note.textContent) !== said) lost.push(markup);
+    }
+  expect(lost).toEqual([]);
+});

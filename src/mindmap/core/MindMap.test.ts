@@ -705,11 +705,15 @@ test('Delete means the icon that has just been clicked, also beside a text that 
   expect([name, icons]).toEqual(['tea', undefined]);
 });
 
-test('a remark that is being written goes along into the outline', async () => {
+test.each<[string, () => unknown]>([
+  ['goes along into the outline', () => run(['switchmode', 'outline'])],
+  ['stays when Escape ends it', () => userEvent.keyboard('{Escape}')],
+  ['stays when another is begun', () => run(['navigateto', 'b'], 'editnoderemark')],
+])('a remark that is being written %s', async (_, leave) => {
   await open();
   run(['navigateto', 'c'], 'editnoderemark');
   await userEvent.keyboard('tea');
-  run(['switchmode', 'outline']);
+  await leave();
   expect((core!.getData() as MindMapRoot).children![2].remark?.htmlContent).toContain('tea');
 });
 

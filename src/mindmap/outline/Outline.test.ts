@@ -176,6 +176,8 @@ test('the host changes what is being written', async () => {
     JSON.stringify({ nodeString: '<ol><li>x</li><li>y</li></ol>', type: 'toolbar' }),
   );
   expect(shown()).toEqual(['1', ['a', 'a1', 'a2'], 'b<two>', ['one', 'x', 'y'], 'c']);
+  await userEvent.keyboard('!');
+  expect(shown(), 'written on').toEqual(['1', ['a', 'a1', 'a2'], 'b<two>', ['one!', 'x', 'y'], 'c']);
 });
 
 test('a press below the last row writes on in it', async () => {
