@@ -518,6 +518,7 @@ test('two who type over the same line break at once keep the rest of the line on
 test.each([
   ['g', 3, 11, 'abg'],
   ['at', 3, 14, 'abat'],
+  ['at', 2, 14, 'aat'],
   ['a', 6, 7, 'abca'],
 ])(
   '"%s" that is written over the same letters stays when another deletes those',

@@ -294,6 +294,13 @@ class Writer {
     return pairs.slice(0, -1);
   }
 
+  /** What was typed over a selection stands behind the start of its first line, though it may read like the last. */
+  private isTypedOver(node: Node): boolean {
+    const { $caret, selected } = this;
+    if (!$caret || !selected?.from || selected.to < Number.POSITIVE_INFINITY) return false;
+    return Array.from({ length: $caret.depth }, (_, i) => $caret.node(i + 1)).includes(node);
+  }
+
   /** How much of a shared element a node could keep. `inPlace` counts the blocks that changed, if none came or went. */
   private likeness(child: SharedChild, node: Node, inPlace: number | false, isJoined: boolean): number {
     if (!(child instanceof XmlElement)) return 0;
@@ -303,6 +310,7 @@ class Writer {
       return Number(known?.type === node.type && known.attrs.originalyfrag === node.attrs.originalyfrag);
     const source = mapping.elementOf(node);
     if (child.nodeName !== node.type.name || (source && source !== child)) return 0;
+    if (isJoined && this.isTypedOver(node)) return Number.POSITIVE_INFINITY;
     if (inPlace === 1) return 1;
     if (sameTypeAndNode(child, node)) return 2 * node.nodeSize;
     if (!known) return 1;
