@@ -212,14 +212,16 @@ const words =
   '<div style="--vq-callout:true"><p>called</p></div><div>last</div>';
 
 const mimes = ['image/png', 'application/pdf', 'audio/mp3', 'video/mp4'];
-const fileSteps = 'letter letter caret insert several drop copy stored stored delete undo redo'.split(' ');
+const fileSteps = 'letter letter caret insert several drop copy stored stored memo delete undo redo'.split(
+  ' ',
+);
 const fileRow = fc.array(
   fc.tuple(
     fc.constantFrom(...fileSteps),
     fc.nat(999).map(part => part / 1000),
     fc.constantFrom(...mimes),
   ),
-  { maxLength: 14 },
+  { maxLength: 16 },
 );
 
 test('files that come, are stored and go while one writes leave the text, and each shows what was said last', () =>
@@ -242,8 +244,12 @@ test('files that come, are stored and go while one writes leave the text, and ea
       const resources = (value: object) => vq().execCommand('resources', value as never);
 
       const said = new Map<string, object>();
-      const expectLatest = () => {
-        for (const { node } of files()) expect(node.attrs).toMatchObject(said.get(node.attrs.hash)!);
+      /** What the host has told last of each. */
+      const told = new Map<string, object>();
+      const encoded = (marks: object) => encodeURIComponent(JSON.stringify(marks));
+      const expectLatest = (of = [...said.keys()]) => {
+        for (const { node } of files())
+          if (of.includes(node.attrs.hash)) expect(node.attrs).toMatchObject(said.get(node.attrs.hash)!);
       };
       const newFile = (mime: string) => {
         const hash = `h${said.size}`;
@@ -253,10 +259,12 @@ test('files that come, are stored and go while one writes leave the text, and ea
       const store = (hash: string, filename: string) => {
         const news = { filename, filesize: 7, uploadstate: 'uploaded' };
         const mark = [{ time: 1, text: `memo of ${filename}` }];
-        said.set(hash, { ...said.get(hash), ...news, marks: encodeURIComponent(JSON.stringify(mark)) });
+        said.set(hash, { ...said.get(hash), ...news, marks: encoded(mark) });
         const steps = undoDepth(view.state);
         const reference = said.size % 2 ? `of ${hash}` : undefined;
-        resources({ action: 'update', hash, reference, ...news, mark, url: null });
+        const record = { action: 'update', hash, reference, ...news, mark, url: null };
+        told.set(hash, record);
+        resources(structuredClone(record));
         expect(undoDepth(view.state)).toBe(steps);
       };
 
@@ -269,7 +277,16 @@ test('files that come, are stored and go while one writes leave the text, and ea
         else if (what === 'undo') undo(view.state, view.dispatch);
         else if (what === 'redo') redo(view.state, view.dispatch);
         else if (what === 'stored' && said.size) store(one, `${one} ${at}`);
-        else if (what === 'delete') {
+        else if (what === 'memo' && present.includes(one)) {
+          const marks = encoded([{ time: 2, text: `own ${at}` }]);
+          said.set(one, { ...said.get(one), marks });
+          for (const { node, pos } of files())
+            if (node.attrs.hash === one) tr.setNodeAttribute(pos, 'marks', marks);
+          view.dispatch(tr.setMeta('addToHistory', false));
+          // The host tells again what it has told before that.
+          if (told.has(one)) resources(structuredClone(told.get(one)!));
+          for (const { node } of files()) if (node.attrs.hash === one) expect(node.attrs.marks).toBe(marks);
+        } else if (what === 'delete') {
           resources({ action: 'delete', hash: one });
           expected = present.filter(hash => hash !== one);
         } else if (what === 'copy' && present.length) {
@@ -306,7 +323,7 @@ test('files that come, are stored and go while one writes leave the text, and ea
       for (const hash of once) store(hash, `${hash} stored`);
       while (redoDepth(view.state)) redo(view.state, view.dispatch);
       expect([text(), hashes()]).toEqual([written, shown]);
-      expectLatest();
+      expectLatest(once);
     }),
     { numRuns: 100 },
   ));
