@@ -178,11 +178,13 @@ test('a tap on a file on Android needs no setting', async () => {
 });
 
 test('a resized picture keeps its shape in the note, at any zoom, and that is a step of its own', async () => {
-  const stored = '<div>a</div><div><vq-media hash="a1" type="image/png" width="160" height="80" /></div>';
+  const stored =
+    '<div>a</div><div><vq-media hash="a1" type="image/png" width="160" height="80" /></div><div>c</div>';
   const [image] = await open(stored);
+  editor.execCommand('zoomscale', 1.5);
+  editor.field.focus();
   placeCaret(editor, 'a');
   await userEvent.keyboard('b');
-  editor.execCommand('zoomscale', 1.5);
   await userEvent.click(image);
   await drag(document.querySelector('.vq-imageresizer-trigger')!, -60, -30);
   const written = stored.replace('a<', 'ab<');
