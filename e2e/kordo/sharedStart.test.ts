@@ -65,4 +65,12 @@ test('what a note holds unseen stays with it when it becomes a shared one, and c
   await expect.poll(() => linesOf(other)).toEqual(['one']);
   for (const page of [editor, other])
     expect(await page.content()).toMatch(new RegExp(`</div>${hidden}</vq-note>$`));
+  const newer = hidden.replace('data', 'newer');
+  await other.call('execCommand', 'content', {
+    content: `<vq-note><div>two</div>${newer}</vq-note>`,
+    allowUndo: true,
+  });
+  await expect.poll(() => linesOf(editor)).toEqual(['two']);
+  for (const page of [editor, other])
+    await expect.poll(() => page.content()).toMatch(new RegExp(`</div>${newer}</vq-note>$`));
 });

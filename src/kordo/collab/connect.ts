@@ -102,15 +102,22 @@ export function createSharedNote(guid: string): SharedNote {
 /** What the note holds unseen is in no block, but belongs to what each of them saves. */
 function shareHiddenElements(noteDoc: Doc, isConverted: boolean | undefined): void {
   const shared = noteDoc.getMap('hidden');
-  const { hiddenElementString } = vqmlWriter;
-  if (isConverted && hiddenElementString) shared.set('elements', hiddenElementString);
+  const write = () => {
+    const { hiddenElementString } = vqmlWriter;
+    if (hiddenElementString !== (shared.get('elements') ?? '')) shared.set('elements', hiddenElementString);
+  };
+  if (isConverted) write();
   const read = () => {
     const elements = shared.get('elements');
     vqmlWriter.setHiddenElementString(typeof elements === 'string' ? cutHiddenElements(elements).hidden : '');
   };
   read();
   shared.observe(read);
-  noteLives.current.onEnd(() => shared.unobserve(read));
+  eventBus.on('contentReplaced', write);
+  noteLives.current.onEnd(() => {
+    shared.unobserve(read);
+    eventBus.off('contentReplaced', write);
+  });
 }
 
 function createProtocols(params: RealtimeParams, view: EditorView, autoStart: boolean) {

@@ -6,6 +6,7 @@ import { leaveWord } from '../../../common/dom/inputMethod';
 import { getLogger } from '../../../common/log/loggers';
 import { applyFoldedBlocks, closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { eventBus } from '../../base/config/eventBus';
 import { loseRanges } from '../../base/document/keptRanges';
 import { ChangeState } from '../../base/editor/ChangeState';
 import type { EditorInstance } from '../../base/editor/editorInstance';
@@ -116,6 +117,7 @@ export function loadContent(
   }
   if (allowUndo) replaceDoc(view, loaded);
   else showDoc(view, loaded);
+  eventBus.trigger('contentReplaced');
   dispatchToStore(setContentLoaded(true));
 
   if (marked.top !== undefined) scrollTo(view, marked.top);
