@@ -92,7 +92,7 @@ test.each([
   await page.close();
 });
 
-async function openBlockMenu(page: Page, text: string, of = '.block-drag-handle'): Promise<void> {
+async function showHandle(page: Page, text: string, of: string) {
   const handle = page.locator(of);
   await expect
     .poll(async () => {
@@ -101,7 +101,11 @@ async function openBlockMenu(page: Page, text: string, of = '.block-drag-handle'
       return handle.isVisible();
     })
     .toBe(true);
-  await handle.click();
+  return handle;
+}
+
+async function openBlockMenu(page: Page, text: string, of = '.block-drag-handle'): Promise<void> {
+  await (await showHandle(page, text, of)).click();
   await page.getByRole('menu').waitFor();
 }
 
@@ -119,6 +123,20 @@ test('the block menu stays with its block while others write above it', async ()
     'div:item',
     'div:next',
   ]);
+});
+
+test('the handle of an item opens the menu of that one, whatever others write above while it is pressed', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await (await showHandle(page, 'next', '.list-drag-handle')).hover();
+  await page.mouse.down();
+  // As long as the item above.
+  await page.evaluate(
+    '{ const { view } = VQ.getEditor(); view.dispatch(view.state.tr.insertText("Somebody", 1)); }',
+  );
+  await page.mouse.up();
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  expect(await linesOf(editor)).toEqual(['div:SomebodyFirst line', 'div:item', 'div:Last']);
 });
 
 test.each(['Copy', 'Normal', 'Numbered list', 'Escape', 'Tab'])(

@@ -242,6 +242,36 @@ function element(name: string, attrs: object, ...children: (Y.XmlElement | Y.Xml
   return made;
 }
 
+test('an address that is being written for a link stays, and so does what another writes in that line', async () => {
+  const link = '<a href="https://one.example/">site</a>';
+  const { pages, settled } = await share(`<p>see ${link} now</p>`, 'web', 'web');
+  const [a, b] = pages;
+  const { page } = a;
+  const open = async (anchor: number, head: number) => {
+    await a.call('execCommand', 'selection', { anchor, head, focus: true });
+    await a.call('execCommand', 'createlink');
+    await page.getByRole('dialog').getByLabel('Link', { exact: true }).focus();
+  };
+  const write = async (text: string, pos: number) => {
+    await inEditor(b, `({ view }) => view.dispatch(view.state.tr.insertText('${text}', ${pos}))` as never);
+    await settled();
+  };
+  await open(10, 13);
+  await page.keyboard.type('https://two.');
+  await write('I ', 1);
+  await page.keyboard.type('example/');
+  await page.keyboard.press('Enter');
+  await open(9, 9);
+  await write('XY', 9);
+  await page.keyboard.press('End');
+  await page.keyboard.type('new');
+  await page.keyboard.press('Enter');
+  await settled();
+  expect((await b.content()).match(/<p.*p>/)![0].replace(/ (?:rev|style)="[^"]*"/g, '')).toBe(
+    '<p>I see <a href="https://one.example/new">siXYte</a> <a href="https://two.example/">now</a></p>',
+  );
+});
+
 test('whatever a peer writes into attributes, nothing runs, and the note is edited and saved', async () => {
   const { guid, pages, room, settled } = await share('<p>start</p>', 'web');
   const [editor] = pages;

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
+import { linkAroundSelection } from '../base/document/linkMarks';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { noteLives } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -74,12 +75,22 @@ function LinkInfo(popover: Popover) {
   );
 }
 
+/** The text that the form is about. Others may have written in it since the form was opened. */
+function textNow(): string {
+  const state = getEditorInstance()?.view.state;
+  if (!state) return '';
+  const { from, to } = linkAroundSelection(state) ?? state.selection;
+  return state.doc.textBetween(from, to);
+}
+
 function LinkForm({ modifyText, text, href, displayMode }: Popover) {
   const [title, setTitle] = useState(text ?? '');
   const [url, setUrl] = useState(href ?? '');
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (url.trim()) run('createlink', { url: url.trim(), title: modifyText ? title : '' });
+    const isOwn = title !== (text ?? '');
+    if (url.trim())
+      run('createlink', { url: url.trim(), title: modifyText ? (isOwn ? title : textNow()) : '' });
   };
   return (
     <form

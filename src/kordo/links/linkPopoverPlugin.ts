@@ -7,6 +7,7 @@ import { type MarkExtent, markExtentAt } from '../base/document/findMarks';
 import { linkAroundSelection } from '../base/document/linkMarks';
 import { canWrite } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { showsShared } from '../base/editor/sharedMetas';
 import {
   dismissLinkPopover,
   showCreateLinkPopover,
@@ -66,6 +67,13 @@ function wantsInfo(tr: Transaction, before: Selection, { from, to }: MarkExtent)
   );
 }
 
+/** Whether the text, the link or the caret's place that the form is about has outlasted what somebody else wrote there. */
+function outlasts(tr: Transaction, before: Selection, isEdited: boolean): boolean {
+  if (!showsShared(tr)) return false;
+  if (isEdited) return linkAroundSelection(tr) !== null;
+  return before.empty ? !tr.mapping.mapResult(before.from).deletedAcross : !tr.selection.empty;
+}
+
 /** Others write, or the host does, while a form is being filled in: its place only moves along. */
 function isWrittenBesideForm(tr: Transaction, { selection: before }: EditorState): boolean {
   const { displayMode } = editorStore.getState().linkPopover;
@@ -76,8 +84,8 @@ function isWrittenBesideForm(tr: Transaction, { selection: before }: EditorState
     (displayMode === 'create' || displayMode === 'edit') &&
     tr.docChanged &&
     !tr.getMeta(pluginKeys.link) &&
-    isPlace($from, before.$from) &&
-    isPlace($to, before.$to)
+    ((isPlace($from, before.$from) && isPlace($to, before.$to)) ||
+      outlasts(tr, before, displayMode === 'edit'))
   );
 }
 

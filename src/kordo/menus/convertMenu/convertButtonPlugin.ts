@@ -5,6 +5,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { textKinds } from '../../base/blocks/textKinds';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
+import { type KeptRange, keepNode } from '../../base/document/keptRanges';
 import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
@@ -134,8 +135,8 @@ const handleAt = ({ target }: Event, selector: string) => (target as Element).cl
 
 /** A click on a block's handle opens the block's menu; on a phone the host shows one. */
 export function convertButtonPlugin(): Plugin {
-  // A list may draw its handles anew while one is pressed, so that no click arrives from them.
-  let pressed: (Press & { event: MouseEvent }) | undefined;
+  // A list may draw its handles anew while one is pressed, so that no click arrives from them. Others go on writing.
+  let pressed: { place: KeptRange; rect: Press['rect']; event: MouseEvent } | undefined;
   return new Plugin<number | null>({
     key,
     state: {
@@ -151,15 +152,21 @@ export function convertButtonPlugin(): Plugin {
         mousedown(view, event) {
           const handle = view.editable && handleAt(event, listHandle);
           const press = handle && pressOf(view, handle);
-          pressed = press ? { ...press, event } : undefined;
+          pressed?.place.drop();
+          pressed = press ? { place: keepNode(view, press.pos), rect: press.rect, event } : undefined;
           return false;
         },
         mouseup(view, event) {
           const press = pressed;
           pressed = undefined;
-          if (press && isSamePlace(press.event, event)) {
-            noteLives.current.setTimeout(() => !view.isDestroyed && openMenu(view, press));
-          }
+          if (!press) return false;
+          const { place, rect } = press;
+          if (!isSamePlace(press.event, event)) place.drop();
+          else
+            noteLives.current.setTimeout(() => {
+              place.drop();
+              if (!view.isDestroyed && !place.isGone) openMenu(view, { pos: place.from, rect });
+            });
           return false;
         },
         click(view, event) {
