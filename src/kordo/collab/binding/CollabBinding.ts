@@ -301,7 +301,8 @@ export class CollabBinding {
     isWhole = true,
   ): void {
     const { view } = this;
-    const tr = replaceChanged(view.state.tr, view.state.doc, doc).setMeta('addToHistory', false);
+    const nameOf = (block: Node) => this.mapping.elementOf(block) ?? block;
+    const tr = replaceChanged(view.state.tr, view.state.doc, doc, nameOf).setMeta('addToHistory', false);
     decorate(tr);
     view.someProp('onYFragmentSyncToDocBefore', handle => handle(view, tr, this, flags));
     view.dispatch(tr);

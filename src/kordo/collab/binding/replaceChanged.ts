@@ -5,16 +5,31 @@ import { longestInOrder, type Pair } from './alignChildren';
 
 const isSame = (a: Node, b: Node) => a === b || a.eq(b);
 
-/** Blocks that stay as they are between others that come and go. */
-function unchangedBlocks(removed: readonly Node[], added: readonly Node[]): Pair[] {
-  const places = new Map(removed.map((node, old) => [node, old]));
-  const pairs = added.map((node, now) => [places.get(node) ?? -1, now] as Pair);
+/** What a block is known by, also once somebody has written in it. */
+type NameOf = (block: Node) => unknown;
+
+/** Blocks that stay between others that come and go. */
+function keptBlocks(removed: readonly Node[], added: readonly Node[], nameOf: NameOf): Pair[] {
+  const places = new Map(removed.map((node, old) => [nameOf(node), old]));
+  const pairs = added.map((node, now) => [places.get(nameOf(node)) ?? -1, now] as Pair);
   return longestInOrder(pairs.filter(([old]) => old >= 0));
+}
+
+/** Somebody has deleted one block and written another in its place. */
+function isAnother(old: Node, next: Node, nameOf: NameOf): boolean {
+  const [name, now] = [nameOf(old), nameOf(next)];
+  return name !== old && now !== next && name !== now;
 }
 
 const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
 
-function replaceBlocks(tr: Transaction, end: number, removed: readonly Node[], added: readonly Node[]): void {
+function replaceBlocks(
+  tr: Transaction,
+  end: number,
+  removed: readonly Node[],
+  added: readonly Node[],
+  nameOf: NameOf,
+): void {
   if (removed.length !== added.length) {
     const slice = new Slice(Fragment.fromArray([...added]), 0, 0);
     tr.step(new ReplaceStep(end - sizeOf(removed), end, slice));
@@ -26,7 +41,8 @@ function replaceBlocks(tr: Transaction, end: number, removed: readonly Node[], a
     const [old, next] = [removed[i], added[i]];
     to -= old.nodeSize;
     if (isSame(old, next)) continue;
-    if (!old.isLeaf && old.sameMarkup(next)) replaceChanged(tr, old, next, to + 1);
+    if (!old.isLeaf && old.sameMarkup(next) && !isAnother(old, next, nameOf))
+      replaceChanged(tr, old, next, nameOf, to + 1);
     else tr.step(new ReplaceStep(to, to + old.nodeSize, new Slice(Fragment.from(next), 0, 0)));
   }
 }
@@ -35,7 +51,13 @@ function replaceBlocks(tr: Transaction, end: number, removed: readonly Node[], a
  * Makes the content of a node that starts at `start` equal to another's by replacing only what differs, so
  * that selections, decorations and a running composition elsewhere stay as they are.
  */
-export function replaceChanged(tr: Transaction, before: Node, after: Node, start = 0): Transaction {
+export function replaceChanged(
+  tr: Transaction,
+  before: Node,
+  after: Node,
+  nameOf: NameOf = block => block,
+  start = 0,
+): Transaction {
   if (before.inlineContent && after.inlineContent) {
     const from = before.content.findDiffStart(after.content);
     if (from === null) return tr;
@@ -64,10 +86,13 @@ export function replaceChanged(tr: Transaction, before: Node, after: Node, start
     return tr.step(new ReplaceStep(from, to, new Slice(Fragment.fromArray(added), 0, 0)));
   // A menu that is open on a block goes on with that one, and not with the next, when others move a block past it.
   let [oldEnd, nowEnd] = [removed.length, added.length];
-  for (const [old, now] of [[-1, -1], ...unchangedBlocks(removed, added)].reverse()) {
+  for (const [old, now] of [[-1, -1], ...keptBlocks(removed, added, nameOf)].reverse()) {
     const gone = removed.slice(old + 1, oldEnd);
-    replaceBlocks(tr, to, gone, added.slice(now + 1, nowEnd));
-    to -= sizeOf(gone) + (removed[old]?.nodeSize ?? 0);
+    replaceBlocks(tr, to, gone, added.slice(now + 1, nowEnd), nameOf);
+    to -= sizeOf(gone);
+    if (old < 0) break;
+    replaceBlocks(tr, to, [removed[old]], [added[now]], nameOf);
+    to -= removed[old].nodeSize;
     [oldEnd, nowEnd] = [old, now];
   }
   return tr;
