@@ -12,6 +12,9 @@ function readState(text: string): AwarenessRecord | null {
   return state as AwarenessRecord;
 }
 
+/** A page that ends is gone by then. */
+const leavesWithin = 2000;
+
 /** Exchanges who is where in the note, and forgets those who have fallen silent. */
 export class AwarenessProtocol extends ProtocolPlugin {
   static OUT_DATED_TIMEOUT = 30_000;
@@ -19,6 +22,7 @@ export class AwarenessProtocol extends ProtocolPlugin {
   readonly TYPE_ID = 1;
   readonly awarenessController = AwarenessController.forceCreateInstance();
   private readonly refreshTimer: ReturnType<typeof setInterval>;
+  private returnTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
     readonly doc: Doc,
@@ -74,11 +78,17 @@ export class AwarenessProtocol extends ProtocolPlugin {
     this.awarenessController.off('update', this.updateHandler);
     window.removeEventListener('beforeunload', this.leave);
     clearInterval(this.refreshTimer);
+    clearTimeout(this.returnTimer);
   }
 
+  /** A download, or an address that another app opens, is announced like the page's end, and the page stays. */
   private readonly leave = (): void => {
-    const id = this.awarenessController.getLocalClient();
-    if (id !== undefined) this.awarenessController.removeAwarenessStates([id]);
+    const { awarenessController: controller } = this;
+    const id = controller.getLocalClient();
+    const state = controller.getLocalState();
+    if (id === undefined || !state) return;
+    controller.removeAwarenessStates([id]);
+    this.returnTimer = setTimeout(() => controller.setLocalState(state), leavesWithin);
   };
 
   private sendStates(ids: readonly number[]): void {

@@ -201,6 +201,19 @@ describe('who is there', () => {
     expect(b.awareness.awarenessController.getLocalState()).toEqual({});
   });
 
+  test('a page that announces its end is gone at once, and back when it stays', () => {
+    const [a, b] = [page('a'), page('b')];
+    settle();
+    a.awareness.awarenessController.setLocalStateField('user', { name: 'Ann' });
+    settle();
+    const seen = () => b.awareness.awarenessController.getState(a.doc.clientID);
+    dispatchEvent(new Event('beforeunload'));
+    for (const socket of service.sockets) socket.arrive();
+    expect(seen()).toBeUndefined();
+    settle();
+    expect(seen()).toEqual({ user: { name: 'Ann' } });
+  });
+
   test('the host hears of each other device, and when one stops answering', () => {
     const lists: unknown[][] = [[], []];
     const protocol = (i: number) =>
