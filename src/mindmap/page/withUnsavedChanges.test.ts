@@ -80,6 +80,31 @@ test("what was changed since the last save stays so beside another's change", ()
   );
 });
 
+test('a layout that gives each branch a side brings no deleted node and no joined words back', () => {
+  const newer = { ...tree(), treeDirection: 'both' };
+  for (const [i, node] of newer.children!.entries()) node.direction = i < 2 ? 'right' : 'left';
+  const current = tree();
+  changes.join(current, 6, 0);
+  current.children!.shift();
+  expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe('1(eg(f) z)');
+});
+
+test('new nodes stay where they were made when those around them are deleted or moved meanwhile', () => {
+  const current = tree();
+  const [a, e, g] = current.children!;
+  const made = (id: string) => ({ id, name: id });
+  a.children!.push(made('in a'));
+  e.children!.push(made('in e'));
+  current.children = [a, e, made('behind e'), g, made('behind g'), current.children![3]];
+  const newer = tree();
+  const [, , moved, z] = newer.children!;
+  newer.children = [newer.children![0], z];
+  z.children = [moved];
+  expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe(
+    '1(a(b c(d) in a) in e behind e behind g z(g))',
+  );
+});
+
 test('what somebody else has written in or below a deleted node comes back', () => {
   const current = tree();
   current.children = current.children!.slice(2);

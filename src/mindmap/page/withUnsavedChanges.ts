@@ -6,7 +6,7 @@ import { openTree } from '../core/nodeRecords';
 import { isSameTree } from './isSameTree';
 
 const lists = ['children', '_children'] as const;
-const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons', 'direction'] as const;
+const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons'] as const;
 /** What brings a node back that somebody else has deleted meanwhile. */
 const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
 /** How the whole map is drawn. */
@@ -30,7 +30,7 @@ function ownFields(node: MindMapNode, given: MindMapNode, newer: MindMapNode): (
   const { name, html } = node;
   const isWritten = name !== given.name || (html !== given.html && name === newer.name);
   const isNews = isWritten && (name !== newer.name || html !== newer.html);
-  const beside = besideText.filter(
+  const beside = ([...besideText, 'direction'] as const).filter(
     field => !isSame(node[field], given[field]) && !isSame(node[field], newer[field]),
   );
   return isNews ? ['name', 'html', ...beside] : beside;
@@ -113,6 +113,7 @@ export function withUnsavedChanges(
   const [ownParents, theirParents] = [parentsOf(current), parentsOf(newer)];
   const takenOut = new Set<string>();
 
+  /** Answers with the node behind which the next one stands. */
   const keep = (node: MindMapNode, parent: MindMapNode, before?: MindMapNode): MindMapNode | undefined => {
     const former = known.get(node.id);
     let kept = there.get(node.id);
@@ -130,11 +131,11 @@ export function withUnsavedChanges(
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
     }
-    for (const list of lists) {
-      let last: MindMapNode | undefined;
-      for (const child of node[list] ?? []) last = keep(child, kept ?? parent, last) ?? last;
-    }
-    return kept;
+    // What stood below a node that is gone stands in its place.
+    let last = kept ? undefined : before;
+    for (const child of below(node)) last = keep(child, kept ?? parent, last);
+    if (!kept) return last;
+    return lists.some(list => parent[list]?.includes(kept)) ? kept : before;
   };
   keep(current, tree);
   Object.assign(tree, ownLooks(current, given));
