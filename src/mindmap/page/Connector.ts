@@ -150,8 +150,8 @@ export class Connector {
     const life = noteLives.current;
     this.notifyDelegator.notify(CLIENT_NOTIFY.MODE_CHANGED, { mode });
     // The host may answer with another note at once, or with a newer tree.
-    const tree = page.getTree();
-    if (life.isOver || !tree) return;
+    const tree = life.isOver ? undefined : page.takeTree();
+    if (!tree) return;
     page.closeCore();
     page.mode = mode;
     page.showTree({ ...tree, mode }, mode);

@@ -235,6 +235,20 @@ test.each([
   await expect.poll(() => shapeOf(FakeCore.last.data)).toBe('a:a3 b:b2 c:c');
 });
 
+test('a reader who goes on in the other view has the latest of the newer trees that came', async () => {
+  const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
+  const page = await open({ rte: { vqml: vqml(children('a', 'b')) } });
+  const before = FakeCore.last;
+  const send = (...names: string[]) => page.execCommand('rte.content', { content: vqml(children(...names)) });
+  page.execCommand('content.active', false);
+  send('a1', 'b', 'c');
+  before.bus.dispatch('changeMode', 'outline');
+  await expect.poll(() => FakeCore.last !== before && FakeCore.last.bus.size('updated')).toBe(1);
+  send('a2', 'b');
+  page.execCommand('content.active', true);
+  await expect.poll(() => FakeCore.last.data.children!.map(({ name }) => name)).toEqual(['a2', 'b']);
+});
+
 test('an image from the host goes to the node that asked, at most 300 wide', async () => {
   const page = await open();
   FakeCore.last.bus.dispatch('insertImage', 'a');

@@ -214,6 +214,17 @@ export class MindMapPage implements VQInterface {
     return shownTree && awaited ? (this.withUnsaved(awaited, shownTree) ?? awaited) : shownTree;
   }
 
+  /** The same for another core to show: what waited is in it. */
+  takeTree(): MindMapRoot | undefined {
+    const { awaited } = this;
+    const tree = this.getTree();
+    if (awaited && tree) {
+      this.givenData = JSON.stringify(awaited);
+      this.stopAwaiting();
+    }
+    return tree;
+  }
+
   private get shownTree(): MindMapRoot | undefined {
     const { stands } = noteLives.current;
     const tree = stands ? (this.editorDelegator?.getData() ?? this.coming?.tree) : undefined;
