@@ -203,7 +203,8 @@ export class Outline implements EditorDelegator {
         editFocus: { lettersBehind: stillSelected(lettersBehind(text.editor), isSameText) },
       }),
     };
-    dispatch(actions.initialData({ data: tree, text: undefined, ...writing }));
+    const selectedGroup = new Set([...state.selectedGroup].filter(id => findNodeById(id, tree)));
+    dispatch(actions.initialData({ data: tree, text: undefined, selectedGroup, ...writing }));
   }
 
   canUndo(): boolean {
