@@ -361,6 +361,17 @@ test('a remark that is being written outlasts the newer tree that the host sends
   expect(b.remark?.htmlContent).toContain('older你!');
 });
 
+test('a remark that another has written meanwhile is not replaced by the next letter', async () => {
+  const editor = await open('mindmap');
+  await writeRemark(editor, '');
+  await editor.press('Control+a');
+  const theirs = root(node('a'), node('b', { remark: { htmlContent: '<p>theirs</p>' } }));
+  await editor.exec('content', JSON.stringify({ content: payloadOf(theirs, 'windows').rte.vqml }));
+  await editor.press('"!"');
+  const remark = (await editor.saved()).children![1].remark?.htmlContent;
+  expect(remark?.replace(/<[^>]*>/g, '')).toBe('the!irs');
+});
+
 test('after a right click by Control on the Mac no node sticks to the pointer', async () => {
   const editor = await open('mindmap', 'mac');
   const { x, y } = (await editor.page.locator('.node--a .node__content-text').boundingBox())!;

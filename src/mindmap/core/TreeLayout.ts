@@ -5,6 +5,7 @@ import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteChanges } from '../base/noteChanges';
 import { noteLives } from '../base/noteLives';
 import { isMobile } from '../base/platform';
+import { stillSelected } from '../base/richText/textOffsets';
 import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
@@ -421,7 +422,7 @@ export class TreeLayout {
     this.update({ data, repositionType: isSameMap ? 'update' : 'render' });
     if (remarkStaysOpen) return;
     const annotated = this.getNode(remark?.node.data.id);
-    if (annotated) template.openRemarkEditor(annotated, inRemark);
+    if (annotated) template.openRemarkEditor(annotated, inRemark && stillSelected(inRemark, false));
     else if (editingNode && !staysOpen && !data.initCreated) template.textBox.goOn();
   }
 
