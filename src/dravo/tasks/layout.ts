@@ -101,12 +101,13 @@ function tellHost(tasks: TasksState, editor: Editor, before: Set<string>, now: S
 }
 
 /** A list that comes back may be one whose tasks never arrived. */
-function askForMissing(tasks: TasksState, editor: Editor): void {
+function askForMissing(tasks: TasksState, editor: Editor, before: Set<string>): void {
   const missing: string[] = [];
   for (const list of Object.values(tasks.lists)) {
     const unknown = list.sequence.filter(id => !tasks.data[id]);
     if (!unknown.length) Object.assign(list, { skeleton: false, retry: false });
-    if (!unknown.length || list.skeleton || list.retry) continue;
+    const isAsked = (list.skeleton || list.retry) && unknown.every(id => before.has(id));
+    if (!unknown.length || isAsked) continue;
     missing.push(...unknown);
     waitWithSkeleton(tasks, list);
   }
@@ -133,9 +134,9 @@ export function layout(tasks: TasksState, editor: Editor, { isReload = false }: 
   Object.assign(tasks, { lists, zoom, readOnly });
   for (const { ref, waitTimer } of Object.values(before))
     if (!lists[ref]) clearTimeout(waitTimer ?? undefined);
-  const ids = idsIn(lists);
-  tellHost(tasks, editor, isReload ? ids : idsIn(before), ids);
-  askForMissing(tasks, editor);
+  const [known, ids] = [idsIn(before), idsIn(lists)];
+  tellHost(tasks, editor, isReload ? ids : known, ids);
+  askForMissing(tasks, editor, known);
   // A row's date panel or menu goes with the row.
   if (!listWith(tasks, tasks.focus?.id)?.position) tasks.focus = null;
   if ([...tasks.selection.selected].some(id => !ids.has(id))) tasks.selection = noSelection();

@@ -32,9 +32,10 @@ export function rememberChange({ data, ownChanges }: TasksState, record: TaskRec
  * the rest is another person's.
  */
 export function withOwnChanges(editor: Editor, answer: TaskRecord): TaskRecord {
-  const { data, ownChanges } = editor.context.tasks;
+  const { data, absent, ownChanges } = editor.context.tasks;
   const { id } = answer;
-  const [known, shown] = [ownChanges.get(id), data[id]];
+  // What has left the note comes back by an undo as it was last.
+  const [known, shown] = [ownChanges.get(id), data[id] ?? absent.get(id)];
   known?.dropQuestion?.();
   if (!known || !shown || performance.now() - known.at > patience) return answer;
   const changed = differences(answer, shown);
@@ -50,14 +51,15 @@ export function withOwnChanges(editor: Editor, answer: TaskRecord): TaskRecord {
     const merged = { ...answer, ...Object.fromEntries(older.map(field => [field, shown[field]])) };
     known.records.push(merged);
     known.isStored = false;
-    notifyHost(editor, 'update', [merged]);
+    if (data[id]) notifyHost(editor, 'update', [merged]);
     return merged;
-  } else if (!known.isStored) {
-    // It is on its way, was refused, or somebody has changed it back.
-    known.dropQuestion = editor.life.setTimeout(() => {
-      known.isStored = true;
-      notifyHost(editor, 'get', [id]);
-    }, pause);
+  } else if (!known.isStored || answer.updated < shown.updated) {
+    // It is on its way or has been overtaken, was refused, or somebody has changed it back.
+    if (data[id])
+      known.dropQuestion = editor.life.setTimeout(() => {
+        known.isStored = true;
+        notifyHost(editor, 'get', [id]);
+      }, pause);
     return shown;
   }
   return answer;

@@ -101,6 +101,17 @@ test('one adds a task while another person’s is on its way', async () => {
   expect(titles().map(({ value }) => value)).toEqual(['theirs', 'a', 'mine too']);
 });
 
+test('all tasks that another person adds in a row are asked for', async () => {
+  await startWithTasks('a');
+  const asked: unknown[] = [];
+  for (const ids of ['a,one', 'a,one,two']) {
+    allPlaceholders(editor.field)[0].setAttribute('data-ids', ids);
+    await settle();
+    asked.push(...heard().flatMap(({ data }) => data));
+  }
+  expect(new Set(asked)).toEqual(new Set(['one', 'two']));
+});
+
 test('loading another note deletes no tasks of the last one', async () => {
   await startWithTasks('a,b');
   editor.execCommand('content', { type: 'vqml', content: '<vq-note><div>other</div></vq-note>' });
@@ -254,7 +265,8 @@ test('what is changed in a task outlives late answers, and what others hand over
   // Somebody else ticks it, and hands over the old title with that.
   answers({ checked: true });
   expect(heard()).toMatchObject([{ action: 'update', data: [{ title: 'abcd', checked: true }] }]);
-  answers({ title: 'abcd' });
+  // One answer has overtaken another.
+  answers({ title: 'abcd', checked: true }, { title: 'abc', checked: true, updated: 1000 });
   expect(shown()).toEqual(['abcd', true]);
   // Where no newer answer comes, the host has the last word.
   await expect.poll(heard).toEqual([{ action: 'get', data: ['a'] }]);
@@ -262,6 +274,22 @@ test('what is changed in a task outlives late answers, and what others hand over
   await expect.poll(shown).toEqual(['abc', true]);
   answers({ title: 'new', checked: true }, { title: 'abcd', checked: true });
   await expect.poll(shown).toEqual(['abcd', true]);
+});
+
+test('a deleted task comes back as it was last, though late answers have come since', async () => {
+  await startWithTasks('a');
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End}bc');
+  editor.selection.select(editor.field, 1, editor.field, 2);
+  editor.execCommand('delete');
+  await expect.poll(sequences).toEqual([]);
+  // The host hears of one thing after the other.
+  for (const data of [record('a', { title: 'ab' }), record('a', { removed: true })])
+    editor.execCommand('task', { action: 'update', data: [data] });
+  heard();
+  editor.execCommand('undo');
+  await expect.poll(() => titles().map(({ value }) => value)).toEqual(['abc']);
+  expect(heard()).toMatchObject([{ action: 'create', data: [{ title: 'abc' }] }]);
 });
 
 test('a due date is chosen and taken back', async () => {

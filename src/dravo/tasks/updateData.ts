@@ -10,13 +10,15 @@ export function updateData(
 ): void {
   const data = { ...tasks.data };
   const lists = { ...tasks.lists };
-  const { withdrawn } = tasks;
+  const { withdrawn, absent } = tasks;
   const seen = new Set<string>();
   for (const record of records) {
     const id = record.id as string;
     if (!record.removed) {
-      const task = createTask(record);
-      data[task.id] = withOwnChanges(task);
+      const task = withOwnChanges(createTask(record));
+      // Of a task that was deleted here, a late answer may still come. The host's next one says that it is gone.
+      if (absent.has(task.id)) absent.set(task.id, task);
+      else data[task.id] = task;
       withdrawn.delete(task.id);
     } else if (data[id]) {
       delete data[id];
