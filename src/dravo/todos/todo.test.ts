@@ -120,6 +120,20 @@ test('Enter before a check box makes room above it', async () => {
   expect(saved()).toBe(`<div></div>${line('milk')}`);
 });
 
+test.each([
+  ['Backspace', '<div>one</div>'],
+  ['Backspace', line('one')],
+  ['Delete', '<div>one</div>'],
+  ['Delete', line('one')],
+])('%s joins two lines without a check box between the words', async (key, above) => {
+  await start(above + line('two'));
+  editor.field.focus();
+  if (key === 'Delete') placeCaret(editor, 'one');
+  else editor.selection.select(editor.field.children[1], 0);
+  await userEvent.keyboard(`{${key}}`);
+  expect(savedContent(editor)).toBe(above.replace('one', 'onetwo'));
+});
+
 test('Alt and Enter put a check box at the caret', async () => {
   await start('<div>ab</div>');
   placeCaret(editor, 'a');

@@ -12,7 +12,14 @@ import {
   matches,
   type Tested,
 } from '../dom/nodeKinds';
-import { closest, endContent, getAncestor, inlineAncestors, startContent } from '../dom/walkNodes';
+import {
+  closest,
+  endContent,
+  getAncestor,
+  getNodeLeaves,
+  inlineAncestors,
+  startContent,
+} from '../dom/walkNodes';
 import { createParagraph, isParagraph } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
 import { selectFromInfo, selectRange } from '../range/rangePoints';
@@ -70,6 +77,9 @@ function join(first: HTMLElement, last: HTMLElement): boolean {
   // Elsewhere the line feeds of such text would be blanks.
   const keepsFeeds = (line: HTMLElement) => getComputedStyle(line).whiteSpace.startsWith('pre');
   if (last.textContent?.includes('\n') && keepsFeeds(last) && !keepsFeeds(first)) return false;
+  // Within a line its check box would stand between the words.
+  const [start] = getNodeLeaves(last).filter(leaf => !isWhitespaceNode(leaf));
+  if (matches(start, '.vq-todo')) (start as ChildNode).remove();
   const looks = document.createElement('span');
   for (const name of isCode || closest(last, '.vq-code') ? [] : inlineStyles) {
     const value = last.style.getPropertyValue(name);
