@@ -27,10 +27,17 @@ function listen(info: FieldInfo): void {
   let before: string | null | undefined;
   let untie = () => {};
   let selectAll: (() => void) | undefined;
+  /** Only the window has lost the focus: one goes on where one was. */
+  let isAway = false;
   const tellFocus = (focus: boolean) =>
     pageCommands().notifyAsync('focusChanged', { focus, module: 'content' });
 
   node.addEventListener('focus', () => {
+    if (isAway) {
+      isAway = false;
+      tellFocus(true);
+      return;
+    }
     before = info.object?.getHTML();
     untie = edits.open({ close: () => node.blur() });
     selectAll = () => {
@@ -47,6 +54,11 @@ function listen(info: FieldInfo): void {
     valueDidChangeForFieldInfo(info);
   });
   node.addEventListener('blur', () => {
+    isAway = document.activeElement === node;
+    if (isAway) {
+      tellFocus(false);
+      return;
+    }
     untie();
     document.getSelection()?.removeAllRanges();
     normalizeEditableTextElement(info);

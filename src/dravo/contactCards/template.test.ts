@@ -60,6 +60,33 @@ test('a letter that is typed in the turn of the press replaces the old text, and
   expect(saved()).toBe(field('field', 'contact-title', 'Cook'));
 });
 
+test('who comes back from another window goes on where they were', async () => {
+  await start(field('textarea', 'note-body', '<div>one</div><div>two</div>'));
+  line().focus();
+  await expect.poll(() => String(document.getSelection())).toContain('two');
+  document.getSelection()!.collapseToEnd();
+  // The element stays the page's active one.
+  for (const type of ['blur', 'focus']) line().dispatchEvent(new FocusEvent(type));
+  await new Promise(resolve => setTimeout(resolve));
+  await userEvent.keyboard('!');
+  line().blur();
+  expect(saved()).toContain('<div>one</div><div>two!</div>');
+});
+
+test.each([
+  ['a link', field('email', 'email', '<a href="mailto:old" style="x-corvanta:value;">old</a>')],
+  ['a link around it', field('email', 'email', `<a href="mailto:old">${value('old')}</a>`)],
+  ['a paragraph', '<p style="-corvanta-editable:textarea;x-corvanta:note-body;">old</p>'],
+])('a value that stands in %s is there when the card is opened again', async (_, card) => {
+  await start(card);
+  await write('new');
+  const first = saved();
+  template.execCommand('content', { type: 'vqml', content: `<vq-note>${first}</vq-note>` });
+  expect(line().textContent).toBe('new');
+  expect(first).not.toContain('old');
+  expect(saved()).toBe(first);
+});
+
 test('what lies outside the fields comes back as it was stored', async () => {
   const around = '<div style="x-mark:a;"><vq-media hash="ab" type="image/png" />after<b>bold</b></div>';
   await start(`${around}${field('field', 'contact-title', 'Baker')}`);

@@ -1,9 +1,26 @@
+import { closest } from '../../base/dom/walkNodes';
 import { EditorLogger } from '../../base/log/editorLog';
 import { getStyle } from '../../base/styles/styleText';
 import { type FieldInfo, iterateFields, subElements, TEMPLATE_STYLE_ATTR_CONTEXT_NAME } from '../FieldInfo';
 
 const log = new EditorLogger('dravo.template.Field');
 const images = ['card-image', 'profile-image'];
+
+/** Markup that is read again knows no link within a link, and no lines within a paragraph. */
+function keepParseable(place: HTMLElement, container: HTMLElement): void {
+  const around = closest(place, 'a');
+  if (around && container.contains(around)) {
+    const link = place.querySelector('a');
+    if (link) around.setAttribute('href', link.getAttribute('href') ?? '');
+    else around.removeAttribute('href');
+    link?.replaceWith(...link.childNodes);
+  }
+  const lines = closest(place, 'p, h1, h2, h3, h4, h5, h6') ? [...place.querySelectorAll('div')] : [];
+  for (const [i, line] of lines.entries()) {
+    if (i) line.before(document.createElement('br'));
+    line.replaceWith(line.textContent ?? '');
+  }
+}
 
 /** A value of the card: how it is edited, and how it comes back into the note. */
 export class Field {
@@ -43,6 +60,7 @@ export class Field {
     if (images.includes(name) || !canBeWritten || html === this.loaded?.html) return;
     const [place = target.node] = subElements(target.node, 'value');
     place.innerHTML = html || '&nbsp;';
+    keepParseable(place, target.node);
   }
 
   private writeContext(target: HTMLElement, name: string): void {
