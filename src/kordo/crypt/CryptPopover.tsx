@@ -1,10 +1,9 @@
-import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { getLogger } from '../../common/log/loggers';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
-import { leaveBlock } from '../base/blocks/leaveBlock';
+import { goOnBeside } from '../base/blocks/leaveBlock';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { noteLives } from '../base/editor/noteLives';
 import { selectionRect } from '../base/geometry/selectionRect';
@@ -36,11 +35,7 @@ const t = (key: string, params?: Record<string, unknown>) => kordoL10n.t(key, pa
 function close(): void {
   dispatchToStore(dismissCryptPopover());
   const view = getEditorInstance()?.view;
-  if (!view) return;
-  const { selection } = view.state;
-  if (selection instanceof NodeSelection && selection.node.type.name === 'crypt')
-    view.dispatch(leaveBlock(view.state.tr));
-  view.focus();
+  if (view) goOnBeside(view, 'crypt');
 }
 
 /** Asks for what locks and unlocks text in the note. */

@@ -3,7 +3,7 @@
  * or another note is open. As it stands in `everyLateAnswer.txt`. Where a change is meant, `-u` writes the record anew:
  * its difference shows what else it has changed.
  */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
 import { describeTree } from '../base/testing/describeTree';
@@ -12,17 +12,9 @@ import { generateVqmlWithData, readTreeOfNote } from '../base/tree/treeStorage';
 import { ofDrawing } from '../core/nodeRecords';
 import { cores } from './cores';
 import { MindMapPage } from './MindMapPage';
+import { standingHost } from './testing/standingHost';
 
-const host = globalThis as { noteEditor?: object };
-let told: string[] = [];
-beforeAll(async () => {
-  host.noteEditor = { handlePageEvent: (name: string) => told.push(name) };
-  // Compiled for the first time, they can take longer than a note may to open.
-  for (const load of Object.values(cores)) await load?.();
-}, 60_000);
-afterAll(() => {
-  delete host.noteEditor;
-});
+const told = standingHost();
 
 const node = (id: string, ...children: MindMapNode[]): MindMapNode => ({ id, name: id, children });
 const noteOf = (root: MindMapNode) => generateVqmlWithData(root as MindMapRoot);
@@ -34,7 +26,7 @@ interface Core {
 
 let page: MindMapPage;
 async function open(outlineModeEnabled: boolean, root: MindMapNode): Promise<void> {
-  told = [];
+  told.length = 0;
   const rte = { vqml: noteOf(root), locale: 'en', platform: 'mac' };
   expect(page.setup({ outlineModeEnabled, rte } as never)).toBe(1);
   await expect.poll(() => told).toContain('contentLoaded');
@@ -86,7 +78,7 @@ const meanwhile: Record<string, (isOutline: boolean, event: string) => unknown> 
   'the host has sent another tree': () =>
     exec('content', { content: noteOf(node('1', node('x', node('b')))) }),
   'the view changes': async isOutline => {
-    told = [];
+    told.length = 0;
     exec('switchmode', isOutline ? 'mindmap' : 'outline');
     await expect.poll(() => told).toContain('contentLoaded');
   },

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
@@ -6,17 +6,9 @@ import { generateVqmlWithData, readTreeOfNote } from '../base/tree/treeStorage';
 import { cores } from './cores';
 import { MindMapPage } from './MindMapPage';
 import { pageQueries } from './pageQueries';
+import { standingHost } from './testing/standingHost';
 
-const host = globalThis as { noteEditor?: object };
-let told: string[] = [];
-beforeAll(async () => {
-  host.noteEditor = { handlePageEvent: (name: string) => told.push(name) };
-  // Compiled for the first time, they can take longer than a note may to open.
-  for (const load of Object.values(cores)) await load?.();
-}, 60_000);
-afterAll(() => {
-  delete host.noteEditor;
-});
+const told = standingHost();
 
 const picture = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 const resource = { hash: 'h', url: picture, baseUrl: picture, width: 20, height: 20 };
@@ -44,7 +36,7 @@ const tree = node('1', {
 test.each([false, true])('no question of the host changes the note, in the outline: %s', async isOutline => {
   document.body.innerHTML = '<div id="tree__container"></div>';
   const page = new MindMapPage(cores);
-  told = [];
+  told.length = 0;
   const rte = { vqml: generateVqmlWithData(tree), resources: [resource], locale: 'en', platform: 'mac' };
   page.setup({ outlineModeEnabled: isOutline, rte } as never);
   await expect.poll(() => told).toContain('contentLoaded');

@@ -55,6 +55,13 @@ export function writeBelowBlock({ state, dispatch }: EditorView): boolean {
   return true;
 }
 
+/** A panel about a block of that type is closed: one writes on in the note, beside the block. */
+export function goOnBeside(view: EditorView, type: string): void {
+  const { selection, tr } = view.state;
+  if (selection instanceof NodeSelection && selection.node.type.name === type) view.dispatch(leaveBlock(tr));
+  view.focus();
+}
+
 /**
  * A handle, menu or panel is done with what it had selected: one writes on at the end of that block, of the item's own
  * line, or beside what holds no text.

@@ -4,7 +4,7 @@ import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { typesetFormula } from '../../../common/formula/typesetFormula';
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
-import { leaveBlock } from '../../base/blocks/leaveBlock';
+import { goOnBeside } from '../../base/blocks/leaveBlock';
 import { keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
@@ -24,11 +24,7 @@ const t = (key: string) => kordoL10n.t(`MathDialog.${key}`);
 function close(): void {
   dispatchToStore(hideMathDialog());
   const view = getEditorInstance()?.view;
-  if (!view) return;
-  const { selection } = view.state;
-  if (selection instanceof NodeSelection && selection.node.type.name === 'mathblock')
-    view.dispatch(leaveBlock(view.state.tr));
-  view.focus();
+  if (view) goOnBeside(view, 'mathblock');
 }
 
 /** The list of all that the typesetter understands. */

@@ -411,7 +411,12 @@ export class CollabBinding {
       changed.flatMap(({ target }) => [...strayThreads(target as XmlText, hadThread)]),
     );
     const back = [...sure, ...passedOn];
-    const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, back, strays, made, touched);
+    const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, {
+      returned: back,
+      strays,
+      made,
+      touched,
+    });
     const formats = lostFormats(changed, wasThere);
     return () => {
       if (!(lost.length || formats.size) || !view.editable) return;
@@ -448,7 +453,7 @@ export class CollabBinding {
         ledger.familyOf(cut).flatMap(id => known.of(id)),
       ),
     );
-    const lost = lostThreads(doc, [], new Set(), isLive, this.whereIs, this.stateOf, returned);
+    const lost = lostThreads(doc, [], new Set(), isLive, this.whereIs, this.stateOf, { returned });
     if (lost.length) doc.transact(() => writeThreads(lost), notToHistory);
   }
 

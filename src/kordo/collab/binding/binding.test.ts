@@ -19,6 +19,7 @@ import {
   type Client,
   closeAll,
   contentOf,
+  inEitherOrder,
   openShared,
   overwrite,
   started,
@@ -477,13 +478,7 @@ test('a stand-in whose description says nothing neither stops the others nor get
 });
 
 test('a line that is joined to another keeps its last letter, though another parts that one meanwhile', async () => {
-  for (const numbers of [
-    [1, 2],
-    [2, 1],
-  ]) {
-    const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('one two.'), p('three.')], [], number));
-    await started();
-    synchronize(a, b);
+  for await (const [a, b] of inEitherOrder(p('one two.'), p('three.'))) {
     const { doc } = a.view.state;
     a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(doc, 5, 11)));
     a.view.dispatch(a.view.state.tr.deleteSelection());
@@ -491,27 +486,18 @@ test('a line that is joined to another keeps its last letter, though another par
     for (let round = 0; round < 2; round++) synchronize(a, b);
     for (const { view } of [a, b])
       expect(view.state.doc.textBetween(0, view.state.doc.content.size, '/')).toContain('three.');
-    closeAll();
   }
 });
 
 test('two who type over the same line break at once keep the rest of the line once, and agree', async () => {
   for (const rest of ['hij', 'ghij'])
-    for (const numbers of [
-      [1, 2],
-      [2, 1],
-    ]) {
-      const blocks = [p('abcde'), p(`f${rest}`)];
-      const [a, b] = numbers.map((number, i) => openShared(i ? [] : blocks, [], number));
-      await started();
-      synchronize(a, b);
+    for await (const [a, b] of inEitherOrder(p('abcde'), p(`f${rest}`))) {
       overwrite(a, 'X', 2, 9);
       overwrite(b, 'Y', 1, 9);
       for (let round = 0; round < 3; round++) synchronize(a, b);
       const [text, other] = [a, b].map(({ view }) => view.state.doc.textContent);
       expect(other).toBe(text);
       expect([...text].sort().join('')).toBe(`XY${rest}`);
-      closeAll();
     }
 });
 
@@ -523,18 +509,11 @@ test.each([
 ])(
   '"%s" that is written over the same letters stays when another deletes those',
   async (text, from, to, expected) => {
-    for (const numbers of [
-      [1, 2],
-      [2, 1],
-    ]) {
-      const [a, b] = numbers.map((number, i) => openShared(i ? [] : [p('abc'), p('a bag at')], [], number));
-      await started();
-      synchronize(a, b);
+    for await (const [a, b] of inEitherOrder(p('abc'), p('a bag at'))) {
       overwrite(a, text, from, to);
       b.view.dispatch(b.view.state.tr.delete(6, 14));
       for (let round = 0; round < 3; round++) synchronize(a, b);
       for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe(expected);
-      closeAll();
     }
   },
 );

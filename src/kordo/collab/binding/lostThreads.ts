@@ -155,11 +155,22 @@ function withoutSpread(letters: Threads, made: Made): Threads {
   });
 }
 
+/** What else is known of the letters' threads. */
+interface Known {
+  /** Threads that letters are to have again. */
+  returned?: Threads;
+  /** Threads that letters are to lose. */
+  strays?: StrayThreads;
+  made?: Made;
+  /** The texts in which a thread may have spread. */
+  touched?: Iterable<XmlText>;
+}
+
 /**
  * All threads of a letter travel as one value. Of two people who comment on it at once, one overwrites the
  * other without having seen that thread: answers the letters that have lost one, of those that are known here
- * and of those that come with the change, wherever they stand now, or that `returned` names. `texts` are those that the change has
- * touched or taken out, and `wasThere` says what stood before it. Letters with `strays` are to lose those.
+ * and of those that come with the change, wherever they stand now. `texts` are those that the change has touched or taken out,
+ * and `wasThere` says what stood before it.
  */
 export function lostThreads(
   doc: Doc,
@@ -168,10 +179,7 @@ export function lostThreads(
   wasThere: Counts,
   whereIs: WhereIs,
   stateOf: (thread: string) => ThreadState | undefined,
-  returned: Threads = [],
-  strays: StrayThreads = new Map(),
-  made?: Made,
-  touched: Iterable<XmlText> = [],
+  { returned = [], strays = new Map(), made, touched = [] }: Known = {},
 ): Commented[] {
   const wanted = new Map<XmlText, Map<LetterId, string[]>>();
   const want = (id: LetterId | undefined, threads: string[]) => {

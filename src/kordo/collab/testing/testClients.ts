@@ -66,6 +66,20 @@ export function synchronize(...group: Client[]): void {
           applyUpdate(to.doc, encodeStateAsUpdate(from.doc, encodeStateVector(to.doc)), 'REMOTE');
 }
 
+/** Two pages with these blocks, each once with the lower number: what both write at one place stands in that order. */
+export async function* inEitherOrder(...blocks: Node[]): AsyncGenerator<[Client, Client]> {
+  for (const [one, other] of [
+    [1, 2],
+    [2, 1],
+  ]) {
+    const pages: [Client, Client] = [openShared(blocks, [], one), openShared([], [], other)];
+    await started();
+    synchronize(...pages);
+    yield pages;
+    closeAll();
+  }
+}
+
 /** The note without what every client makes up for itself, and without marks that stand on no text. */
 export function contentOf({ view }: Client): unknown {
   return JSON.parse(
