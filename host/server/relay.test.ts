@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import fc from 'fast-check';
+import * as decoding from 'lib0/decoding';
 import * as encoding from 'lib0/encoding';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -151,3 +152,65 @@ test.each(['a text', new Y.Map([['7', 'a text']])])(
     socket.close();
   },
 );
+
+const messageOf = (protocol: number, ...parts: (number | string | Uint8Array | { rest: Uint8Array })[]) =>
+  encoding.encode(frame => {
+    encoding.writeVarUint(frame, protocol);
+    for (const part of parts)
+      if (typeof part === 'number') encoding.writeVarUint(frame, part);
+      else if (typeof part === 'string') encoding.writeVarString(frame, part);
+      else if (part instanceof Uint8Array) encoding.writeVarUint8Array(frame, part);
+      else encoding.writeUint8Array(frame, part.rest);
+  });
+
+/** Takes in what the room sends of its note (0) or its comments (7), and asks for what it has. */
+function follow(socket: WebSocket, protocol: 0 | 7): Y.Doc {
+  const doc = new Y.Doc({ gc: false });
+  socket.on('message', message => {
+    const reader = decoding.createDecoder(new Uint8Array(message as Buffer));
+    if (decoding.readVarUint(reader) !== protocol || decoding.readVarUint(reader) === 0) return;
+    const update = protocol ? decoding.readTailAsUint8Array(reader) : decoding.readVarUint8Array(reader);
+    Y.applyUpdate(doc, update);
+  });
+  socket.send(
+    protocol
+      ? messageOf(protocol, 0, { rest: Y.encodeSnapshot(Y.snapshot(doc)) })
+      : messageOf(protocol, 0, Y.encodeStateVector(doc)),
+  );
+  return doc;
+}
+
+const hello = messageOf(8, JSON.stringify({ type: 'hello', userID: '7', name: 'Ann' }), new Uint8Array());
+const ways: [string, 0 | 7, (update: Uint8Array) => Uint8Array[]][] = [
+  ['a change of the note', 0, update => [messageOf(0, 2, update)]],
+  ['what a page had and the room lacked', 0, update => [messageOf(0, 1, update)]],
+  ['a comment', 7, update => [messageOf(7, 2, { rest: update })]],
+  ['comments that the room lacked', 7, update => [messageOf(7, 1, { rest: update })]],
+  ['a note that is shared', 0, update => [messageOf(4, 1, update)]],
+  [
+    'a note that the older editor shares',
+    0,
+    update => [hello, messageOf(8, JSON.stringify({ type: 'create' }), update)],
+  ],
+];
+
+test.each(ways)('%s reaches who is there, who comes later, and who comes back', async (_, protocol, send) => {
+  const { rooms, enter } = await startRelay();
+  const doc = new Y.Doc();
+  doc.getMap('threads').set('t', new Y.Map([['text', 'kept']]));
+  const [writer, reader] = [await enter(), await enter()];
+  const there = follow(reader, protocol);
+  for (const message of send(Y.encodeStateAsUpdate(doc))) writer.send(message);
+  const isIn = (seen: Y.Doc) =>
+    expect
+      .poll(() => seen.getMap('threads').toJSON())
+      .toEqual({ t: { text: 'kept', ...(protocol && { 7: expect.anything() }) } });
+  await isIn(there);
+  const later = await enter();
+  await isIn(follow(later, protocol));
+  for (const socket of [writer, reader, later]) socket.close();
+  await expect.poll(() => rooms.size).toBe(0);
+  const back = await enter();
+  await isIn(follow(back, protocol));
+  back.close();
+});
