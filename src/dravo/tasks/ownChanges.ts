@@ -6,6 +6,8 @@ import { notifyHost } from './taskData';
 const patience = 10_000;
 /** After its last answer for so long the host has no newer one on the way. */
 const pause = 3000;
+/** Nobody sees a change and takes it back in less. */
+const reaction = 1000;
 
 const fields = ['title', 'checked', 'dueDate', 'assigneeId', 'assigneeName'] as const;
 
@@ -23,7 +25,7 @@ export function rememberChange({ data, ownChanges }: TasksState, record: TaskRec
   // An answer that was on its way has the task from before the first change.
   const records = known && now - known.at < patience ? known.records : [data[record.id]];
   records.push(record);
-  ownChanges.set(record.id, { records, at: now, isStored: false });
+  ownChanges.set(record.id, { records, at: now, toldAt: now });
 }
 
 /**
@@ -32,35 +34,52 @@ export function rememberChange({ data, ownChanges }: TasksState, record: TaskRec
  * the rest is another person's.
  */
 export function withOwnChanges(editor: Editor, answer: TaskRecord): TaskRecord {
-  const { data, absent, ownChanges } = editor.context.tasks;
+  const { tasks } = editor.context;
+  const { data, absent, ownChanges } = tasks;
   const { id } = answer;
   // What has left the note comes back by an undo as it was last.
   const [known, shown] = [ownChanges.get(id), data[id] ?? absent.get(id)];
+  const now = performance.now();
   known?.dropQuestion?.();
-  if (!known || !shown || performance.now() - known.at > patience) return answer;
+  if (!known || !shown || now - known.at > patience) return answer;
+  const tell = (record: TaskRecord) => {
+    Object.assign(known, { toldAt: now, storedAt: undefined });
+    if (data[id]) notifyHost(editor, 'update', [record]);
+    return record;
+  };
   const changed = differences(answer, shown);
   const older = changed.filter(field =>
     known.records.some(record => !differences(record, answer).includes(field)),
   );
-  if (!changed.length) known.isStored = true;
-  else if (older.length < changed.length) {
-    if (!older.length) {
-      ownChanges.delete(id);
-      return answer;
-    }
+  if (!changed.length) {
+    known.storedAt ??= now;
+    return answer;
+  }
+  if (!older.length) {
+    ownChanges.delete(id);
+    return answer;
+  }
+  if (older.length < changed.length) {
     const merged = { ...answer, ...Object.fromEntries(older.map(field => [field, shown[field]])) };
     known.records.push(merged);
-    known.isStored = false;
-    if (data[id]) notifyHost(editor, 'update', [merged]);
-    return merged;
-  } else if (!known.isStored || answer.updated < shown.updated) {
-    // It is on its way or has been overtaken, was refused, or somebody has changed it back.
-    if (data[id])
-      known.dropQuestion = editor.life.setTimeout(() => {
-        known.isStored = true;
-        notifyHost(editor, 'get', [id]);
-      }, pause);
-    return shown;
+    return tell(merged);
   }
-  return answer;
+  const { at, toldAt, storedAt, isSettled } = known;
+  if (isSettled) return answer;
+  if (storedAt !== undefined && !(answer.updated < shown.updated)) {
+    // Others hear of a change when the host answers with it here, and theirs takes as long again.
+    const isTakenBack = now > at + 2 * (storedAt - toldAt) + reaction;
+    return isTakenBack ? answer : tell(shown);
+  }
+  // It is on its way or has been overtaken, or was refused. Where the host answers nobody with their own, it may
+  // also have been overwritten.
+  const isTooSoon = now < at + reaction;
+  if (data[id])
+    known.dropQuestion = editor.life.setTimeout(() => {
+      if (!tasks.data[id]) return;
+      known.isSettled = !isTooSoon;
+      if (isTooSoon) notifyHost(editor, 'update', [shown]);
+      else notifyHost(editor, 'get', [id]);
+    }, pause);
+  return shown;
 }

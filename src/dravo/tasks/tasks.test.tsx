@@ -268,7 +268,15 @@ test('what is changed in a task outlives late answers, and what others hand over
   // One answer has overtaken another.
   answers({ title: 'abcd', checked: true }, { title: 'abc', checked: true, updated: 1000 });
   expect(shown()).toEqual(['abcd', true]);
-  // Where no newer answer comes, the host has the last word.
+  heard();
+  // Who changes it at the same moment has not seen the last letter.
+  answers({ title: 'abc', checked: true });
+  expect(shown()).toEqual(['abcd', true]);
+  expect(heard()).toMatchObject([{ action: 'update', data: [{ title: 'abcd', checked: true }] }]);
+  // Where no newer answer comes, the host is told once more, and then has the last word.
+  answers({ title: 'abc', checked: true });
+  await expect.poll(heard).toMatchObject([{ action: 'update', data: [{ title: 'abcd' }] }]);
+  answers({ title: 'abc', checked: true });
   await expect.poll(heard).toEqual([{ action: 'get', data: ['a'] }]);
   answers({ title: 'abc', checked: true });
   await expect.poll(shown).toEqual(['abc', true]);

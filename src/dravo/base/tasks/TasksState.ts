@@ -78,9 +78,12 @@ export interface OwnChanges {
   records: TaskRecord[];
   /** When the last was made. */
   at: number;
-  /** The host has answered with the last. */
-  isStored: boolean;
-  /** The host is about to be asked what it has. */
+  /** When the host last heard of the task, and when it answered with that. */
+  toldAt: number;
+  storedAt?: number;
+  /** The host was asked what it has, and has the last word. */
+  isSettled?: boolean;
+  /** The host is about to be asked, or told once more. */
   dropQuestion?: Untie;
 }
 
