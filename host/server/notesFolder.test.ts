@@ -51,6 +51,15 @@ test('neither a failed write nor a killed server leaves a draft', async () => {
   const notes = await openFolder();
   mkdirSync(notes.fileOf('taken'));
   await expect(notes.writeFile(notes.fileOf('taken'), 'text')).rejects.toThrow();
+  // As on a disk that is full: the note stays as it was.
+  async function* breaksOff() {
+    yield '{"title": ';
+    throw new Error('ENOSPC');
+  }
+  const file = notes.fileOf('older');
+  const before = readFileSync(file, 'utf8');
+  await expect(notes.writeFile(file, breaksOff())).rejects.toThrow('ENOSPC');
+  expect(readFileSync(file, 'utf8')).toBe(before);
   const drafts = () => readdirSync(notes.folder).filter(name => name.endsWith('.draft'));
   expect(drafts()).toEqual([]);
   writeFileSync(path.join(notes.folder, 'older.json.11111111-2222-3333-4444-555555555555.draft'), '{');
