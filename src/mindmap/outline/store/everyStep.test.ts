@@ -30,6 +30,9 @@ const idsOf = (root: MindMapNode) => [...walkTree(root)].map(({ id }) => id);
 /** What the remarks say, line by line: a node can have taken over those of others. */
 const remarksOf = (root: MindMapNode) =>
   [...walkTree(root)].flatMap(({ remark }) => remark?.htmlContent?.match(/<p>.*?<\/p>/g) ?? []);
+/** Text, link, picture and whatever else is a node's own: a step changes that of one node only. */
+const ownOf = ({ children, _children, isFolded, display, parent, direction, ...own }: MindMapNode) => own;
+
 /** Where a step puts its node: beside another, or among those below it. */
 type Place = ['before' | 'after' | 'first' | 'last', id: string];
 
@@ -126,6 +129,8 @@ test.each(seeds)(
         actions.editLink({ nodeId, link: { url: `u${below(3)}` } }),
         actions.deleteLink(nodeId),
         actions.editNodeIcon({ nodeId, icons: below(2) ? ['star'] : [] }),
+        actions.editImage({ nodeId, image: { hash: `h${below(3)}` } }),
+        actions.resizeImage({ nodeId, width: below(99), height: 20 }),
       ];
       const chosen = wanted[below(wanted.length)];
       if (!chosen) continue;
@@ -148,6 +153,11 @@ test.each(seeds)(
       expect(new Set(idsOf(state.data)).size, `twice after ${row}`).toBe(idsOf(state.data).length);
       const known = new Set(idsOf(before.data));
       const made = idsOf(state.data).filter(id => !known.has(id));
+      const owns = new Map([...walkTree(before.data)].map(each => [each.id, ownOf(each)]));
+      const heir = hasHeir && parent?.id;
+      for (const each of walkTree(state.data))
+        if (owns.has(each.id) && each.id !== nodeId && each.id !== heir)
+          expect(ownOf(each), `${each.id} after ${row}`).toEqual(owns.get(each.id));
       const movesOrGoes = new Set([...(place && !made.length ? [at] : []), ...deleted].flatMap(idsOf));
       const othersOf = (root: MindMapNode) => idsOf(root).filter(id => known.has(id) && !movesOrGoes.has(id));
       expect(othersOf(state.data), `order after ${row}`).toEqual(othersOf(before.data));
