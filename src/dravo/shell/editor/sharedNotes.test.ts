@@ -177,3 +177,62 @@ test('whatever three people write, undo and redo at once: all see the same', { t
     { numRuns: 15 },
   );
 });
+
+const formats: (() => HTMLElement)[] = [
+  () => document.createElement('b'),
+  () => Object.assign(document.createElement('span'), { style: 'color: rgb(200, 0, 0);' }),
+  () => Object.assign(document.createElement('a'), { href: 'https://a.example/' }),
+];
+
+/** Each letter with how it looks, and in what it stands. */
+function looksOf(field: HTMLElement): string[] {
+  const walker = document.createTreeWalker(field, NodeFilter.SHOW_TEXT);
+  const found: string[] = [];
+  while (walker.nextNode()) {
+    const parent = walker.currentNode.parentElement!;
+    const { fontWeight, color } = getComputedStyle(parent);
+    const link = parent.closest('a')?.getAttribute('href');
+    const lists = [...field.querySelectorAll('ul, li, div')].filter(each => each.contains(parent)).length;
+    for (const letter of lettersOf(walker.currentNode.nodeValue))
+      found.push([letter, fontWeight, color, link, lists].join(' '));
+  }
+  return found;
+}
+
+test('what one writes and formats, in whatever order, others see as it looks there', {
+  timeout: 300_000,
+}, () => {
+  const own = fc.record({
+    act: fc.constantFrom('write', 'write', 'delete', 'split', 'join', 'list', 'format', 'format', 'exchange'),
+    at: fc.nat(1000),
+    offset: fc.nat(1000),
+  });
+  fc.assert(
+    fc.property(fc.array(own, { minLength: 5, maxLength: 20, size: 'max' }), steps => {
+      const clients = open();
+      const [writer, reader] = clients;
+      for (const [i, { act, at, offset }] of [...steps, { act: 'exchange', at: 0, offset: 0 }].entries()) {
+        if (act === 'exchange') {
+          const wanted = looksOf(writer.field);
+          exchange(writer, reader);
+          expect(looksOf(reader.field)).toEqual(wanted);
+          expect(looksOf(writer.field)).toEqual(wanted);
+        } else if (act === 'format') {
+          const texts = [...writer.field.querySelectorAll('div')].flatMap(line =>
+            [...line.childNodes].filter(node => node instanceof Text && node.length > 1),
+          ) as Text[];
+          const text = texts[at % texts.length];
+          if (!text) continue;
+          const part = text.splitText(offset % text.length);
+          if (part.length > 1) part.splitText(1 + (at % (part.length - 1)));
+          const format = formats[offset % formats.length]();
+          part.replaceWith(format);
+          format.append(part);
+        } else change(writer, act, at, offset, String.fromCharCode(0xac00 + i));
+        writer.binding.write();
+      }
+      for (const { binding } of clients) binding.destroy();
+    }),
+    { numRuns: 25 },
+  );
+});
