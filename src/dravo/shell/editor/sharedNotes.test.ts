@@ -54,6 +54,12 @@ function exchange(a: Client, b: Client): void {
   for (const { binding } of [a, b]) binding.draw();
 }
 
+/** What others have done is in the note, but not yet in the page: somebody composes a word there. */
+function hear(a: Client, b: Client): void {
+  b.binding.write();
+  applyUpdate(a.doc, encodeStateAsUpdate(b.doc, encodeStateVector(a.doc)), remoteOrigin);
+}
+
 const lettersOf = (text: string | null) => [...(text ?? '')].filter(letter => letter > '\u3400');
 
 const acts = [
@@ -67,6 +73,8 @@ const acts = [
   'list',
   'exchange',
   'exchange',
+  'hear',
+  'hear',
 ] as const;
 const step = fc.record({
   who: fc.nat(2),
@@ -120,9 +128,13 @@ const run = (steps: { who: number; act: string; at: number; offset: number }[]) 
   const clients = open();
   const written = lettersOf(fields[0].textContent);
   const deleted = new Set<string>();
+  /** Each page's letters, after each step. */
+  const orders: string[][] = [];
   for (const [i, { who, act, at, offset }] of steps.entries()) {
     const client = clients[who];
-    if (act === 'exchange') exchange(client, clients[(who + 1 + (at % 2)) % 3]);
+    const other = clients[(who + 1 + (at % 2)) % 3];
+    if (act === 'exchange') exchange(client, other);
+    else if (act === 'hear') hear(client, other);
     else if (act === 'undo' || act === 'redo') {
       client.binding.write();
       client.binding.history.step(act);
@@ -134,6 +146,7 @@ const run = (steps: { who: number; act: string; at: number; offset: number }[]) 
       if (client.field.textContent !== before && act === 'write') written.push(letter);
       client.binding.write();
       client.binding.history.endStep();
+      orders.push(lettersOf(client.field.textContent));
     }
   }
   for (let round = 0; round < 3; round++)
@@ -146,10 +159,10 @@ const run = (steps: { who: number; act: string; at: number; offset: number }[]) 
   for (const { binding } of clients) binding.settle();
   const shown = clients.map(({ field }) => field.innerHTML);
   for (const { binding } of clients) binding.destroy();
-  return { shown, expected: written.filter(letter => !deleted.has(letter)).sort() };
+  return { shown, orders, expected: written.filter(letter => !deleted.has(letter)).sort() };
 };
 
-test('whatever three people write, delete and reshape at once: all see the same, and each letter once', {
+test('whatever three people write, delete and reshape at once: all see the same, each letter once and in its place', {
   timeout: 300_000,
 }, () => {
   const rows = fc.array(
@@ -158,9 +171,15 @@ test('whatever three people write, delete and reshape at once: all see the same,
   );
   fc.assert(
     fc.property(rows, steps => {
-      const { shown, expected } = run(steps);
+      const { shown, orders, expected } = run(steps);
       expect(new Set(shown).size, shown.join('\n')).toBe(1);
-      expect(lettersOf(fields[0].textContent).sort()).toEqual(expected);
+      const letters = lettersOf(fields[0].textContent);
+      expect([...letters].sort()).toEqual(expected);
+      // Whatever comes between them, letters stay in the order in which somebody has seen them.
+      for (const order of orders)
+        expect(letters.filter(letter => order.includes(letter))).toEqual(
+          order.filter(letter => letters.includes(letter)),
+        );
     }),
     { numRuns: 25 },
   );
@@ -235,4 +254,44 @@ test('what one writes and formats, in whatever order, others see as it looks the
     }),
     { numRuns: 25 },
   );
+});
+
+test('a letter stands where it was written, whatever another has done there that the page doesn’t show yet', () => {
+  const wrong: string[] = [];
+  const textIn = ({ field }: Client, index: number) => {
+    const walker = document.createTreeWalker(field, NodeFilter.SHOW_TEXT);
+    for (let i = 0; i <= index; i++) walker.nextNode();
+    return walker.currentNode as Text;
+  };
+  /** `over`: so many letters give way to the new one. */
+  const write = (index: number, at: number, over: number, others: (text: Text) => void) => {
+    const clients = open();
+    const [writer, other] = clients;
+    const before = lettersOf(writer.field.textContent);
+    textIn(writer, index).replaceData(at, over, '字');
+    const own = lettersOf(writer.field.textContent);
+    others(textIn(other, index));
+    const theirs = lettersOf(other.field.textContent);
+    hear(writer, other);
+    exchange(writer, other);
+    const kept = own.filter(letter => !before.includes(letter) || theirs.includes(letter));
+    if (theirs.includes('新')) kept.splice(kept.indexOf('字'), 0, '新');
+    for (const { field } of [writer, other]) {
+      const letters = lettersOf(field.textContent).join('');
+      if (letters !== kept.join('')) wrong.push(`${own.join('')} and ${theirs.join('')}: ${letters}`);
+    }
+    for (const { binding } of clients) binding.destroy();
+  };
+  for (const [index, length] of [4, 2, 2].entries())
+    for (let at = 0; at <= length; at++)
+      for (let over = 0; over <= Math.min(1, length - at); over++)
+        for (let from = 0; from < length; from++)
+          for (let to = from + 1; to <= length; to++)
+            write(index, at, over, text => text.deleteData(from, to - from));
+  write(1, 0, 0, text => {
+    const line = document.createElement('div');
+    line.textContent = '新';
+    text.parentElement!.before(line);
+  });
+  expect(wrong).toEqual([]);
 });
