@@ -303,6 +303,15 @@ test('several people write in one task list, and no task is lost, in the note or
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(all);
   expect(await told(b, 'remove')).toEqual([]);
 
+  await deleteList(a);
+  for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual([]);
+  await a.host.exec('undo');
+  for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(all);
+  const gone = (await told(a, 'remove')).slice(-4).map(id => ({ id, removed: true }));
+  for (const writer of writers) for (const late of [gone, await created()]) await deliver(writer, late);
+  await settled(writers);
+  for (const writer of writers) expect(await titlesOf(writer)).toEqual(all);
+
   await crossing(writers, deleteList, writer => addBehind(writer, 3, 'of its own'));
   await passOn(b, a, 'of its own');
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual(['of its own']);

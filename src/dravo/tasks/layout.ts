@@ -48,6 +48,13 @@ function takeBack(tasks: TasksState, editor: Editor): void {
   for (const id of storedIn(editor)) if (!tasks.stored.has(id)) tasks.withdrawn.delete(id);
 }
 
+function noteStored(tasks: TasksState, editor: Editor, isReload: boolean): void {
+  const { stored: before, withdrawn, leftAt } = tasks;
+  tasks.stored = storedIn(editor);
+  for (const id of isReload ? [] : before)
+    if (!tasks.stored.has(id) && !withdrawn.has(id)) leftAt.set(id, performance.now());
+}
+
 /** Takes the tasks that the host has deleted out of the note, and lists that have none. */
 function prune(tasks: TasksState, editor: Editor): void {
   for (const placeholder of allPlaceholders(editor.field)) {
@@ -127,7 +134,7 @@ export function layout(tasks: TasksState, editor: Editor, { isReload = false }: 
   const { readOnly } = editor;
   takeBack(tasks, editor);
   if (!readOnly) prune(tasks, editor);
-  tasks.stored = storedIn(editor);
+  noteStored(tasks, editor, isReload);
   const [before, lists, zoom] = [tasks.lists, readLists(tasks, editor), getZoom()];
   if (summaryOf(lists) === summaryOf(before) && zoom === tasks.zoom && readOnly === tasks.readOnly)
     return false;

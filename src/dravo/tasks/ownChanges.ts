@@ -3,7 +3,7 @@ import type { TaskRecord, TasksState } from '../base/tasks/TasksState';
 import { notifyHost } from './taskData';
 
 /** Within this time others may still hand over what they knew of a task before it was changed here. */
-const patience = 10_000;
+export const patience = 10_000;
 /** After its last answer for so long the host has no newer one on the way. */
 const pause = 3000;
 /** Nobody sees a change and takes it back in less. */

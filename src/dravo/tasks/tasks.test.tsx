@@ -300,6 +300,22 @@ test('a deleted task comes back as it was last, though late answers have come si
   expect(heard()).toMatchObject([{ action: 'create', data: [{ title: 'abc' }] }]);
 });
 
+test('a deletion that is taken back at once stays taken back, though the host still answers with it', async () => {
+  await startWithTasks('a,b');
+  for (let turn = 0; turn < 2; turn++) {
+    editor.selection.select(editor.field, 1, editor.field, 2);
+    editor.execCommand('delete');
+    await expect.poll(sequences).toEqual([]);
+    editor.execCommand('undo');
+    await expect.poll(sequences).toEqual(['a,b']);
+  }
+  const removed = ['a', 'b'].map(id => ({ id, removed: true }));
+  for (const data of [removed, [record('a'), record('b')], removed, [record('a'), record('b')]])
+    editor.execCommand('task', { action: 'update', data });
+  await settle();
+  expect([titles().map(({ value }) => value), storedIds()]).toEqual([['a', 'b'], ['a,b']]);
+});
+
 test('a due date is chosen and taken back', async () => {
   await startWithTasks('a');
   await page.getByRole('button', { name: /截止日期|Due date/ }).click();

@@ -1,6 +1,11 @@
 import { renderTasks } from '../base/store/ComponentManager';
 import type { TaskRecord, TasksState } from '../base/tasks/TasksState';
 import { createTask, type TaskInput } from './createTask';
+import { patience } from './ownChanges';
+
+/** The host still answers with a deletion that was taken back since. */
+const isBack = ({ stored, leftAt }: TasksState, id: string) =>
+  stored.has(id) && performance.now() - (leftAt.get(id) ?? -patience) < patience;
 
 /** Takes over what the host says of tasks. Those that it has deleted leave the note at the next layout. */
 export function updateData(
@@ -20,7 +25,7 @@ export function updateData(
       if (absent.has(task.id)) absent.set(task.id, task);
       else data[task.id] = task;
       withdrawn.delete(task.id);
-    } else if (data[id]) {
+    } else if (data[id] && !isBack(tasks, id)) {
       delete data[id];
       withdrawn.add(id);
     }

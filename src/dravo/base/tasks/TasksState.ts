@@ -108,6 +108,8 @@ export interface TasksState {
   withdrawn: Set<string>;
   /** All tasks that the note held at the last layout. */
   stored: Set<string>;
+  /** When tasks left the note, other than by the host. */
+  leftAt: Map<string, number>;
   /** By task: what was changed here of late. */
   ownChanges: Map<string, OwnChanges>;
   dispatch?: Dispatch;
@@ -133,5 +135,6 @@ export const createTasksState = (tappable: boolean, readOnly: boolean): TasksSta
   absent: new Map(),
   withdrawn: new Set(),
   stored: new Set(),
+  leftAt: new Map(),
   ownChanges: new Map(),
 });
