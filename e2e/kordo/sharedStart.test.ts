@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { EditorPage } from './editorPage.ts';
 import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
 const { notes, openPage, join } = sharedRooms();
@@ -73,4 +74,91 @@ test('what a note holds unseen stays with it when it becomes a shared one, and c
   await expect.poll(() => linesOf(editor)).toEqual(['two']);
   for (const page of [editor, other])
     await expect.poll(() => page.content()).toMatch(new RegExp(`</div>${newer}</vq-note>$`));
+});
+
+/** An old comment. */
+const annotation = Buffer.from(JSON.stringify({ id: 'a1', content: '<p>Why?</p>' })).toString('base64');
+const annotated = `<div>with a <ins lang="${annotation}">remark</ins></div>`;
+
+const rich =
+  '<h1>Head</h1><div>one <a href="https://example.com/">two</a></div><ul><li>a</li><li>b</li></ul>' +
+  '<table><tbody><tr><td>c</td><td>d</td></tr></tbody></table><div>end</div>';
+const richLines = ['Head', 'one two', 'a', 'b', 'c', 'd', 'end'];
+
+const typeAt = async (editor: EditorPage, word: string, text: string) => {
+  await editor.page.getByText(word, { exact: true }).click();
+  await editor.page.keyboard.press('End');
+  await editor.page.keyboard.type(text);
+};
+
+test('a note that two devices share at once has its text once, and what each has written since the last save', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const pages = [await openPage('1'), await openPage('1', 'android')];
+  for (const page of pages) await page.setup(`<vq-note>${annotated}${rich}</vq-note>`, { guid });
+  await typeAt(pages[0], 'end', ' new');
+  await typeAt(pages[1], 'Head', 'er');
+  await Promise.all(pages.map(page => page.call('execCommand', 'convertRte')));
+  for (const page of pages)
+    await expect
+      .poll(() => linesOf(page))
+      .toEqual(['with a remark', 'Header', ...richLines.slice(1, -1), 'end new']);
+  for (const page of pages) await expect.poll(() => page.content()).not.toContain('<ins');
+  await typeAt(pages[1], 'b', '!');
+  await expect.poll(() => linesOf(pages[0])).toContain('b!');
+  await expect.poll(async () => (await pages[0].content()) === (await pages[1].content())).toBe(true);
+  const asked = JSON.stringify({ type: ['undeleted'] });
+  for (const page of pages)
+    expect(JSON.parse(await page.call('queryCommandValue', 'getThreadList', asked)).undeleted).toMatchObject([
+      { quote: 'remark', comments: [{ text: 'Why?' }] },
+    ]);
+});
+
+test('a note that is shared again, since the answer was lost, has its text once, as it was changed meanwhile', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1');
+  await editor.setup(`<vq-note>${rich}</vq-note>`, { guid });
+  await editor.page.evaluate(`{
+    const { send } = WebSocket.prototype;
+    const convert = 4;
+    WebSocket.prototype.send = function (frame) {
+      send.call(this, frame);
+      if (frame[0] !== convert) return;
+      this.close();
+      window.isSent = true;
+    };
+    window.hear = () => { WebSocket.prototype.send = send; };
+  }`);
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.page.evaluate('window.isSent')).toBe(true);
+  await typeAt(editor, 'end', ' new');
+  // The host knows only of an ordinary note.
+  const saved = (await editor.content()).replace('>a<', '>other<');
+  await editor.setup(saved, { guid });
+  await editor.page.evaluate('hear()');
+  await typeAt(editor, 'Head', 'er');
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(1);
+  const lines = ['Header', 'one two', 'other', 'b', 'c', 'd', 'end new'];
+  await expect.poll(() => linesOf(editor)).toEqual(lines);
+  const other = await join(guid, '2');
+  await expect.poll(() => linesOf(other)).toEqual(lines);
+});
+
+test('a note that the service has not taken keeps what its old comments say', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1');
+  await editor.setup(`<vq-note>${annotated}</vq-note>`, { guid });
+  const tooLate = [4, 0, 102];
+  await editor.page.evaluate(`{
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (frame) {
+      if (frame[0] === ${tooLate[0]}) this.onmessage({ data: new Uint8Array(${JSON.stringify(tooLate)}).buffer });
+      else send.call(this, frame);
+    };
+  }`);
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toMatchObject([{ code: 102 }]);
+  // They become threads a tenth of a second after the answer.
+  await editor.page.evaluate('new Promise(resolve => setTimeout(resolve, 150))');
+  expect(await editor.content()).toContain(annotation);
 });

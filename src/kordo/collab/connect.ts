@@ -1,10 +1,13 @@
+import type { Node } from 'prosemirror-model';
 import type { Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { Doc } from 'yjs';
+import { applyUpdate, Doc } from 'yjs';
 import { NoteSyncProtocol } from '../../common/collab/NoteSyncProtocol';
 import type { ProtocolPlugin } from '../../common/collab/ProtocolPlugin';
 import { documentProtocols, isTrafficLogged, logFrame } from '../../common/collab/trafficLog';
 import { WebsocketProvider } from '../../common/collab/WebsocketProvider';
+import { errorText } from '../../common/log/errorText';
+import { getLogger } from '../../common/log/loggers';
 import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
@@ -18,6 +21,7 @@ import { type RealtimeState, setComments } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { cutHiddenElements } from '../base/vqml/staging/hiddenElements';
 import { vqmlWriter } from '../base/vqml/vqmlWriter';
+import { firstVersionOf } from './binding/firstVersion';
 import { noteFragment } from './binding/sharedTypes';
 import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
 import { yUndoPlugin } from './binding/yUndoPlugin';
@@ -33,6 +37,9 @@ import { CommentSyncProtocol } from './socket/CommentSyncProtocol';
 import { ConvertProtocol, convertTimedOut } from './socket/ConvertProtocol';
 import { OnlineCheckProtocol } from './socket/OnlineCheckProtocol';
 import { installSuspension } from './suspension';
+import { unconfirmedNote } from './unconfirmedNote';
+
+const log = getLogger('realtime');
 
 /** Refreshes the lists of comments, and lets the note follow, after every change of the comment document. */
 function commentsUpdated(update: Uint8Array, noteGuid: string, origin: CommentChangeOrigin): void {
@@ -186,6 +193,7 @@ function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketPr
   const convert = new ConvertProtocol(params.noteDoc, code => {
     if (code === convertTimedOut) provider.destroy();
     else {
+      unconfirmedNote.forget(params.noteGuid);
       convert.destroy();
       for (const protocol of [noteSync, awareness, onlineCheck, commentSync]) {
         protocol.start();
@@ -194,10 +202,29 @@ function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketPr
       }
     }
     HostNotifier.send('rteConvertFinished', { code });
+    // Threads are only in the service: a note that stays an ordinary one would lose what its annotations say.
+    if (code === convertTimedOut) return;
     life.setTimeout(() => annotationConverter.convertAnnotateToCommentByRte(view), beforeAnnotations);
   });
+  convert.onSent = state => unconfirmedNote.keep(params.noteGuid, state);
   const provider = openSocket(params, view, [awareness, convert, noteSync, onlineCheck, commentSync]);
   return provider;
+}
+
+/** An ordinary note that becomes a shared one. */
+export interface OwnNote {
+  note: Node;
+  /** What each page makes of the host's copy. */
+  readSaved(): Node;
+}
+
+function writeFirstVersion(noteDoc: Doc, guid: string, { note, readSaved }: OwnNote): void {
+  try {
+    applyUpdate(noteDoc, firstVersionOf(note, readSaved(), unconfirmedNote.find(guid)));
+  } catch (error) {
+    // The binding writes it then, as blocks that are this page's alone.
+    log.error('The note is shared without what others may have of it:', errorText(error));
+  }
 }
 
 function onBehind(isBehind: boolean): void {
@@ -207,13 +234,14 @@ function onBehind(isBehind: boolean): void {
 /**
  * Connects a note with the others who edit it. The plugins bind the view to the shared document; they stand
  * behind the note's own, in place of its history. `onShown` runs when the service, or the host, has handed
- * over all that it has of the note.
+ * over all that it has of the note. `own` is there when an ordinary note becomes a shared one.
  */
 export function connect(
   view: EditorView,
   noteGuid: string,
   realtime: RealtimeState,
   onShown: () => void,
+  own?: OwnNote,
 ): { provider: WebsocketProvider; plugins: Plugin[] } {
   const { noteDoc, commentingDelegator, convertToRTE } = realtime as RealtimeState & Partial<SharedNote>;
   if (!noteDoc || !commentingDelegator) throw new Error('the note has no shared document');
@@ -230,6 +258,7 @@ export function connect(
     userDeviceID: env.userDeviceID,
     websocketUrl: rteUrl,
   };
+  if (own) writeFirstVersion(noteDoc, noteGuid, own);
   shareHiddenElements(noteDoc, convertToRTE);
   const provider = convertToRTE ? enableConvertRte(params, view) : enableCommonRte(params, view, onShown);
   const fragment = noteFragment(noteDoc);

@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { getLogger } from '../../../common/log/loggers';
 
 export interface SavedForms {
@@ -22,6 +23,9 @@ export class ChangeState {
 
   private writeLoaded?: () => string;
   private savedVQML?: string;
+  /** The note as it was read from the host's markup, and as the host last asked for it. */
+  loadedDoc?: Node;
+  savedDoc?: Node;
   prevYDocString?: string;
   prevCommentYDocString?: string;
   VQMLStringInitReady?: boolean;

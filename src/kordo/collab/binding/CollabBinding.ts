@@ -601,6 +601,15 @@ export class CollabBinding {
     );
   }
 
+  /** The editor holds the note already. What the shared document has of it stands for the same blocks. */
+  begin(note: Node): void {
+    if (this.type.length) {
+      renderDoc(this.type, this.options());
+      adoptShown(this.type, note, this.mapping);
+    }
+    this._editorChanged(note, false, false);
+  }
+
   /** Writes the editor's document into the shared one. `before` is what was selected until then. */
   _editorChanged(doc: Node, forceSyncPNode = false, addToHistory = true, before?: Selection): void {
     if (this.isBehind) return;

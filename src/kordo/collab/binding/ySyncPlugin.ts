@@ -152,9 +152,8 @@ export function ySyncPlugin(
           view.dom.contentEditable = String(view.editable);
         }
       };
-      // What the editor holds already is the note's content, and not yet in the shared document.
       let hasWritten = !isBlank(view.state.doc);
-      if (hasWritten) own._editorChanged(view.state.doc, false, false);
+      if (hasWritten) own.begin(view.state.doc);
       const start = setTimeout(() => {
         own._forceRerender(hasWritten && own.syncedDoc === view.state.doc ? view.state.doc : undefined);
         view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { binding: own }));

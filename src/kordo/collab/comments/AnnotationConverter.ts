@@ -5,6 +5,7 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import { getLogger } from '../../../common/log/loggers';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { decodeBase64Text } from '../../base/text/base64';
+import { guidOf } from '../steadyNames';
 import { addCommentMark } from './commentAnchors';
 import { encodePart, encodeQuote } from './commentCodecs';
 import { quoteTextOfNode } from './commentSelection';
@@ -28,7 +29,11 @@ interface ImageAnnotation {
   pos: number;
 }
 
+/** Two devices may share the note at once: what each makes of an annotation is one thread. */
+const threadGuidOf = (annotation: string) => guidOf(`${delegatorOfNote()?.noteMeta.guid} ${annotation}`);
+
 function newThread(guid: string, text: string, now: number, range: number[], quote: Uint8Array): void {
+  if (delegatorOfNote()?.threadExists(guid)) return;
   const first = {
     threadGuid: guid,
     guid,
@@ -87,8 +92,8 @@ class AnnotationConverter {
       if (node.isText) this.resolveInsMark(node, pos, parentPos);
     });
     const { ins } = tr.doc.type.schema.marks;
-    for (const annotation of this.annotationMap.values()) {
-      const id = crypto.randomUUID();
+    for (const [name, annotation] of this.annotationMap) {
+      const id = threadGuidOf(name);
       annotation.threadId = id;
       for (const { start, end } of annotation.range) {
         tr.removeMark(start, end, ins);
@@ -113,10 +118,10 @@ class AnnotationConverter {
     });
     const now = Date.now();
     delegator.transact(() => {
-      for (const { commentText, quoteText, pos } of this.annotationImageArray) {
+      for (const [i, { id, commentText, quoteText, pos }] of this.annotationImageArray.entries()) {
         const anchor = positionToAnchor(view.state, pos);
         const range = anchor ? encodePart(anchor) : [];
-        newThread(crypto.randomUUID(), commentText, now, range, encodeQuote('image', quoteText));
+        newThread(threadGuidOf(`${i} ${id}`), commentText, now, range, encodeQuote('image', quoteText));
       }
     }, 'LOCAL');
     this.annotationImageArray.length = 0;

@@ -13,6 +13,8 @@ const isVerdict = (code: number) => String(code).startsWith('1');
 /** Uploads an ordinary note that becomes a real-time note, and waits for the service's verdict. */
 export class ConvertProtocol extends ProtocolPlugin {
   readonly TYPE_ID = 4;
+  /** The service may have this from now on, whether or not it answers. */
+  onSent?: (state: Uint8Array) => void;
   private timeoutID?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -25,10 +27,12 @@ export class ConvertProtocol extends ProtocolPlugin {
   }
 
   onOpen(): void {
+    const state = encodeStateAsUpdate(this.doc);
     const frame = createEncoder();
     writeVarUint(frame, this.TYPE_ID);
     writeVarUint(frame, MESSAGE_SYNC_STEP2);
-    writeVarUint8Array(frame, encodeStateAsUpdate(this.doc));
+    writeVarUint8Array(frame, state);
+    if (this.canWrite) this.onSent?.(state);
     this.write(toUint8Array(frame));
   }
 

@@ -35,7 +35,10 @@ export const contentCommand: CommandModule<
   queryCommandValue({ value, state, view }): ContentSnapshot {
     if (!editorStore.getState().client.contentLoaded || lacksShared(view.state)) return { success: false };
     const { resetChangesState = true, saveSelection = false } = value ?? {};
-    if (resetChangesState) changeNotice.saved();
+    if (resetChangesState) {
+      changeNotice.saved();
+      ChangeState.getInstance().savedDoc = state.doc;
+    }
     if (platform.getIsWin() || platform.getIsIos()) {
       pluginKeys.changes.getState(state)?.reset?.(state.doc);
     }

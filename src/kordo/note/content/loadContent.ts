@@ -90,7 +90,9 @@ function showDoc(view: EditorView, { doc, selection }: EditorState): void {
   console.timeEnd(`${loadTimer} - view.updateState`);
   loseRanges(view);
   pluginKeys.changes.getState(view.state)?.reset?.(shown);
-  ChangeState.getInstance().setPrevString({ vqmlString: markupOf(shown) });
+  const changes = ChangeState.getInstance();
+  changes.setPrevString({ vqmlString: markupOf(shown) });
+  changes.loadedDoc = changes.savedDoc = shown;
 }
 
 /** Shows markup in the open editor. Markup that can't be read leaves everything as it was. */

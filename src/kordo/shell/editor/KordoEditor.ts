@@ -26,7 +26,8 @@ import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { StyleState } from '../../base/store/slices/toolbar/styleState';
 import { giveSelectionBack } from '../../base/views/lendSelection';
-import { generateNoteDoc, readFirstScreen } from '../../base/vqml/generateNoteDoc';
+import { generateNoteDoc, readBlocks, readFirstScreen } from '../../base/vqml/generateNoteDoc';
+import { cutHiddenElements } from '../../base/vqml/staging/hiddenElements';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
 import { realtimeLayer } from '../../collab/realtimeLayer.carried';
 import { updateExperienceEditMarks } from '../../marker/markerFeature';
@@ -308,8 +309,18 @@ export class KordoEditor implements EditorInstance {
     this.view.updateState(this.view.state);
     this.view.updateState(EditorState.create({ doc, plugins: [...plugins], selection }));
     // The host asks later whether the note still is what it handed over.
-    ChangeState.getInstance().initVQMLString(() => getVQML(doc, doc.type.schema));
+    const changes = ChangeState.getInstance();
+    changes.initVQMLString(() => getVQML(doc, doc.type.schema));
+    changes.loadedDoc = changes.savedDoc = doc;
     writeAhead(doc);
+  }
+
+  /** What another page makes of the note that the host has saved. */
+  private savedNote(): Node {
+    const { schema, doc } = this.view.state;
+    const { savedDoc = doc, loadedDoc } = ChangeState.getInstance();
+    if (savedDoc === loadedDoc) return savedDoc;
+    return prepareDoc(readBlocks(cutHiddenElements(getVQML(savedDoc, schema)).markup, schema));
   }
 
   /**
@@ -317,10 +328,18 @@ export class KordoEditor implements EditorInstance {
    * that becomes a real-time note brings its own: `doc`, or else what the view holds.
    */
   connectRealtime({ guid, realtime }: NoteInformation, onShown: () => void, doc?: Node): void {
-    const { provider, plugins } = realtimeLayer().connect(this.view, guid ?? '', realtime ?? {}, onShown);
-    this.websocketProvider = provider;
     const convertToRTE = realtime?.convertToRTE;
     const { state } = this.view;
+    const read = doc && prepareDoc(doc);
+    const own = { note: read ?? state.doc, readSaved: () => read ?? this.savedNote() };
+    const { provider, plugins } = realtimeLayer().connect(
+      this.view,
+      guid ?? '',
+      realtime ?? {},
+      onShown,
+      convertToRTE ? own : undefined,
+    );
+    this.websocketProvider = provider;
     if (convertToRTE && !doc) {
       // Somebody is writing in it: the text, the caret and a word that is being composed stay as they are.
       this.view.updateState(state.reconfigure({ plugins: [...withoutHistory(state.plugins), ...plugins] }));

@@ -1,0 +1,41 @@
+import type { Node } from 'prosemirror-model';
+import { expect, test } from 'vitest';
+import { applyUpdate, Doc } from 'yjs';
+import { forRandomNotes } from '../../../common/testing/storedNotes';
+import { schema } from '../../base/testing/noteView';
+import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { getVQML } from '../../base/vqml/vqmlWriter';
+import { firstVersionOf } from './firstVersion';
+import { renderDoc } from './renderShared';
+import { Mapping, noteFragment } from './sharedTypes';
+
+const read = (content: string): Node => generateNoteDoc(`<vq-note>${content}</vq-note>`, schema);
+
+/** What everybody sees who has these updates, without the names that each page makes up. */
+function shown(...updates: Uint8Array[]): string {
+  const doc = new Doc({ gc: false });
+  for (const update of updates) applyUpdate(doc, update);
+  return stored(renderDoc(noteFragment(doc), { schema, mapping: new Mapping(), useFallback: true }));
+}
+
+const stored = (note: Node) => getVQML(note, schema).replace(/other-props:[^;]*;|--vq-blockId:[^;]*;/g, '');
+
+const typed = (note: Node, text: string, at: 'firstChild' | 'lastChild') => {
+  const line = schema.nodes.p.create(null, schema.text(text));
+  return note.copy(at === 'firstChild' ? note.content.addToStart(line) : note.content.addToEnd(line));
+};
+
+test('a note that is shared twice is one note, with what either page has added', () =>
+  forRandomNotes(content => {
+    const [one, other] = [read(content), read(content)];
+    const twice = [firstVersionOf(one, one), firstVersionOf(other, other)];
+    const expected = stored(one);
+    expect(shown(twice[0])).toBe(expected);
+    expect(shown(...twice)).toBe(expected);
+    expect(shown(...twice.reverse())).toBe(expected);
+    const [start, end] = [typed(one, 'start', 'firstChild'), typed(other, 'end', 'lastChild')];
+    const both = stored(typed(start, 'end', 'lastChild'));
+    expect(shown(firstVersionOf(start, one), firstVersionOf(end, other))).toBe(both);
+    const sent = firstVersionOf(start, one);
+    expect(shown(sent, firstVersionOf(end, other, sent))).toBe(stored(end));
+  }));

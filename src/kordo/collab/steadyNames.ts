@@ -1,0 +1,10 @@
+/** A number of 32 bits that says which bytes these are. */
+export const numberOf = (bytes: Uint8Array, start = 0x811c9dc5): number =>
+  bytes.reduce((hash, byte) => Math.imul(hash ^ byte, 0x01000193), start) >>> 0;
+
+/** The guid that every page gives to what this text names. */
+export function guidOf(name: string): string {
+  const bytes = new TextEncoder().encode(name);
+  const digits = [1, 2, 3, 4].map(start => numberOf(bytes, start).toString(16).padStart(8, '0')).join('');
+  return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
+}
