@@ -24,6 +24,9 @@ const gridOf = (table: Element): Grid =>
 const turned = (grid: Grid): Grid => grid[0].map((_, column) => grid.map(row => row[column]));
 const cellAt = (table: Element, row: number, column: number) => matrix(table)![row][column]!.info!.node;
 
+const widthsOf = (table: Element) =>
+  Array.from(tableFor(table)!.querySelectorAll('col'), col => col.style.width);
+
 const step = fc.record({
   act: fc.constantFrom('insert', 'delete', 'move', 'move', 'give away', 'merge', 'merge', 'split'),
   isColumn: fc.boolean(),
@@ -49,6 +52,8 @@ test('rows and columns that come, go and move leave each other cell where it bel
       editor.field.replaceChildren(table, other);
       for (const [number, cell] of [...cellsForNode(table), ...cellsForNode(other)].entries())
         cell.firstElementChild!.textContent = String.fromCodePoint(0x4e00 + number);
+      for (const [number, col] of editor.field.querySelectorAll('col').entries())
+        col.style.width = `${60 + number}px`;
       for (const { act, isColumn, at, to, lines } of steps) {
         // Seen with the lines that change as rows.
         const seen = (element: Element = table) => (isColumn ? turned(gridOf(element)) : gridOf(element));
@@ -61,6 +66,10 @@ test('rows and columns that come, go and move leave each other cell where it bel
           .every(each => isUncut(table, isColumn, each));
         const stay = before.filter((_, index) => !indexes.includes(index));
         const moved = indexes.map(index => before[index]);
+        const widths = widthsOf(table);
+        const [stayWide, movedWide] = [false, true].map(moves =>
+          widths.filter((_, index) => !isColumn || indexes.includes(index) === moves),
+        );
         if (act === 'insert') {
           const place = at % (length + 1);
           (isColumn ? insertColumns : insertRows)(table, place, 2);
@@ -75,12 +84,14 @@ test('rows and columns that come, go and move leave each other cell where it bel
         } else if (act === 'delete' && stay.length) {
           (isColumn ? deleteColumns : deleteRows)(table, indexes);
           expect(seen()).toEqual(stay);
+          expect(widthsOf(table)).toEqual(stayWide);
         } else if (act === 'move' && moves && indexes.length) {
           const place = to % (length + 1);
           if (!isUncut(table, isColumn, place)) continue;
           moveLines(table, table, axis, indexes, place, multirange);
           const start = place - indexes.filter(index => index < place).length;
           expect(seen()).toEqual(stay.toSpliced(start, 0, ...moved));
+          expect(widthsOf(table)).toEqual(isColumn ? stayWide.toSpliced(start, 0, ...movedWide) : widths);
         } else if (act === 'give away' && moves && indexes.length && stay.length) {
           const there = seen(other);
           const place = to % (there.length + 1);
