@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { EditorPage } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
 import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
@@ -48,6 +49,7 @@ async function phoneKeyboard({ page }: EditorPage) {
         selectionStart: text.length,
         selectionEnd: text.length,
       }),
+    accept: (text: string) => session.send('Input.insertText', { text }),
     async word(word: string) {
       for (let end = 1; end <= word.length; end++) {
         await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
@@ -147,6 +149,49 @@ test('who takes back a half composed word hears the others again, and they hear 
   await caretAtEnd(other, 1);
   await other.page.keyboard.type(' line');
   for (const page of pages) await expect.poll(() => linesOf(page)).toEqual(['first line and', 'second line']);
+});
+
+test('a word that a phone composes in code stands once, and others’ changes come when it ends, however it does', async () => {
+  const ends: [code: string, end: (phone: EditorPage) => Promise<unknown>][] = [
+    ['oneXnew', async phone => (await phoneKeyboard(phone)).accept('new')],
+    ['oneXnew', phone => caretAtEnd(phone, 0)],
+    ['oneX', phone => phone.call('execCommand', 'undo')],
+    ['oneXnew', phone => phone.call('execCommand', 'active', false)],
+    [
+      // What others wrote in it outlives it.
+      'X',
+      phone =>
+        inEditor(phone, ({ view }) => {
+          const { size } = view.state.doc.content;
+          view.dispatch(view.state.tr.delete(size - view.state.doc.lastChild.nodeSize, size));
+        }),
+    ],
+  ];
+  const { pages, settled } = await share(
+    `<p>text</p>${ends.map(() => codeBlock('one')).join('')}`,
+    'android',
+    'web',
+  );
+  const [phone, other] = pages;
+  await phone.page.locator('.cm-line').last().waitFor();
+  await settled();
+  const keyboard = await phoneKeyboard(phone);
+  for (const [index, [code, end]] of ends.entries()) {
+    await phone.call('execCommand', 'active', true);
+    await caretAtEnd(phone, index + 1);
+    for (const part of ['n', 'ne']) await keyboard.compose(part);
+    // The line break before the word.
+    await caretAtEnd(other, index + 1);
+    await other.page.keyboard.press('Backspace');
+    await other.page.keyboard.type('X');
+    await pause(200);
+    await keyboard.compose('new');
+    await end(phone);
+    for (const { page } of pages)
+      await expect
+        .poll(() => page.evaluate(`VQ.getEditor().view.state.doc.maybeChild(${index + 1})?.textContent`))
+        .toBe(code);
+  }
 });
 
 test('what is composed offline is in the save, and reaches the others from there', async () => {

@@ -1,9 +1,9 @@
-import { Transaction } from '@codemirror/state';
-import type { EditorView } from '@codemirror/view';
+import { StateEffect, Transaction } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
 
 /** What the framework keeps of the text that Android's keyboards write into, a copy of the code. */
 interface Copy {
-  editContext: unknown;
+  editContext: EventTarget;
   /** The word that is being composed, by its start. */
   composing: { editorBase: number } | null;
 }
@@ -13,6 +13,26 @@ const copyOf = (code: EditorView): Copy | null | undefined =>
 
 const isKeyboards = (made: Transaction): boolean =>
   /^(input(\.type.*)?|delete.*|select)$/.test(made.annotation(Transaction.userEvent) ?? '');
+
+/**
+ * Android's keyboards tell that copy of the words that they compose, and not the page. Who keeps others' changes back
+ * meanwhile hears of these words as of all others.
+ */
+export function passOnWords(code: EditorView): void {
+  const copy = copyOf(code)?.editContext;
+  if (!copy) return;
+  let isTold = false;
+  const tell = () => {
+    const isComposing = code.compositionStarted;
+    if (!isComposing && !isTold) return;
+    isTold = isComposing;
+    const type = isComposing ? 'compositionupdate' : 'compositionend';
+    code.contentDOM.dispatchEvent(new CompositionEvent(type, { bubbles: true }));
+  };
+  for (const type of ['compositionstart', 'textupdate', 'compositionend']) copy.addEventListener(type, tell);
+  // Coloured anew, the word stands elsewhere in the page.
+  code.dispatch({ effects: StateEffect.appendConfig.of(EditorView.updateListener.of(tell)) });
+}
 
 /** The keyboard lets go of the word that it composes, which stays as it is. */
 export function endWord(code: EditorView): void {

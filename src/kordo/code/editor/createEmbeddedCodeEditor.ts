@@ -33,7 +33,7 @@ import { markTheme } from '../themes/codeThemes';
 import type { ComponentTheme } from '../themes/componentThemes';
 import { CodeSync } from './CodeSync';
 import { codeKeys } from './codeKeys';
-import { endWord, update } from './composedWord';
+import { endWord, passOnWords, update } from './composedWord';
 import { highlightLayers } from './highlightLayers';
 
 interface Internals {
@@ -218,6 +218,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       parent: dom,
       dispatchTransactions: update,
     });
+    passOnWords(editor);
     dom.addEventListener('keydown', event => settleBeforeKey(editor, event), true);
 
     async function applyLanguage(): Promise<void> {
