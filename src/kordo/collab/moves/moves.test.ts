@@ -296,6 +296,34 @@ test.each(['', 'one '])('two who type behind "%s" at once keep their words whole
   expect(read(b)).toBe(read(a));
 });
 
+test.each<[string, string[], Change]>([
+  [
+    'made a list',
+    ['tea', 'tea', 'tea'],
+    tr =>
+      tr.replaceWith(0, tr.doc.content.size, block('ul', ...tr.doc.children.map(line => block('li', line)))),
+  ],
+  ['parted', ['tea tea tea'], tr => tr.split(9).split(5)],
+  ['joined', ['tea', 'tea', 'tea'], tr => tr.join(10).join(5)],
+])(
+  'a word that stands several times keeps what another adds to each when all are %s',
+  async (_, lines, make) => {
+    for (const which of [0, 1, 2]) {
+      const [a, b] = await pair(...lines.map(line => p(line)));
+      const places: number[] = [];
+      b.view.state.doc.descendants((node, pos) => {
+        for (const { index } of node.text?.matchAll(/tea/g) ?? []) places.push(pos + index + 2);
+      });
+      change(a, null, make);
+      b.view.dispatch(b.view.state.tr.insertText('!', places[which]));
+      synchronize(a, b);
+      const words = Array.from({ length: 3 }, (_, i) => (i === which ? 'te!a' : 'tea'));
+      for (const { view } of [a, b]) expect(view.state.doc.textContent.match(/te!?a/g)).toEqual(words);
+      closeAll();
+    }
+  },
+);
+
 test.each<[string, string, Change]>([
   ['a heading', 'two', heading],
   ['a list item', 'two', listItem],

@@ -109,7 +109,8 @@ function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Le
     });
     return !source && isText(run);
   });
-  const left = [...byText.values()].flat().filter(isText);
+  const unpaired = new Set([...byText.values()].flat());
+  const left = deleted.filter(run => unpaired.has(run) && isText(run));
   waiting.sort((a, b) => a.text.length - b.text.length);
   let comparisons = 0;
   for (let run = waiting.pop(); run && comparisons < mostComparisons; run = waiting.pop()) {
