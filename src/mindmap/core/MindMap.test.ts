@@ -710,11 +710,15 @@ test.each<[string, () => unknown]>([
   ['stays when Escape ends it', () => userEvent.keyboard('{Escape}')],
   ['stays when another is begun', () => run(['navigateto', 'b'], 'editnoderemark')],
 ])('a remark that is being written %s', async (_, leave) => {
-  await open();
+  const data = tree();
+  // Newer clients keep more with it.
+  Object.assign(data.children![2], { remark: { htmlContent: '<p>green </p>', author: 7 } });
+  await open(data);
   run(['navigateto', 'c'], 'editnoderemark');
-  await userEvent.keyboard('tea');
+  await userEvent.keyboard('{End}tea');
   await leave();
-  expect((core!.getData() as MindMapRoot).children![2].remark?.htmlContent).toContain('tea');
+  const { remark } = (core!.getData() as MindMapRoot).children![2];
+  expect(remark).toEqual({ htmlContent: expect.stringContaining('green tea'), author: 7 });
 });
 
 test('a pasted node keeps its markup and the fields of newer clients, and loses what runs', async () => {
