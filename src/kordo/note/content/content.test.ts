@@ -82,6 +82,21 @@ test.each([true, false])('the selection travels with the note, which can be undo
   expect([from, to]).toEqual([view.state.selection.from, view.state.selection.to]);
 });
 
+test('while an older version shows, the note is saved without a sign of what is selected there', () => {
+  const { state } = openEditor(p('the note'));
+  const view = openEditor(p('an o|lder v|ersion'));
+  const save = (saveSelection: boolean) =>
+    contentCommand.queryCommandValue!({
+      name: 'content',
+      value: { saveSelection },
+      state,
+      dispatch: view.dispatch.bind(view),
+      view,
+    }).value;
+  expect(save(true)).toContain('the note');
+  expect(save(true)).toBe(save(false));
+});
+
 test('a selection that ends in code leaves no mark in the note', () => {
   const view = openEditor(p('ab|cd'), make('codeblock', 'e|f'));
   const { value } = save(view, { saveSelection: true });
