@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { freezeDeep } from '../../../common/testing/freezeDeep';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { walkTree } from '../../base/tree/walkTree';
 import * as actions from './actions';
@@ -14,17 +15,19 @@ const node = (id: string, more: Partial<MindMapNode> = {}): MindMapNode => ({
 });
 
 /** As the map leaves it: one side of the root folded, and a folded branch on the other. */
-const tree: MindMapRoot = node('1', {
-  treeDirection: 'both',
-  children: [
-    node('a', { children: [node('a1'), node('a2')] }),
-    node('b', { isFolded: true, _children: [node('b1', { children: [node('b11')] })] }),
-  ],
-  _children: [
-    node('l', { direction: 'left', display: false, children: [node('l1')] }),
-    node('m', { direction: 'left' }),
-  ],
-} as Partial<MindMapRoot>);
+const tree: MindMapRoot = freezeDeep(
+  node('1', {
+    treeDirection: 'both',
+    children: [
+      node('a', { children: [node('a1'), node('a2')] }),
+      node('b', { isFolded: true, _children: [node('b1', { children: [node('b11')] })] }),
+    ],
+    _children: [
+      node('l', { direction: 'left', display: false, children: [node('l1')] }),
+      node('m', { direction: 'left' }),
+    ],
+  } as Partial<MindMapRoot>),
+);
 
 const idsOf = (root: MindMapNode) => [...walkTree(root)].map(({ id }) => id);
 /** What the remarks say, line by line: a node can have taken over those of others. */
@@ -136,7 +139,8 @@ test.each(seeds)(
       if (!chosen) continue;
       const [action, place] = Array.isArray(chosen) ? chosen : [chosen];
       const before = state;
-      state = outlineReducer(state, action);
+      // History and host hold the same records.
+      state = freezeDeep(outlineReducer(state, freezeDeep(action)));
       const deleted: MindMapNode[] = [];
       if (action.type === 'Node/DELETE_NODE') deleted.push(at);
       if (action.type === 'Node/BATCH_REMOVE_NODES')
