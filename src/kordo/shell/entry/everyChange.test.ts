@@ -1,0 +1,131 @@
+/**
+ * What commands change that `everyOutcome` leaves out, each entry of their tables by itself, as it stands in
+ * `everyChange.txt`. Where a change is meant, `-u` writes the record anew: its difference shows what else it has changed.
+ */
+import type { Node } from 'prosemirror-model';
+import { EditorState, Selection, TextSelection } from 'prosemirror-state';
+import { CellSelection, TableMap } from 'prosemirror-tables';
+import { expect, test } from 'vitest';
+import { commandNames } from '../../base/commands/commandNames';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { describeNote } from '../testing/describeNote';
+import { places, values } from '../testing/everyPlace';
+import { testInOpenNote, vq } from '../testing/startPage';
+
+testInOpenNote();
+
+const row = (name: string) => `<tr>${[1, 2, 3].map(i => `<td>${name}${i}</td>`).join('')}</tr>`;
+const heads = ['A', 'B', 'C'].map(text => ({ text, style: { color: '#112233' }, cellStyle: {} }));
+const headInfos = JSON.stringify(heads).replaceAll('"', '&quot;');
+const tables = {
+  smart:
+    `<table style="--vq-type:smarttable; --vq-headInfos:${headInfos};"><thead>` +
+    `<tr style="--vq-compatible:true"><td>A</td><td>B</td><td>C</td></tr></thead>` +
+    `<tbody>${row('x')}${row('y')}${row('z')}</tbody></table>`,
+  plain:
+    '<table><tr><td colspan="2">a1</td><td style="background-color: #FFE6E6;">a3</td></tr>' +
+    `${row('b')}${row('c')}</table>`,
+};
+
+/** Of the cells that are selected, the first and the last. */
+const areas: Record<string, [row: number, column: number][]> = {
+  'a cell': [[1, 1]],
+  'the first cell': [
+    [0, 0],
+    [0, 0],
+  ],
+  'four cells': [
+    [1, 1],
+    [2, 2],
+  ],
+  'a column': [
+    [0, 2],
+    [2, 2],
+  ],
+};
+
+const red = '#FF0000';
+const inHead = { pos: 1, column: 1 };
+const ofTables = commandNames.filter(name =>
+  // The room that the note has isn't the same everywhere.
+  /^(?!.*(?:fitnote|content|moreaction|menu$)).*(?:table|columnhead)/.test(name),
+);
+const tableValues: [names: RegExp, values: unknown[]][] = [
+  [/^insert.*(?:col|row)$/, ['before', 'after']],
+  [/^merge/, [true, false]],
+  [/tablealign$/, ['right', 'left']],
+  [/verticalalign/, ['middle', 'top', 'elsewhere']],
+  [/horizontalalign/, ['center', 'left']],
+  [/borderwidth$/, ['2', '']],
+  [/(?:border|cell)color$/, [red, '#FFFFFF', '#ffffff', '']],
+  [/cellheader/, [{ index: 1 }, { applyAll: true }].map(info => ({ color: red, info }))],
+  [/^columnhead/, [{ ...inHead, color: red, align: 'left', fontSize: 20, name: 'N' }]],
+];
+const valuesOf = (name: string) => tableValues.find(([names]) => names.test(name))?.[1] ?? [values[name]];
+
+const ofText = `
+  italic underline strikethrough subscript fontname forecolor lowercase capitalize
+  justifyleft justifyright justifyfull insertLine placeinsertblock insertEmptyBlockToTop convertblock deleteblock
+  insertBaiduPanContent resources attachmentstatuschanged codeblockSetting languageselect
+`
+  .trim()
+  .split(/\s+/);
+
+/** With the formats of what is written next. */
+const describe = (state: EditorState) => {
+  const next = state.storedMarks?.map(({ type }) => type.name).join();
+  return describeNote(state).replace(/[\da-f]{8}-[\da-f-]{27}/g, 'ID') + (next ? ` then ${next}` : '');
+};
+
+/** What has come in the place of what, with a little of what stands before it. */
+function difference(before: string, after: string): string {
+  const most = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < most && before[start] === after[start]) start++;
+  let end = 0;
+  while (end < most - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+  const gone = before.slice(start, before.length - end);
+  const shown = gone.length < 40 ? gone : `${gone.length} letters`;
+  return `${before.slice(Math.max(start - 12, 0), start)}[${shown}] [${after.slice(start, after.length - end)}]`;
+}
+
+function changes(doc: Node, selection: Selection, names: readonly string[]): string[] {
+  const { view } = getEditorInstance()!;
+  const { plugins } = view.state;
+  const lines: string[] = [];
+  for (const name of names)
+    for (const value of valuesOf(name)) {
+      view.updateState(EditorState.create({ doc, plugins, selection }));
+      view.focus();
+      const before = describe(view.state);
+      vq().execCommand(name as never, structuredClone(value) as never);
+      view.state.doc.check();
+      const after = describe(view.state);
+      const given = value === values[name] ? '' : ` ${JSON.stringify(value)}`;
+      if (after !== before) lines.push(`  ${name}${given}: ${difference(before, after)}`);
+    }
+  return lines;
+}
+
+// In one turn: nothing that is fetched or drawn later comes between.
+test('what each command changes is as recorded', { timeout: 600_000 }, async () => {
+  const { schema } = getEditorInstance()!.view.state;
+  const lines: string[] = [];
+  for (const [place, given] of Object.entries(places)) {
+    const doc = schema.nodeFromJSON(given.$from.doc.toJSON());
+    lines.push('', place, ...changes(doc, Selection.fromJSON(doc, given.toJSON()), ofText));
+  }
+  for (const [kind, table] of Object.entries(tables)) {
+    const doc = generateNoteDoc(`<vq-note>${table}<div>end</div></vq-note>`, schema);
+    const { map, width } = TableMap.get(doc.firstChild!);
+    const own = ofTables.filter(name => /smart|columnhead/.test(name) === (kind === 'smart'));
+    for (const [area, cells] of Object.entries(areas)) {
+      const [first, last] = cells.map(([row, column]) => 1 + map[row * width + column]);
+      const selection =
+        last === undefined ? TextSelection.create(doc, first + 3) : CellSelection.create(doc, first, last);
+      lines.push('', `${area} of a ${kind} table`, ...changes(doc, selection, own));
+    }
+  }
+  await expect(`${lines.join('\n').trim()}\n`).toMatchFileSnapshot('everyChange.txt');
+});
