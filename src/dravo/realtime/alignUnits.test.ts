@@ -15,7 +15,7 @@ function mostInCommon(a: string[], b: string[]): number {
 }
 
 test('the pairs of two lists are equal, in order, and as many as can be', () => {
-  const list = fc.array(fc.constantFrom('a', 'b', 'c'), { maxLength: 14 });
+  const list = fc.array(fc.constantFrom('a', 'b', 'c'), { maxLength: 14, size: 'max' });
   const holds = fc.property(list, list, (a, b) => {
     const pairs = commonPairs(a, b);
     expect(pairs).toHaveLength(mostInCommon(a, b));

@@ -25,7 +25,7 @@ const presses = fc.array(
     share: fc.nat(9),
     kind: fc.constantFrom('write', 'write', 'delete', 'remove', 'add', 'step'),
   }),
-  { minLength: 2, maxLength: 14 },
+  { minLength: 2, maxLength: 14, size: 'max' },
 );
 
 const codeAt = ({ doc }: EditorState, index: number): number[] => {

@@ -433,7 +433,7 @@ function edit({ view }: Client, { at, text, kind }: { at: number; text: string; 
 
 test('three pages end equal, whatever they write and in whatever order it arrives or is lost', async () => {
   await fc.assert(
-    fc.asyncProperty(fc.array(inline, { maxLength: 25 }), async steps => {
+    fc.asyncProperty(fc.array(inline, { maxLength: 25, size: 'max' }), async steps => {
       const group = [
         openShared([p('first'), block('ul', block('li', p('item'))), p('')]),
         openShared(),
@@ -464,7 +464,7 @@ test('three pages end equal, whatever they write and in whatever order it arrive
       expect(contentOf(late)).toEqual(a);
       closeAll();
     }),
-    { numRuns: 60 },
+    { numRuns: 40 },
   );
 });
 

@@ -4,7 +4,7 @@ import { textEdits } from './textEdits';
 
 // Some share their first half, some their second.
 const text = fc
-  .array(fc.constantFrom('a', 'b', ' ', '字', '😀', '😁', '👀', '\u{1f200}'), { maxLength: 12 })
+  .array(fc.constantFrom('a', 'b', ' ', '字', '😀', '😁', '👀', '\u{1f200}'), { maxLength: 12, size: 'max' })
   .map(characters => characters.join(''));
 /** Halves of characters. */
 const half = /\p{Surrogate}/u;

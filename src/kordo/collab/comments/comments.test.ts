@@ -287,7 +287,7 @@ const commentSteps = fc.array(
     length: fc.integer({ min: 1, max: 6 }),
     mentioned: people,
   }),
-  { maxLength: 20 },
+  { maxLength: 20, size: 'max' },
 );
 
 test('whatever two people do with comments, each is there as it was written last, on its words', () =>
@@ -412,5 +412,5 @@ test('whatever two people do with comments, each is there as it was written last
       }
       closeAll();
     }),
-    { numRuns: 40 },
+    { numRuns: 25 },
   ));

@@ -149,7 +149,7 @@ function exchangeInAnyOrder(pages: readonly Client[], order: readonly number[]):
 
 test('two titles and a new column that three make at once all stay', async () => {
   const numbers = fc.shuffledSubarray([1, 2, 3], { minLength: 3 });
-  const order = fc.array(fc.nat(5), { minLength: 1, maxLength: 12 });
+  const order = fc.array(fc.nat(5), { minLength: 1, maxLength: 12, size: 'max' });
   await fc.assert(
     fc.asyncProperty(numbers, order, async ([a, b, c], order) => {
       const cells = ['a', 'b'].map(text => block('td', block('p', text)));
@@ -214,7 +214,7 @@ async function openTable(numbers: readonly number[]): Promise<Client[]> {
 
 test('each column keeps its title when two or three add, delete and name columns at once', async () => {
   const numbers = fc.shuffledSubarray([1, 2, 3], { minLength: 2 });
-  const order = fc.array(fc.nat(5), { minLength: 1, maxLength: 12 });
+  const order = fc.array(fc.nat(5), { minLength: 1, maxLength: 12, size: 'max' });
   await fc.assert(
     fc.asyncProperty(numbers, fc.tuple(steps, steps, steps), order, async (numbers, all, order) => {
       const pages = await openTable(numbers);

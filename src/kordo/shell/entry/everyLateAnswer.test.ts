@@ -221,7 +221,7 @@ const fileRow = fc.array(
     fc.nat(999).map(part => part / 1000),
     fc.constantFrom(...mimes),
   ),
-  { maxLength: 16 },
+  { maxLength: 16, size: 'max' },
 );
 
 test('files that come, are stored and go while one writes leave the text, and each shows what was said last', () =>
@@ -325,5 +325,5 @@ test('files that come, are stored and go while one writes leave the text, and ea
       expect([text(), hashes()]).toEqual([written, shown]);
       expectLatest(once);
     }),
-    { numRuns: 100 },
+    { numRuns: 60 },
   ));

@@ -15,7 +15,7 @@ const heading = fc.record({ level: fc.integer({ min: 1, max: 6 }), opened: fc.co
 
 test('hidden is what stands under a folded heading', () => {
   fc.assert(
-    fc.property(fc.array(fc.option(heading), { maxLength: 12 }), blocks => {
+    fc.property(fc.array(fc.option(heading), { maxLength: 12, size: 'max' }), blocks => {
       const isHidden = (index: number) => {
         let level = blocks[index]?.level ?? 7;
         for (let i = index - 1; i >= 0; i--) {
