@@ -36,7 +36,11 @@ test('pairs lie in the text, with their markers at both ends', () => {
     subscript: '~',
     superscript: '^',
   };
-  const text = fc.string({ unit: fc.constantFrom('*', '=', '~', '^', 'a', ' ', '\n'), maxLength: 24, size: 'max' });
+  const text = fc.string({
+    unit: fc.constantFrom('*', '=', '~', '^', 'a', ' ', '\n'),
+    maxLength: 24,
+    size: 'max',
+  });
   fc.assert(
     fc.property(text, given => {
       for (const { start, end, name, size } of InlineMarkerParser.parse(given)) {
