@@ -5,12 +5,14 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../common/ui/tokens.css';
+import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../common/text/mindMapMarks';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteLives } from '../base/noteLives';
 import { beginNote } from '../base/testing/beginNote';
 import { describeTree } from '../base/testing/describeTree';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { Outline } from './Outline';
+import { appStore } from './store/appStore';
 
 const node = (id: string, children: MindMapNode[] = [], more: Partial<MindMapNode> = {}): MindMapNode => ({
   id,
@@ -89,12 +91,34 @@ const actions: Record<string, (outline: Outline) => unknown> = {
   'paste lines': byHost('paste', { plain: 'x\ny' }),
 };
 
+/** What treats all places within a text alike is tried at a few. */
+const ofCommands = /within|^a first|whole/;
+const commands: typeof actions = {
+  'a letter': byKeys('x'),
+  cut: byHost('cut'),
+  'paste a copy': byHost('paste', { html: `${COPY_PLACEHOLDER}<p>x<strong>y</strong></p>`, plain: 'xy' }),
+  'paste nodes': byHost('paste', { plain: ['x', 'y', 'z'].join(COPY_MUTI_NODE_TEXT) }),
+  bold: byHost('editnodemark', '{"format":"bold"}'),
+  heading: byHost('editnodeblock', '{"format":"h1"}'),
+  done: byHost('editfinished'),
+  'an answer': byHost(
+    'batchUpdateNodes',
+    '{"nodeString":"<ul><li>x<ul><li>y</li></ul></li><li>z</li></ul>","type":"toolbar"}',
+  ),
+  'delete icons': byHost('deletenodeicon'),
+  link: outline => outline.handleNodeLinkChange('', { type: 'link', url: 'https://x.test/' }),
+  unlink: outline => outline.unlink(),
+  image: outline => outline.handleNodeImageChange('', { hash: 'k', width: 30, height: 30 }),
+  'delete image': outline => outline.handleNodeImageDelete(appStore.getState().editNodeId),
+};
+
 test('every outcome is as recorded, and taken back and done again', { timeout: 600_000 }, async () => {
   const lines: string[] = [];
   const faults: string[] = [];
   for (const [place, id, keys] of places) {
     lines.push('', place);
-    for (const [name, run] of Object.entries(actions)) {
+    const tried = ofCommands.test(place) ? { ...actions, ...commands } : actions;
+    for (const [name, run] of Object.entries(tried)) {
       const outline = await open();
       const now = () => describeTree(outline.getData() as MindMapRoot, passing);
       if (lines.length === 2) lines.push(`  ${now()}`);
