@@ -25,8 +25,8 @@ test.each<[string, [from: number, to: number, text: string] | undefined, string]
       plugins: [resumedWordPlugin()],
     }),
     dispatchTransaction(tr) {
-      this.updateState(this.state.apply(tr));
-      followChange(this, tr);
+      view.updateState(view.state.apply(tr));
+      followChange(view, tr);
     },
   });
   const compose = (type: string, data = '') =>
