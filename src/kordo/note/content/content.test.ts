@@ -86,13 +86,15 @@ test('while an older version shows, the note is saved without a sign of what is 
   const { state } = openEditor(p('the note'));
   const view = openEditor(p('an o|lder v|ersion'));
   const save = (saveSelection: boolean) =>
-    contentCommand.queryCommandValue!({
-      name: 'content',
-      value: { saveSelection },
-      state,
-      dispatch: view.dispatch.bind(view),
-      view,
-    }).value;
+    (
+      contentCommand.queryCommandValue!({
+        name: 'content',
+        value: { saveSelection },
+        state,
+        dispatch: view.dispatch.bind(view),
+        view,
+      }) as ContentSnapshot
+    ).value;
   expect(save(true)).toContain('the note');
   expect(save(true)).toBe(save(false));
 });
