@@ -1,3 +1,4 @@
+import { history, undo } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
@@ -66,8 +67,8 @@ function dragEvent(type: string, target: Element, data: DataTransfer, at?: { x: 
 }
 
 describe('dragging with the mouse', () => {
-  it('moves selected text, and one undoable step does it', async () => {
-    open([p('one two'), p('three')]);
+  it('moves selected text in one step, which what is typed next doesn’t join', async () => {
+    open([p('one two'), p('three')], [history()]);
     view.focus();
     select(1, 5);
     const dispatched = vi.fn();
@@ -85,6 +86,11 @@ describe('dragging with the mouse', () => {
     });
     expect(shape()).toBe('two | threeone ');
     expect(dispatched.mock.calls).toEqual([['drop']]);
+    view.dispatch(view.state.tr.insertText('!'));
+    undo(view.state, view.dispatch);
+    expect(shape()).toBe('two | threeone ');
+    undo(view.state, view.dispatch);
+    expect(shape()).toBe('one two | three');
     expect(document.body.className).not.toContain('kordo-dragging');
   });
 

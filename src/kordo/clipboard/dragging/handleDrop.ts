@@ -4,6 +4,7 @@ import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { asDrop, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import type { DragRecord } from '../../base/editor/viewHooks';
@@ -112,6 +113,6 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
 
   selectDropped(tr, start, single, slice);
   view.focus();
-  view.dispatch(asDrop(writeBlocksAnew(tr)));
+  view.dispatch(asUndoStep(asDrop(writeBlocksAnew(tr))));
   return true;
 }

@@ -4,9 +4,11 @@ import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { FoldState } from '../../base/blocks/foldedBlocks';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { blockText } from '../../base/document/findNodes';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asDrop } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 
 function isFoldedHeading({ openStart, openEnd, content }: Slice): boolean {
@@ -67,7 +69,7 @@ export function handleDrop(
   tr.deleteSelection();
   const start = tr.mapping.map(place);
   tr.insert(start, schema.text(text)).setSelection(TextSelection.create(tr.doc, start + text.length));
-  view.dispatch(tr.setMeta('uiEvent', 'drop'));
+  view.dispatch(asUndoStep(asDrop(tr)));
 }
 
 /**
