@@ -1,4 +1,4 @@
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { typesetFormula } from '../../../common/formula/typesetFormula';
@@ -34,13 +34,6 @@ const showHelp = () =>
     module: 'link',
     href: 'https://katex.org/docs/supported.html',
   });
-
-/** Somebody has deleted the edited formula, and the next block may be selected in its place: that one stays. */
-function leaveNeighbour({ state: { tr, selection, schema }, dispatch }: EditorView): void {
-  if (selection.empty) return;
-  tr.insert(selection.to, schema.nodes.p.create());
-  dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1)));
-}
 
 /** Another may have moved it, or deleted it and brought it back: it is no longer selected then. */
 function selectFormula({ state: { tr, doc }, dispatch }: EditorView, pos: number): void {
@@ -94,8 +87,7 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
     event?.preventDefault();
     if (!isReady) return;
     const isGone = type === 'update' && edited.isGone;
-    if (isGone) leaveNeighbour(view);
-    else if (type === 'update') selectFormula(view, edited.from);
+    if (type === 'update' && !isGone) selectFormula(view, edited.from);
     if (getEditorInstance()?.execCommand('mathblock', { type: isGone ? 'insert' : type, latex: tex }))
       close();
   };
