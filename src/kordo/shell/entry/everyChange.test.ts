@@ -9,7 +9,7 @@ import { expect, test } from 'vitest';
 import { commandNames } from '../../base/commands/commandNames';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
-import { describeNote } from '../testing/describeNote';
+import { describeChange, describeState } from '../testing/describeChange';
 import { places, values } from '../testing/everyPlace';
 import { testInOpenNote, vq } from '../testing/startPage';
 
@@ -62,7 +62,8 @@ const tableValues: [names: RegExp, values: unknown[]][] = [
   [/cellheader/, [{ index: 1 }, { applyAll: true }].map(info => ({ color: red, info }))],
   [/^columnhead/, [{ ...inHead, color: red, align: 'left', fontSize: 20, name: 'N' }]],
 ];
-const valuesOf = (name: string) => tableValues.find(([names]) => names.test(name))?.[1] ?? [values[name]];
+const valueInTables = (name: string) =>
+  tableValues.find(([names]) => names.test(name))?.[1] ?? [values[name]];
 
 const ofText = `
   italic underline strikethrough subscript fontname forecolor lowercase capitalize
@@ -72,25 +73,40 @@ const ofText = `
   .trim()
   .split(/\s+/);
 
-/** With the formats of what is written next. */
-const describe = (state: EditorState) => {
-  const next = state.storedMarks?.map(({ type }) => type.name).join();
-  return describeNote(state).replace(/[\da-f]{8}-[\da-f-]{27}/g, 'ID') + (next ? ` then ${next}` : '');
+/** Lines that have each format, and boxes. */
+const dressed =
+  '<div style="text-align: center;"><vq-todo checked="true"/>a<b>b</b><i>c</i><u>d</u><s>e</s><sub>f</sub><code>g</code>' +
+  '<span style="font-size: 24px;">h</span><span style="color: #FF0000;">i</span>' +
+  '<span style="background-color: #FFF199;">j</span><span style="font-family: Serif;">k</span>' +
+  '<a href="http://a.test/">l</a></div>' +
+  '<div style="margin-left: 40px;"><vq-todo checked="false"/><b>m n</b></div><div>o</div>';
+/** What a host may send to these, and each of them for the second time. */
+const textValues: { [name: string]: unknown[] } = {
+  ...Object.fromEntries(
+    `bold italic underline strikethrough subscript superscript code uppercase removeformat unlink indent outdent
+     justifyleft justifycenter blockquote callout codeblock insertorderedlist insertunorderedlist`
+      .split(/\s+/)
+      .map(name => [name, [undefined]]),
+  ),
+  inserttodolist: [undefined, true],
+  inserttodo: [undefined, 'toggle'],
+  controltodos: [undefined, 'on', 'off'],
+  createlink: ['http://b.test/', { url: 'http://b.test/', title: 'B' }],
+  insertLine: [{ position: 'after', content: 'x' }],
+  heading: ['p', 'h3'],
+  lineheight: ['1', '1.5', ''],
+  fontname: ['', 'system', 'Serif'],
+  fontsize: ['', '24', '9'],
+  forecolor: ['', red],
+  highlight: ['transparent', '#FFF199'],
 };
 
-/** What has come in the place of what, with a little of what stands before it. */
-function difference(before: string, after: string): string {
-  const most = Math.min(before.length, after.length);
-  let start = 0;
-  while (start < most && before[start] === after[start]) start++;
-  let end = 0;
-  while (end < most - start && before.at(-1 - end) === after.at(-1 - end)) end++;
-  const gone = before.slice(start, before.length - end);
-  const shown = gone.length < 40 ? gone : `${gone.length} letters`;
-  return `${before.slice(Math.max(start - 12, 0), start)}[${shown}] [${after.slice(start, after.length - end)}]`;
-}
-
-function changes(doc: Node, selection: Selection, names: readonly string[]): string[] {
+function changes(
+  doc: Node,
+  selection: Selection,
+  names: readonly string[],
+  valuesOf = (name: string): unknown[] => [values[name]],
+): string[] {
   const { view } = getEditorInstance()!;
   const { plugins } = view.state;
   const lines: string[] = [];
@@ -98,12 +114,12 @@ function changes(doc: Node, selection: Selection, names: readonly string[]): str
     for (const value of valuesOf(name)) {
       view.updateState(EditorState.create({ doc, plugins, selection }));
       view.focus();
-      const before = describe(view.state);
+      const before = describeState(view.state);
       vq().execCommand(name as never, structuredClone(value) as never);
       view.state.doc.check();
-      const after = describe(view.state);
+      const after = describeState(view.state);
       const given = value === values[name] ? '' : ` ${JSON.stringify(value)}`;
-      if (after !== before) lines.push(`  ${name}${given}: ${difference(before, after)}`);
+      if (after !== before) lines.push(`  ${name}${given}: ${describeChange(before, after)}`);
     }
   return lines;
 }
@@ -116,6 +132,18 @@ test('what each command changes is as recorded', { timeout: 600_000 }, async () 
     const doc = schema.nodeFromJSON(given.$from.doc.toJSON());
     lines.push('', place, ...changes(doc, Selection.fromJSON(doc, given.toJSON()), ofText));
   }
+  const doc = generateNoteDoc(`<vq-note>${dressed}</vq-note>`, schema);
+  const ends = {
+    'a caret': [4, 4],
+    'some letters': [3, 7],
+    'a line': [1, 14],
+    'all lines': [1, doc.content.size - 1],
+  };
+  for (const [place, [from, to]] of Object.entries(ends)) {
+    const selection = TextSelection.create(doc, from, to);
+    lines.push('', `${place} with formats: ${describeState(EditorState.create({ doc, selection }))}`);
+    lines.push(...changes(doc, selection, Object.keys(textValues), name => textValues[name]));
+  }
   for (const [kind, table] of Object.entries(tables)) {
     const doc = generateNoteDoc(`<vq-note>${table}<div>end</div></vq-note>`, schema);
     const { map, width } = TableMap.get(doc.firstChild!);
@@ -124,7 +152,7 @@ test('what each command changes is as recorded', { timeout: 600_000 }, async () 
       const [first, last] = cells.map(([row, column]) => 1 + map[row * width + column]);
       const selection =
         last === undefined ? TextSelection.create(doc, first + 3) : CellSelection.create(doc, first, last);
-      lines.push('', `${area} of a ${kind} table`, ...changes(doc, selection, own));
+      lines.push('', `${area} of a ${kind} table`, ...changes(doc, selection, own, valueInTables));
     }
   }
   await expect(`${lines.join('\n').trim()}\n`).toMatchFileSnapshot('everyChange.txt');
