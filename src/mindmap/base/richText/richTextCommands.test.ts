@@ -1,11 +1,14 @@
-import { createEditor, type Descendant, Editor as Slates, Transforms } from 'slate';
+import fc from 'fast-check';
+import { createEditor, type Descendant, Element, Node, Editor as Slates, Transforms } from 'slate';
 import { withReact } from 'slate-react';
 import { expect, test } from 'vitest';
+import { edit as open, place, richTexts, select } from '../testing/anyRichText';
 import { withSerializer } from './Editor';
 import type { RichTextEditor } from './RichTextEditor';
 import { readDocument } from './readRichText';
 import { removeMarks, toggleBlock, toggleMark } from './richTextCommands';
 import { getRichtextStatus } from './richTextStatus';
+import { allLetters, offsetOf } from './textOffsets';
 
 /** An editor with all of its text selected, or the caret at the end. */
 function edit(html: string, isCaret = false): RichTextEditor {
@@ -65,4 +68,57 @@ test('a new line in an empty list item starts as a plain paragraph', () => {
   removeMarks(editor);
   editor.insertText('b');
   expect(htmlOf(editor)).toBe('<ul><li>a</li></ul><p>b</p>');
+});
+
+/** Each letter with its marks and what it stands in. */
+function lookOf(editor: RichTextEditor) {
+  return [...Node.texts(editor)].flatMap(([{ text, ...marks }, path]) => {
+    const blocks = [...Node.ancestors(editor, path)].flatMap(([node]) =>
+      Element.isElement(node) ? [(node as { type?: string }).type] : [],
+    );
+    const start = offsetOf(editor, { path, offset: 0 });
+    return [...text].map((letter, i) => ({ letter, at: start + i, marks, blocks: blocks.join() }));
+  });
+}
+
+test('marks and lines change where the selection is, and nothing else does; what is stored reads the same', () => {
+  const mark = fc.constantFrom('bold', 'italic', 'underline', 'color');
+  const block = fc.constantFrom('h1', 'paragraph', 'bulleted-list', 'numbered-list');
+  const commands = fc.array(fc.record({ command: fc.oneof(mark, block), from: place, to: place }), {
+    minLength: 1,
+    maxLength: 6,
+    size: 'max',
+  });
+  fc.assert(
+    fc.property(richTexts, commands, (html, row) => {
+      const editor = open(html);
+      Slates.normalize(editor, { force: true });
+      for (const { command, from, to } of row) {
+        select(editor, from, to);
+        const { anchor, focus } = editor.selection!;
+        const [start, end] = [offsetOf(editor, anchor), offsetOf(editor, focus)].sort((a, b) => a - b);
+        const letters = allLetters(editor.children);
+        const before = lookOf(editor);
+        const isMark = ['bold', 'italic', 'underline', 'color'].includes(command);
+        if (isMark) toggleMark(editor, command, command === 'color' ? 'red' : '');
+        else toggleBlock(editor, command);
+        expect(allLetters(editor.children), command).toBe(letters);
+        const after = lookOf(editor);
+        const lineStart = letters.lastIndexOf('\n', start - 1) + 1;
+        const lineEnd = `${letters}\n`.indexOf('\n', end);
+        const selected = after.filter(({ at }) => at >= start && at < end);
+        if (isMark)
+          expect(new Set(selected.map(({ marks }) => Reflect.get(marks, command))).size <= 1).toBe(true);
+        for (const [i, { at, marks, blocks }] of after.entries()) {
+          const was = before[i];
+          const isIn = isMark ? at >= start && at < end : at >= lineStart && at < lineEnd;
+          if (isMark || !isIn) expect(blocks, command).toBe(was.blocks);
+          if (isMark && isIn) expect({ ...marks, [command]: 0 }).toEqual({ ...was.marks, [command]: 0 });
+          else expect(marks, command).toEqual(was.marks);
+        }
+        expect(lookOf(open(editor.serializing().html)), 'read again').toEqual(after);
+      }
+    }),
+    { numRuns: 100 },
+  );
 });
