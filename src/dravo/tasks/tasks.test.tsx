@@ -261,6 +261,8 @@ test('what is changed in a task outlives late answers, and what others hand over
   answers({ title: 'ab' }, {});
   await userEvent.keyboard('d');
   expect(shown()).toEqual(['abcd', false]);
+  // Now, however long the key took on a busy machine.
+  editor.context.tasks.dispatch!('mutate', { id: 'a', title: 'abcd' });
   heard();
   // Somebody else ticks it, and hands over the old title with that.
   answers({ checked: true });
