@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { DetectComponent } from '../detect/DetectComponent';
 import { ExploreRecord } from '../detect/ExploreRecord';
 import { initDetect } from '../detect/initDetect';
 import { queryLib } from '../queryLib/queryLib';
 import { initNext, withoutScripts } from './initNext';
+import type { NextPageResult } from './NextPageComponent';
 import { captionOf, chooseNextLink, getURLDomain, getURLPath, possibleLinks } from './possibleLinks';
 
 const page = 'http://paper.test/news/tides';
@@ -76,5 +77,44 @@ test.each([
     getResponseHeader: () => type,
   } as unknown as XMLHttpRequest);
   expect(next.nextPages?.element.querySelectorAll('iframe')).toHaveLength(frames);
+  document.body.innerHTML = '';
+});
+
+test('an article of several pages comes whole: each once and in its order, up to one that was there', async () => {
+  const words = ['harbour', 'moonlight', 'fishermen', 'lighthouse'];
+  const here = location.href;
+  history.replaceState(null, '', '/news/tides-of-the-harbour');
+  const address = (number: number) => `${location.href}/${number}`;
+  const body = (number: number) => {
+    const line = `Twice a day the ${words[number - 1]} ${words[number % 4]} of page ${number} is ${words[number - 1]}. `;
+    return `<div>${`<p>${line.repeat(4)}</p>`.repeat(5)}</div><a href="${address(number + 1)}">Next</a>`;
+  };
+  document.body.innerHTML = body(1);
+  const asked: string[] = [];
+  const ajax = vi.spyOn(queryLib, 'ajax').mockImplementation((({ url, success }: any) => {
+    asked.push(url);
+    // Behind the last page the site shows it again.
+    const text = `<html><body>${body(Math.min(asked.length + 1, 4))}</body></html>`;
+    setTimeout(() => success(text, 'success', { getResponseHeader: () => 'text/html' }));
+  }) as never);
+  const found: NextPageResult[] = [];
+  const detect = initDetect({
+    callbacks: { finished: () => next?.start() },
+    window,
+    queryLib,
+  }) as DetectComponent;
+  const next = initNext({
+    callbacks: { newPageFound: page => found.push(page) },
+    detectComponentInstance: detect,
+  });
+  if (!next) throw new Error('The component was refused');
+  next.createNextPagesContainer();
+  detect.start();
+  await expect.poll(() => asked).toEqual([2, 3, 4, 5].map(address));
+  await expect.poll(() => document.querySelectorAll('iframe[luzenta_next_page_loaded]')).toHaveLength(4);
+  expect(found.map(({ _url }) => _url)).toEqual([2, 3, 4].map(address));
+  expect(found.map(({ _html }) => _html.match(/page (\d)/)?.[1])).toEqual(['2', '3', '4']);
+  ajax.mockRestore();
+  history.replaceState(null, '', here);
   document.body.innerHTML = '';
 });
