@@ -68,12 +68,15 @@ export function updateResourceNodes(
   tr: Transaction,
   state: EditorState,
   record: ResourceRecord,
+  isMeant: (attrs: Node['attrs']) => boolean = () => true,
 ): boolean {
   if (isShared() && record.displayname) record.filename = record.displayname;
   const { reference: _own, ...given } = resourceAttrs(record);
-  const found = matching(state, record);
-  for (const { pos, nodeAfter } of found) {
-    tr.step(new SetAttrsStep(tr.mapping.map(pos), mergeAttrs(nodeAfter?.attrs ?? {}, given)));
+  const found = matching(state, record).filter(({ nodeAfter }) => isMeant(nodeAfter!.attrs));
+  for (const { pos } of found) {
+    const at = tr.mapping.map(pos);
+    // An earlier record may have changed it in the same step.
+    tr.step(new SetAttrsStep(at, mergeAttrs(tr.doc.nodeAt(at)?.attrs ?? {}, given)));
   }
   return found.length > 0;
 }

@@ -22,7 +22,7 @@ import {
   removeResourceNodes,
   updateResourceNodes,
 } from '../../base/resources/resourceInsertion';
-import { keepMissedUpdates } from './resourcesPlugin';
+import { keepUpdates } from './resourcesPlugin';
 
 interface ResourceAction extends ResourceRecord {
   action?: string;
@@ -102,7 +102,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     if (onlyInserts && records.length > 1 && dropped !== undefined)
       tr.setSelection(Selection.near(tr.doc.resolve(dropped)));
     if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) {
-      keepMissedUpdates(view, state, records.filter(changesInPlace));
+      keepUpdates(view, state, records.filter(changesInPlace));
       return false;
     }
     const isBeside = onlyInserts && dropped !== undefined && hasGoneOn(view);
@@ -115,6 +115,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     // A mind map that changed in place is an update too: undo would bring back a picture that was replaced.
     if (records.every(changesInPlace)) tr.setMeta('addToHistory', false);
     dispatch(tr);
+    keepUpdates(view, state, records.filter(changesInPlace));
     if (records.some(({ action }) => action === 'insert')) {
       (view as ResourceView).insertMindMapPos = undefined;
       view.waitInsertResourceCellId = undefined;

@@ -1,58 +1,72 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
+import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isInGroup } from '../../base/document/findNodes';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asResourceUpdate, asUpkeep, showsShared } from '../../base/editor/sharedMetas';
+import { asResourceUpdate, asUpkeep } from '../../base/editor/sharedMetas';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import { allResourcePositions, updateResourceNodes } from '../../base/resources/resourceInsertion';
 import type { BlockPlace } from '../../base/views/blockActions';
 
-/** Whether a change touched resources: most are typing, which is no reason to look through the note. */
-function touchesResources(before: Node, after: Node): boolean {
+type Attrs = Node['attrs'];
+
+interface ChangedResources {
+  gone: Set<Attrs>;
+  come: Set<Attrs>;
+}
+
+/** The resources in what a change touched, by their attributes. Most changes are typing, and touch none. */
+function changedResources(before: Node, after: Node): ChangedResources {
+  if (before === after) return { gone: new Set(), come: new Set() };
   const most = Math.min(before.childCount, after.childCount);
   let start = 0;
   while (start < most && before.child(start) === after.child(start)) start++;
   let end = 0;
-  const fromEnd = (doc: Node) => doc.child(doc.childCount - 1 - end);
+  const fromEnd = (node: Node) => node.child(node.childCount - 1 - end);
   while (end < most - start && fromEnd(before) === fromEnd(after)) end++;
-  return [before, after].some(doc => {
-    for (let i = start; i < doc.childCount - end; i++) {
-      const block = doc.child(i);
-      if (isInGroup(block, 'resource')) return true;
-      let found = false;
-      block.descendants(node => {
-        found ||= isInGroup(node, 'resource');
-        return !found;
-      });
-      if (found) return true;
+  const changed = ({ children }: Node) => children.slice(start, children.length - end);
+  const [old, now] = [changed(before), changed(after)];
+  if (old.length === 1 && now.length === 1 && old[0].childCount && now[0].childCount)
+    return changedResources(old[0], now[0]);
+  const resourcesIn = (nodes: readonly Node[]) => {
+    const found = new Set<Attrs>();
+    const look = (node: Node) => void (isInGroup(node, 'resource') && found.add(node.attrs));
+    for (const node of nodes) {
+      look(node);
+      node.descendants(look);
     }
-    return false;
-  });
+    return found;
+  };
+  return { gone: resourcesIn(old), come: resourcesIn(now) };
 }
 
-interface MissedUpdate {
+interface Update {
   record: ResourceRecord;
+  /** The note held no such resource just then. */
+  isMissed: boolean;
   whenDone?: () => void;
 }
 
-/** What the host or a writer has said of resources that the note didn't hold just then. */
-let missed: MissedUpdate[] = [];
+/** What the host or a writer has said of the note's resources. */
+let updates: Update[] = [];
 
-/** A file that was undone or cut while the host stored it comes back as what it is by then. */
-export function keepMissedUpdates(
+/** How much of that was said when a resource left the note. Undo and redo bring it back with the same attributes. */
+const saidBefore = new WeakMap<Attrs, number>();
+
+/** A file that was undone or cut while the host stored it comes back as what it is by then, and so does each copy. */
+export function keepUpdates(
   view: EditorView,
   state: EditorState,
   records: ResourceRecord[],
   whenDone?: () => void,
 ): void {
-  if (!missed.length)
+  if (!updates.length && records.length)
     noteLives.current.onEnd(() => {
-      missed = [];
+      updates = [];
     });
   const isMissed = (record: ResourceRecord) => !updateResourceNodes(view, state.tr, state, record);
-  missed.push(...records.filter(isMissed).map(record => ({ record, whenDone })));
+  updates.push(...records.map(record => ({ record, whenDone, isMissed: isMissed(record) })));
 }
 
 /**
@@ -73,18 +87,30 @@ export function changeMovedResource(
     if (updateResourceNodes(view, tr, state, { ...change, reference, hash })) {
       view.dispatch(tr);
       whenDone?.();
-    } else keepMissedUpdates(view, state, [{ ...change, hash }], whenDone);
+    } else keepUpdates(view, state, [{ ...change, hash }], whenDone);
   });
 }
 
-function withMissedUpdates(view: EditorView, state: EditorState): Transaction | undefined {
+function bringUpToDate(view: EditorView, come: Set<Attrs>): void {
+  const { state } = view;
   const { tr } = state;
-  const found = missed.filter(({ record }) => updateResourceNodes(view, tr, state, record));
+  const since = Math.min(...[...come].map(attrs => saidBefore.get(attrs) ?? updates.length));
+  const found = updates.filter(
+    ({ record, isMissed }, index) =>
+      (isMissed || index >= since) &&
+      updateResourceNodes(view, tr, state, record, attrs => {
+        const said = saidBefore.get(attrs);
+        return said === undefined ? isMissed : index >= said;
+      }),
+  );
   if (!found.length) return;
-  missed = missed.filter(update => !found.includes(update));
-  ResourceManager.setResourceList(found.map(({ record }) => record));
-  for (const { whenDone } of found) if (whenDone) noteLives.current.setTimeout(whenDone);
-  return asUpkeep(asResourceUpdate(tr));
+  const missed = found.filter(({ isMissed }) => isMissed);
+  ResourceManager.setResourceList(missed.map(({ record }) => record));
+  for (const update of missed) {
+    update.isMissed = false;
+    if (update.whenDone) noteLives.current.setTimeout(update.whenDone);
+  }
+  view.dispatch(asUpkeep(asResourceUpdate(tr)));
 }
 
 /**
@@ -92,41 +118,35 @@ function withMissedUpdates(view: EditorView, state: EditorState): Transaction | 
  * each, for clients that show the note without its files.
  */
 export function resourcesPlugin(): Plugin {
-  let view: EditorView;
   return new Plugin({
     key: new PluginKey('resources'),
-    appendTransaction(transactions, before, state) {
-      if (!missed.length || before.doc === state.doc || !touchesResources(before.doc, state.doc)) return;
-      if (!transactions.some(showsShared)) return withMissedUpdates(view, state);
-      // What is added to a change that comes from the shared note stays on this page.
-      noteLives.current.setTimeout(() => {
-        const tr = withMissedUpdates(view, view.state);
-        if (tr) view.dispatch(tr);
-      });
-    },
-    view: editorView => {
-      view = editorView;
-      return {
-        update({ state }, before) {
-          const sync = pluginKeys.ySync.getState(state);
-          // A part of the document says nothing about the resources of the rest.
-          const isWhole = sync?.binding && !sync.deferredRendering && !sync.snapshot && !sync.prevSnapshot;
-          if (!isWhole) return;
-          const isNew = !pluginKeys.ySync.getState(before)?.binding;
-          if (!isNew && (before.doc === state.doc || !touchesResources(before.doc, state.doc))) return;
-          const shared = sync.doc.getMap('resource-meta');
-          const nodes = allResourcePositions(state).map(({ nodeAfter }) => nodeAfter!.attrs);
-          const hashes = new Set(nodes.map(({ hash }) => hash));
-          const added = nodes.filter(({ hash }) => hash && !shared.has(hash));
-          const gone = [...shared.keys()].filter(hash => !hashes.has(hash));
-          if (!added.length && !gone.length) return;
-          sync.doc.transact(() => {
-            for (const { hash, filesize, mime } of added)
-              if (!shared.has(hash)) shared.set(hash, { filesize, mime });
-            for (const hash of gone) shared.delete(hash);
-          });
-        },
-      };
-    },
+    view: view => ({
+      update({ state }, before) {
+        const { gone, come } = changedResources(before.doc, state.doc);
+        for (const attrs of gone) if (!saidBefore.has(attrs)) saidBefore.set(attrs, updates.length);
+        const sync = pluginKeys.ySync.getState(state);
+        if (updates.length && come.size) {
+          // The shared note takes in the change first, which can be undone.
+          if (sync?.binding) noteLives.current.setTimeout(() => bringUpToDate(view, come));
+          else bringUpToDate(view, come);
+        }
+        // A part of the document says nothing about the resources of the rest.
+        const isWhole = sync?.binding && !sync.deferredRendering && !sync.snapshot && !sync.prevSnapshot;
+        if (!isWhole) return;
+        const isNew = !pluginKeys.ySync.getState(before)?.binding;
+        if (!isNew && !gone.size && !come.size) return;
+        const shared = sync.doc.getMap('resource-meta');
+        const nodes = allResourcePositions(state).map(({ nodeAfter }) => nodeAfter!.attrs);
+        const hashes = new Set(nodes.map(({ hash }) => hash));
+        const added = nodes.filter(({ hash }) => hash && !shared.has(hash));
+        const unused = [...shared.keys()].filter(hash => !hashes.has(hash));
+        if (!added.length && !unused.length) return;
+        sync.doc.transact(() => {
+          for (const { hash, filesize, mime } of added)
+            if (!shared.has(hash)) shared.set(hash, { filesize, mime });
+          for (const hash of unused) shared.delete(hash);
+        });
+      },
+    }),
   });
 }

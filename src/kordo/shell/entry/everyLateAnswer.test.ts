@@ -247,9 +247,8 @@ test('files that come, are stored and go while one writes leave the text, and ea
       /** What the host has told last of each. */
       const told = new Map<string, object>();
       const encoded = (marks: object) => encodeURIComponent(JSON.stringify(marks));
-      const expectLatest = (of = [...said.keys()]) => {
-        for (const { node } of files())
-          if (of.includes(node.attrs.hash)) expect(node.attrs).toMatchObject(said.get(node.attrs.hash)!);
+      const expectLatest = () => {
+        for (const { node } of files()) expect(node.attrs).toMatchObject(said.get(node.attrs.hash)!);
       };
       const newFile = (mime: string) => {
         const hash = `h${said.size}`;
@@ -319,11 +318,10 @@ test('files that come, are stored and go while one writes leave the text, and ea
       while (undoDepth(view.state)) undo(view.state, view.dispatch);
       expect([text(), hashes()]).toEqual(['one twosixtencellnextcalledlast', []]);
       // The host stores them all the same, and they may come back.
-      const once = [...said.keys()].filter(hash => shown.indexOf(hash) === shown.lastIndexOf(hash));
-      for (const hash of once) store(hash, `${hash} stored`);
+      for (const hash of said.keys()) store(hash, `${hash} stored`);
       while (redoDepth(view.state)) redo(view.state, view.dispatch);
       expect([text(), hashes()]).toEqual([written, shown]);
-      expectLatest(once);
+      expectLatest();
     }),
     { numRuns: 60 },
   ));
