@@ -4,6 +4,7 @@ import { caretLocationPlugin } from './changes/caretLocationPlugin';
 import { changesPlugin } from './changes/changesPlugin';
 import { changesCommand } from './content/changesCommand';
 import { contentCommand } from './content/contentCommand';
+import { hiddenElementsPlugin } from './content/hiddenElementsPlugin';
 import { locateAwarenessCommand, rteVersionCommand } from './content/realtimeCommands';
 import { rteContentCommand } from './content/rteContentCommand';
 import { redoCommand, undoCommand } from './historyCommands';
@@ -38,5 +39,5 @@ export const noteFeature: EditorFeature = {
     createtemplate: createTemplateCommand,
     applytemplate: applyTemplateCommand,
   }),
-  plugins: () => [changesPlugin(), caretLocationPlugin()],
+  plugins: () => [changesPlugin(), caretLocationPlugin(), hiddenElementsPlugin()],
 };

@@ -1,4 +1,4 @@
-import { undo, undoDepth } from 'prosemirror-history';
+import { redo, undo, undoDepth } from 'prosemirror-history';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -16,6 +16,7 @@ import { ask, canRun, make, marked, openEditor, p, run, select, shape } from '..
 import { bytesToBase64 } from '../../base/text/base64';
 import { changesCommand } from './changesCommand';
 import { type ContentSnapshot, contentCommand } from './contentCommand';
+import { hiddenElementsPlugin } from './hiddenElementsPlugin';
 import { rteContentCommand } from './rteContentCommand';
 import { initSharedForms } from './savedForms';
 
@@ -62,6 +63,20 @@ test('a load that can be undone is one step', () => {
     undo(view.state, view.dispatch.bind(view));
     expect(shape(view)).toBe(text);
   }
+});
+
+test('what a note holds unseen goes and comes back with the text that is undone', () => {
+  const hidden = (data: string) => `<center style="display:none">${data}</center>`;
+  const view = openEditor(p());
+  const plugins = [...view.state.plugins, hiddenElementsPlugin()];
+  view.updateState(view.state.reconfigure({ plugins }));
+  load(view, `<vq-note><div>old</div>${hidden('1')}</vq-note>`);
+  load(view, `<vq-note><div>new</div>${hidden('2')}</vq-note>`, { allowUndo: true });
+  expect(save(view).value).toContain(`new</div>${hidden('2')}`);
+  undo(view.state, view.dispatch.bind(view));
+  expect(save(view).value).toContain(`old</div>${hidden('1')}`);
+  redo(view.state, view.dispatch.bind(view));
+  expect(save(view).value).toContain(`new</div>${hidden('2')}`);
 });
 
 test.each([undefined, null, 5, {}])('content %j leaves the note as it is', content => {

@@ -22,6 +22,7 @@ import { vqmlWriter } from '../../base/vqml/vqmlWriter';
 import { changeNotice } from '../changes/changeNotice';
 import { setEditable } from '../selection/focusCommands';
 import { clearSelection } from '../selection/selectionCommands';
+import { HiddenElementsStep } from './hiddenElementsPlugin';
 import { markupOf } from './savedForms';
 import { takeSelectionMarkers } from './selectionMarkers';
 
@@ -73,8 +74,9 @@ function blank(view: EditorView): void {
 }
 
 /** Shows the document as an edit that can be undone: one looks at its start, or at what it has selected. */
-function replaceDoc(view: EditorView, { doc, selection }: EditorState): void {
+function replaceDoc(view: EditorView, { doc, selection }: EditorState, hidden?: HiddenElementsStep): void {
   const { tr } = view.state;
+  if (hidden) tr.step(hidden);
   applyFoldedBlocks(tr.replaceWith(0, tr.doc.content.size, doc.content));
   view.dispatch(asUndoStep(tr.setSelection(selection.getBookmark().resolve(tr.doc))));
 }
@@ -102,6 +104,7 @@ export function loadContent(
   view: EditorView,
   editor?: EditorInstance,
 ): boolean {
+  const hiddenBefore = vqmlWriter.hiddenElementString;
   const read = readNote(content, state.schema, view);
   if (!read) return false;
   const { realtime, editable } = editorStore.getState().noteInformation;
@@ -117,7 +120,11 @@ export function loadContent(
     unobserved(view, () => leaveWord(view.dom));
     drawAnew(view);
   }
-  if (allowUndo) replaceDoc(view, loaded);
+  const hidden = vqmlWriter.hiddenElementString;
+  // A shared note keeps it beside its text.
+  const hidesOther = !realtime && hidden !== hiddenBefore;
+  if (allowUndo)
+    replaceDoc(view, loaded, hidesOther ? new HiddenElementsStep(hiddenBefore, hidden) : undefined);
   else showDoc(view, loaded);
   eventBus.trigger('contentReplaced');
   dispatchToStore(setContentLoaded(true));
