@@ -6,13 +6,14 @@ import { batchGenerateNodes } from '../base/tree/batchGenerateNodes';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
 import { locate } from '../base/tree/walkTree';
 import { tellUser } from '../base/ui/tellUser';
+import { unsavedChanges } from '../base/unsavedChanges';
 import {
   type HistoryActionType,
   type LookChange,
   type NodeChange,
   HISTORY_ACTION_TYPE as TYPE,
 } from './history/historyTypes';
-import { changesSince, rememberTree } from './history/treeChanges';
+import { changesSince, rememberTree, type TreeMemory } from './history/treeChanges';
 import type { Side } from './layout/sides';
 import { toggleChildren } from './layout/toggleChildren';
 import { TREE_DIRECTION, type TreeDirection } from './layoutConstants';
@@ -32,10 +33,11 @@ export class NodeChanges {
   constructor(private readonly layout: TreeLayout) {}
 
   /** The one door to the document: shut while the map is read-only. Answers whether it was open. */
-  apply(change: () => void): boolean {
+  apply(change: (before: TreeMemory) => void): boolean {
     const { layout } = this;
     if (!layout.canWrite) return false;
-    change();
+    const before = rememberTree(layout.data);
+    unsavedChanges.follow([...before.values()], layout.data, () => change(before));
     layout.renderer.followUp();
     return true;
   }
@@ -43,10 +45,9 @@ export class NodeChanges {
   /** What the change does to the tree is one step. A text that is still open stores itself before, or after. */
   private record(type: HistoryActionType, payload: NodeChange | LookChange, change: () => void): void {
     const { layout } = this;
-    this.apply(() => {
-      const memory = rememberTree(layout.data);
+    this.apply(before => {
       change();
-      const changes = changesSince(memory);
+      const changes = changesSince(before);
       if (changes.length === 0 && !('isTreeLayout' in payload)) return;
       // A text is stored without being drawn.
       layout.endReading();

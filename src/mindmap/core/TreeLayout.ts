@@ -9,6 +9,7 @@ import { stillSelected } from '../base/richText/textOffsets';
 import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
+import { unsavedChanges } from '../base/unsavedChanges';
 import { TreeTemplate } from './chrome/TreeTemplate';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
 import type { DropPlace } from './input/dragListener';
@@ -49,6 +50,8 @@ export interface UpdateOptions {
   /** Runs once the tree is drawn. */
   callback?: () => void;
 }
+
+const looks = ['treeDirection', 'pathType', 'treeTheme'] as const;
 
 /** What a note keeps of how its map is drawn. */
 export interface TreeLook {
@@ -329,8 +332,10 @@ export class TreeLayout {
     this.showLook({ treeDirection: direction });
   }
 
-  /** Draws the map in another direction, with other lines or in another theme. */
-  showLook({ treeDirection, pathType, treeTheme }: TreeLook): void {
+  /** The user wants the map in another direction, with other lines or in another theme. */
+  showLook(look: TreeLook): void {
+    const { treeDirection, pathType, treeTheme } = look;
+    unsavedChanges.note(this.data.id, ...looks.filter(field => look[field]));
     if (treeDirection) this.treeDirection = treeDirection;
     if (pathType) this.pathType = pathType;
     if (treeTheme) {

@@ -18,6 +18,7 @@ import { checkTree } from '../base/tree/checkTree';
 import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
 import { pathTo, walkTree } from '../base/tree/walkTree';
+import { unsavedChanges } from '../base/unsavedChanges';
 import { pageEdition } from './chrome/pageEdition';
 import { copy } from './commands/clipboard';
 import { outlineCommands } from './commands/outlineCommands';
@@ -171,7 +172,9 @@ export class Outline implements EditorDelegator {
   /** With the text that is being written. */
   getData(): MindMapRoot {
     this.waiting?.();
-    return treeWithWrittenText(getState());
+    const state = getState();
+    if (writtenText(state)) unsavedChanges.note(state.editNodeId, 'name', 'html');
+    return treeWithWrittenText(state);
   }
   getRootNodeTitle(): string {
     return this.getData().name ?? '';

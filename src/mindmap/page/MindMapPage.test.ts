@@ -4,6 +4,8 @@ import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteLives } from '../base/noteLives';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { generateBlockVqml, generateVqmlWithData, readTreeOfNote } from '../base/tree/treeStorage';
+import { walkTree } from '../base/tree/walkTree';
+import { unsavedChanges } from '../base/unsavedChanges';
 import { MindMapPage } from './MindMapPage';
 import { log } from './pageLog';
 
@@ -44,6 +46,12 @@ class FakeCore {
   }
   update(tree: MindMapRoot) {
     this.data = tree;
+  }
+  /** What a user does. */
+  change(fields: Partial<MindMapRoot>) {
+    const before = this.data;
+    this.data = { ...before, ...fields };
+    unsavedChanges.noteChange(walkTree(before), this.data);
   }
 }
 
@@ -171,7 +179,7 @@ test.each([0, 10])(
 test('words that the host has not been given yet stay in the newer tree that it sends, and are told', async () => {
   const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
   const page = await open({ rte: { vqml: vqml(children('a', 'b', 'c')) } });
-  FakeCore.last.data = { ...FakeCore.last.data, ...children('a1', 'b', 'c') };
+  FakeCore.last.change(children('a1', 'b', 'c'));
   // Hearing of a change isn't having it.
   expect(page.queryCommandState('rte.changes')).toBe(true);
   page.execCommand('content', { content: vqml(children('a', 'b2')) });
@@ -191,7 +199,7 @@ test('what the host has not been given yet stays in the newer tree that it sends
   const page = await open({ rte: { vqml: vqml(tree(['a'], ['b', {}, ['c']], ['d'], ['e'], ['f'])) } });
   // A text was split, and the new node took those below it along.
   const current = tree(['a1'], ['n', {}, ['m']], ['b', {}, ['o'], ['c']], ['d', remark], ['e2'], ['f']);
-  FakeCore.last.data = { ...FakeCore.last.data, ...current };
+  FakeCore.last.change(current);
   const theirs = tree(['b'], ['a', {}, ['x']], ['d3']);
   page.execCommand('content', { content: vqml(theirs) });
   expect(shape(FakeCore.last.data)).toBe('root(b(o) a1(x) n(m) d3 e2)');
@@ -222,7 +230,7 @@ test.each([
   const page = await open({ rte: { vqml: vqml(children('a', 'b')) } });
   const save = () => readTreeOfNote(JSON.parse(page.queryCommandValue(query)!)[markup]);
   const send = (...names: string[]) => page.execCommand('rte.content', { content: vqml(children(...names)) });
-  Object.assign(FakeCore.last.data, children('a1', 'b', 'n'));
+  FakeCore.last.change(children('a1', 'b', 'n'));
   const unlock = noteLives.current.access.lock();
   send('a', 'b2', 'c');
   expect(page.queryCommandState('rte.changes')).toBe(true);
@@ -345,7 +353,7 @@ test.each(['as the view changes', 'while the other view loads'])(
     const children = (...names: string[]) => ({ children: names.map(name => ({ id: name[0], name })) });
     const page = await open({ rte: { vqml: vqml(children('a', 'b')) } });
     const before = FakeCore.last;
-    before.data = { ...before.data, ...children('a1', 'b') };
+    before.change(children('a1', 'b'));
     const send = () => page.execCommand('content', { content: vqml(children('a', 'b2')) });
     host.noteEditor.handlePageEvent = (name: string) => {
       if (name === 'modeChanged') moment === 'as the view changes' ? send() : queueMicrotask(send);

@@ -9,6 +9,7 @@ import { PLATFORM, SETUP_STATE } from '../base/pageConstants';
 import { getHashProperty } from '../base/tree/treeImages';
 import type { BaseUrl, MindMapRoot, ResourceMap } from '../base/tree/treeRecord';
 import { generateBlockVqml } from '../base/tree/treeStorage';
+import { unsavedChanges } from '../base/unsavedChanges';
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
 import { isSameTree } from './isSameTree';
@@ -63,6 +64,7 @@ export class MindMapPage implements VQInterface {
   setup(payload?: MindMapSetupOptions | string, rest: object = {}): number | undefined {
     this.cleanup();
     const life = noteLives.begin();
+    unsavedChanges.clear();
     const options = optionsOf(payload);
     try {
       const { configs, data } = normalizeOptions({ options: payload, rest });
@@ -127,15 +129,16 @@ export class MindMapPage implements VQInterface {
     handOverSettings(core, given, this.configs);
     if (this.resourceBaseUrlList.length) core.setResourceBaseUrlList?.(this.resourceBaseUrlList);
     // What a core fills in for itself is no change of the note.
-    if (isAsHostKnowsIt) this.hostHas(core.getData());
+    if (isAsHostKnowsIt) this.hostHas(core.getData() as MindMapRoot);
     noteLives.current.stand();
     this.connector.setup({ editorDelegator: core });
     this.checkShareEnabled();
   }
 
-  private hostHas(tree: object): void {
+  private hostHas(tree: MindMapRoot, hasAll = true): void {
     this.previousData = JSON.stringify(tree);
     this.givenData = this.previousData;
+    if (hasAll) unsavedChanges.saved(tree);
   }
 
   saved(tree: MindMapRoot): void {
@@ -146,6 +149,7 @@ export class MindMapPage implements VQInterface {
   /** What is shown while a newer tree waits is in the one that was read, too. */
   private hostHasRead(tree: MindMapRoot): void {
     this.givenData = JSON.stringify(this.awaited ? this.shownTree : tree);
+    unsavedChanges.saved(tree);
     this.awaited &&= tree;
   }
 
@@ -184,7 +188,7 @@ export class MindMapPage implements VQInterface {
     const kept = shownTree && this.withUnsaved(tree, shownTree);
     if (coming) Object.assign(coming, { tree: kept || tree, isAsHostKnowsIt: !kept });
     core?.update(kept || tree);
-    this.hostHas((!kept && core?.getData()) || tree);
+    this.hostHas((!kept && (core?.getData() as MindMapRoot)) || tree, !kept);
     if (kept) this.connector.tellChange(core ?? { getData: () => kept });
   }
 
@@ -196,10 +200,8 @@ export class MindMapPage implements VQInterface {
 
   private withUnsaved(newer: MindMapRoot, shown: MindMapRoot): MindMapRoot | undefined {
     if (!this.givenData) return;
-    const given: MindMapRoot = JSON.parse(this.givenData);
-    // So the map is drawn where the note doesn't say: nobody has chosen that.
-    if (!given.treeDirectionNewClient) given.treeDirection ??= this.configs?.defaultTreeDirection;
-    return withUnsavedChanges(newer, given, shown);
+    const trees = { newer, given: JSON.parse(this.givenData), current: shown };
+    return withUnsavedChanges(trees, unsavedChanges.sinceSaved());
   }
 
   /** While the note loads, the host's word alone says whether it may be edited. */

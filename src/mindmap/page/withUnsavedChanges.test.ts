@@ -2,11 +2,18 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
+import { UnsavedChanges } from '../base/unsavedChanges';
 import { openTree } from '../core/nodeRecords';
 import { withUnsavedChanges } from './withUnsavedChanges';
 
 const shape = ({ name, children }: MindMapNode): string =>
   name + (children?.length ? `(${children.map(shape).join(' ')})` : '');
+
+/** What a user sees of the newer tree who has turned the given one into the current one, by those changes if any. */
+function merged(newer: MindMapRoot, given: MindMapRoot, current: MindMapRoot, done = new UnsavedChanges()) {
+  done.noteChange(walkTree(given), current);
+  return withUnsavedChanges({ newer, given, current }, done.sinceSaved()) ?? newer;
+}
 
 /** Nodes of one letter each, "z" last: that one is another's. */
 const tree = (): MindMapRoot => {
@@ -64,17 +71,31 @@ function take(root: MindMapRoot, node: MindMapNode): void {
   if (node.id !== 'z' && !locate(node, 'z')) siblings.splice(siblings.indexOf(node), 1);
 }
 
+/** Makes the changes one after the other, as a user does. */
+function make(root: MindMapRoot, steps: [name: string, at: number, to: number][]): UnsavedChanges {
+  const done = new UnsavedChanges();
+  for (const [name, at, to] of steps) {
+    if (root.children!.length < 2) continue;
+    const before = structuredClone(root);
+    ({ ...changes, ...besideText })[name](root, at, to);
+    done.noteChange(walkTree(before), root);
+  }
+  return done;
+}
+
 test("what was changed since the last save stays so beside another's change", () => {
   const step = fc.tuple(fc.constantFrom(...Object.keys(changes)), fc.nat(20), fc.nat(20));
   fc.assert(
     fc.property(fc.array(step, { minLength: 1, maxLength: 8 }), steps => {
       const current = tree();
-      for (const [name, at, to] of steps) if (current.children!.length > 1) changes[name](current, at, to);
+      const done = make(current, steps);
       const newer = tree();
       newer.children!.at(-1)!.name = 'theirs';
       const wanted = structuredClone(current);
       locate(wanted, 'z')!.record.name = 'theirs';
-      expect(shape(withUnsavedChanges(newer, tree(), current) ?? newer)).toBe(shape(wanted));
+      expect(shape(withUnsavedChanges({ newer, given: tree(), current }, done.sinceSaved()) ?? newer)).toBe(
+        shape(wanted),
+      );
     }),
     { numRuns: 300 },
   );
@@ -86,7 +107,7 @@ test('a layout that gives each branch a side brings no deleted node and no joine
   const current = tree();
   changes.join(current, 6, 0);
   current.children!.shift();
-  expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe('1(eg(f) z)');
+  expect(shape(merged(newer, tree(), current))).toBe('1(eg(f) z)');
 });
 
 test('new nodes stay where they were made when those around them are deleted or moved meanwhile', () => {
@@ -100,9 +121,7 @@ test('new nodes stay where they were made when those around them are deleted or 
   const [, , moved, z] = newer.children!;
   newer.children = [newer.children![0], z];
   z.children = [moved];
-  expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe(
-    '1(a(b c(d) in a) in e behind e behind g z(g))',
-  );
+  expect(shape(merged(newer, tree(), current))).toBe('1(a(b c(d) in a) in e behind e behind g z(g))');
 });
 
 test('what somebody else has written in or below a deleted node comes back', () => {
@@ -110,7 +129,7 @@ test('what somebody else has written in or below a deleted node comes back', () 
   current.children = current.children!.slice(2);
   const newer = tree();
   Object.assign(locate(newer, 'd')!.record, { name: 'theirs' });
-  expect(shape(withUnsavedChanges(newer, tree(), current)!)).toBe('1(a(c(theirs)) g z)');
+  expect(shape(merged(newer, tree(), current))).toBe('1(a(c(theirs)) g z)');
 });
 
 test('what is written in a node that another deletes and brings back outlasts both', () => {
@@ -118,11 +137,13 @@ test('what is written in a node that another deletes and brings back outlasts bo
   locate(written, 'd')!.record.name = 'd ours';
   const without = tree();
   without.children!.shift();
-  const kept = withUnsavedChanges(without, tree(), written)!;
+  const done = new UnsavedChanges();
+  const kept = merged(without, tree(), written, done);
   expect(shape(kept)).toContain('d ours');
-  expect(shape(withUnsavedChanges(tree(), without, kept)!)).toBe('1(a(b c(d ours)) e(f) g z)');
-  // What was written on the other side, in a node that is here as it was, stays too.
-  expect(shape(withUnsavedChanges(written, without, tree()) ?? written)).toBe(shape(written));
+  const withOurs = withUnsavedChanges({ newer: tree(), given: without, current: kept }, done.sinceSaved());
+  expect(shape(withOurs!)).toBe('1(a(b c(d ours)) e(f) g z)');
+  // Who deleted it, saved that and took it back has written nothing: the other's words stay.
+  expect(shape(merged(written, without, tree()))).toBe(shape(written));
 });
 
 test('what one has taken out of a branch stays when the other deletes that branch', () => {
@@ -132,14 +153,14 @@ test('what one has taken out of a branch stays when the other deletes that branc
   moved.children!.at(-1)!.children = [c];
   deleted.children!.shift();
   const wanted = '1(e(f) g z(c(d)))';
-  expect(shape(withUnsavedChanges(deleted, tree(), moved)!)).toBe(wanted);
-  expect(shape(withUnsavedChanges(moved, tree(), deleted)!)).toBe(wanted);
+  expect(shape(merged(deleted, tree(), moved))).toBe(wanted);
+  expect(shape(merged(moved, tree(), deleted))).toBe(wanted);
   // Put elsewhere within the branch, it goes with that.
   const indented = tree();
   const [b] = indented.children![0].children!.splice(0, 1);
   indented.children![0].children![0].children!.push(b);
-  expect(shape(withUnsavedChanges(indented, tree(), deleted)!)).toBe('1(e(f) g z)');
-  expect(shape(withUnsavedChanges(deleted, tree(), indented) ?? deleted)).toBe('1(e(f) g z)');
+  expect(shape(merged(indented, tree(), deleted))).toBe('1(e(f) g z)');
+  expect(shape(merged(deleted, tree(), indented))).toBe('1(e(f) g z)');
 });
 
 test("how a view reads an earlier client's tree gives way to what others change in it, or delete", () => {
@@ -147,11 +168,13 @@ test("how a view reads an earlier client's tree gives way to what others change 
   const given = earlier({ id: 'a', name: 'a' }, { id: 'b', name: 'this &amp; that', remark: 'old' });
   const current = openTree(given);
   current.children![0].name = 'ours';
-  expect(shape(withUnsavedChanges(earlier({ id: 'a', name: 'a' }), given, current)!)).toBe('1(ours)');
+  const done = new UnsavedChanges();
+  done.noteChange(walkTree(openTree(given)), current);
+  const see = (newer: MindMapRoot) => withUnsavedChanges({ newer, given, current }, done.sinceSaved())!;
+  expect(shape(see(earlier({ id: 'a', name: 'a' })))).toBe('1(ours)');
   const newer = earlier({ id: 'a', name: 'a' }, { id: 'b', name: 'more &amp; more', remark: 'theirs' });
-  const merged = withUnsavedChanges(newer, given, current)!;
-  expect(shape(merged)).toBe('1(ours more & more)');
-  expect(merged.children![1].remark?.htmlContent).toContain('theirs');
+  expect(shape(see(newer))).toBe('1(ours more & more)');
+  expect(see(newer).children![1].remark?.htmlContent).toContain('theirs');
 });
 
 test('the look that was chosen last stays, and one that a core has filled in gives way', () => {
@@ -163,19 +186,25 @@ test('the look that was chosen last stays, and one that a core has filled in giv
     treeTheme: 'light',
   };
   const newer = { ...tree(), ...look, pathType: 'straight', treeTheme: 'theirs' };
-  const merged = withUnsavedChanges(newer, { ...tree(), ...look }, current)!;
-  expect(JSON.parse(JSON.stringify(merged))).toMatchObject({
+  const chosen = new UnsavedChanges();
+  chosen.note('1', 'treeDirection');
+  const see = (newer: MindMapRoot, given: MindMapRoot, current: MindMapRoot, done = chosen) =>
+    withUnsavedChanges({ newer, given, current }, done.sinceSaved());
+  const seen = see(newer, { ...tree(), ...look }, current)!;
+  expect(JSON.parse(JSON.stringify(seen))).toMatchObject({
     treeDirectionNewClient: 'dendriform',
     pathType: 'straight',
     treeTheme: 'theirs',
   });
-  expect(merged.treeDirection).toBeUndefined();
+  expect(seen.treeDirection).toBeUndefined();
   // Nor does what another writes in an outline, whose note has never been drawn, take the look back.
-  const chosen = { treeDirection: 'both', pathType: 'fillet', treeTheme: 'ztv_theme3' };
+  const wanted = { treeDirection: 'both', pathType: 'fillet', treeTheme: 'ztv_theme3' };
   const written = { ...tree(), name: 'theirs' };
-  expect(withUnsavedChanges(written, tree(), { ...tree(), ...chosen })).toMatchObject(chosen);
+  for (const field of ['pathType', 'treeTheme'] as const) chosen.note('1', field);
+  expect(see(written, tree(), { ...tree(), ...wanted })).toMatchObject(wanted);
   const drawn = { treeDirection: 'right', pathType: 'default', treeTheme: 'light' };
-  expect(withUnsavedChanges({ ...written, ...chosen }, tree(), { ...tree(), ...drawn })).toBeUndefined();
+  const nothing = new UnsavedChanges();
+  expect(see({ ...written, ...wanted }, tree(), { ...tree(), ...drawn }, nothing)).toBeUndefined();
 });
 
 test('what is new on a side that was folded afterwards is shown with the others of that side', () => {
@@ -194,7 +223,7 @@ test('what is new on a side that was folded afterwards is shown with the others 
     ] as const),
   );
   const newer = sides(['a', 'right', true], ['b', 'right', true], ['c', 'left', false]);
-  const shown = withUnsavedChanges(newer, given, current)!.children!.map(({ id, display }) => [id, display]);
+  const shown = merged(newer, given, current).children!.map(({ id, display }) => [id, display]);
   expect(shown).toEqual([
     ['a', true],
     ['new', true],
@@ -212,15 +241,12 @@ test('whatever two change at once: each node stands once, and all that either ha
   fc.assert(
     fc.property(steps, steps, fc.nat(9), (mine, theirs, folded) => {
       const [current, newer] = [tree(), tree()];
-      for (const [root, row] of [
-        [current, mine],
-        [newer, theirs],
-      ] as const)
-        for (const [name, at, to] of row) if (root.children!.length > 1) all[name](root, at, to);
+      make(newer, theirs);
+      const done = make(current, mine);
       const closed = pick(newer, folded);
       if (closed.children?.length)
         Object.assign(closed, { isFolded: true, _children: closed.children, children: [] });
-      const result = withUnsavedChanges(newer, tree(), current) ?? newer;
+      const result = withUnsavedChanges({ newer, given: tree(), current }, done.sinceSaved()) ?? newer;
       const [before, here, there, after] = [tree(), current, newer, result].map(byId);
       expect([...walkTree(result)]).toHaveLength(after.size);
       for (const node of after.values())

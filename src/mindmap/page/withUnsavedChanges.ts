@@ -1,7 +1,7 @@
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
+import type { Deed } from '../base/unsavedChanges';
 import { openMixedSides } from '../core/layout/sides';
-import { NODE_PATH_TYPE, TREE_DIRECTION } from '../core/layoutConstants';
 import { openTree } from '../core/nodeRecords';
 import { isSameTree } from './isSameTree';
 
@@ -11,10 +11,6 @@ const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons'] as const;
 const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
 /** How the whole map is drawn. */
 const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
-const usualLook: Partial<MindMapRoot> = {
-  treeDirection: TREE_DIRECTION.RIGHT,
-  pathType: NODE_PATH_TYPE.DEFAULT,
-};
 
 const byId = (tree: MindMapNode) => new Map([...walkTree(tree)].map(node => [node.id, node]));
 const below = (node?: MindMapNode) => lists.flatMap(list => node?.[list] ?? []);
@@ -24,47 +20,6 @@ const parentsOf = (tree: MindMapNode) =>
 
 const isSame = (one: unknown, other: unknown): boolean =>
   one === other || isSameTree({ it: one }, { it: other });
-
-/** What has been put into the node since it was given. Formats alone give way to another's words. */
-function ownFields(node: MindMapNode, given: MindMapNode, newer: MindMapNode): (keyof MindMapNode)[] {
-  const { name, html } = node;
-  const isWritten = name !== given.name || (html !== given.html && name === newer.name);
-  const isNews = isWritten && (name !== newer.name || html !== newer.html);
-  const beside = ([...besideText, 'direction'] as const).filter(
-    field => !isSame(node[field], given[field]) && !isSame(node[field], newer[field]),
-  );
-  return isNews ? ['name', 'html', ...beside] : beside;
-}
-
-/** A node that somebody had deleted for a while is in no earlier tree: the words that go on from the others are newer. */
-const formerOf = ({ id, name = '', html }: MindMapNode, newer: MindMapNode): MindMapNode =>
-  newer.name?.includes(name) ? { id, name, html } : { id };
-
-/** What was chosen for the whole map since it was given: a tree that doesn't say is drawn as usual. */
-function ownLooks(current: MindMapRoot, given: MindMapRoot): Partial<MindMapRoot> {
-  const chosen = looks.filter(fields => {
-    const says = (tree: MindMapRoot) => fields.some(field => tree[field]);
-    const lookOf = (tree: MindMapRoot) =>
-      Object.fromEntries(fields.map(field => [field, (says(tree) ? tree : usualLook)[field]]));
-    return says(current) && !isSameTree(lookOf(current), lookOf(given));
-  });
-  return Object.fromEntries(chosen.flat().map(field => [field, current[field]]));
-}
-
-/** The nodes that no longer stand below the same one, or behind one that they stood before. */
-function movedSince(given: Map<string, MindMapNode>, current: MindMapNode): Set<string> {
-  const moved = new Set<string>();
-  for (const parent of walkTree(current)) {
-    const places = new Map(below(given.get(parent.id)).map(({ id }, place) => [id, place]));
-    let last = -1;
-    for (const { id } of below(parent)) {
-      const place = places.get(id) ?? -1;
-      if (place < last || place < 0) moved.add(id);
-      else last = place;
-    }
-  }
-  return moved;
-}
 
 /** Behind the node that stood before it, or first. */
 function insert(node: MindMapNode, parent: MindMapNode, before: MindMapNode | undefined): void {
@@ -88,21 +43,21 @@ export function isNoNews(newer: MindMapRoot, known: MindMapRoot): boolean {
 }
 
 /**
- * The host's newer tree with what was done since the host was last given the note: one that comes while
+ * The host's newer tree with what the user has done since the host was last given the note: one that comes while
  * somebody writes takes neither words nor new nodes away, and brings none back. Nothing where there is nothing
  * to add.
  */
 export function withUnsavedChanges(
-  ...trees: [newer: MindMapRoot, given: MindMapRoot, current: MindMapRoot]
+  trees: Record<'newer' | 'given' | 'current', MindMapRoot>,
+  hasDone: (id: string, deed: Deed) => boolean,
 ): MindMapRoot | undefined {
-  // What a view reads out of an earlier client's tree is no change.
-  const [newer, given, current] = trees.map(openTree);
-  if (newer.id !== current.id || isSameTree(given, current)) return;
+  // Trees of earlier clients are read as the views read them.
+  const [newer, given, current] = [trees.newer, trees.given, trees.current].map(openTree);
+  if (newer.id !== current.id) return;
   const tree = openTree(newer);
   const known = byId(given);
   const there = byId(tree);
   const here = byId(current);
-  const moved = movedSince(known, current);
   const formerParents = parentsOf(given);
   /** Who deletes a branch doesn't mean what somebody else has taken out of it. */
   const isTakenOut = (id: string, parents: Map<string, string>, others: Map<string, MindMapNode>) => {
@@ -112,22 +67,41 @@ export function withUnsavedChanges(
   };
   const [ownParents, theirParents] = [parentsOf(current), parentsOf(newer)];
   const takenOut = new Set<string>();
+  /** A move that was taken back leaves the node to the others. */
+  const isMoved = (id: string): boolean => {
+    if (!hasDone(id, 'place')) return false;
+    const parent = ownParents.get(id) ?? '';
+    const [was, is] = [known, here].map(nodes => below(nodes.get(parent)).map(node => node.id));
+    const [before, after] = [was.filter(one => is.includes(one)), is.filter(one => was.includes(one))];
+    return !was.includes(id) || before.some((one, i) => one !== after[i]);
+  };
+
+  const isOwn = (node: MindMapNode, field: keyof MindMapNode) =>
+    hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
+  const ownFields = (node: MindMapNode, { name }: MindMapNode): (keyof MindMapNode)[] => {
+    // Formats alone give way to another's words.
+    const isWritten = isOwn(node, 'name') || (isOwn(node, 'html') && node.name === name);
+    const others = ([...besideText, 'direction'] as const).filter(field => isOwn(node, field));
+    return isWritten ? ['name', 'html', ...others] : others;
+  };
 
   /** Answers with the node behind which the next one stands. */
   const keep = (node: MindMapNode, parent: MindMapNode, before?: MindMapNode): MindMapNode | undefined => {
-    const former = known.get(node.id);
+    const isNew = !known.has(node.id);
     let kept = there.get(node.id);
-    if (!kept && (takenOut.has(parent.id) || isTakenOut(node.id, ownParents, there))) takenOut.add(node.id);
-    const isOwn = !former || takenOut.has(node.id);
+    if (
+      !kept &&
+      (takenOut.has(parent.id) || (hasDone(node.id, 'place') && isTakenOut(node.id, ownParents, there)))
+    )
+      takenOut.add(node.id);
     if (kept) {
-      const fields = ownFields(node, former ?? formerOf(node, kept), kept);
-      for (const field of fields) Object.assign(kept, { [field]: node[field] });
-      if (former && kept !== tree && moved.has(node.id) && !locate(kept, parent.id)) {
+      for (const field of ownFields(node, kept)) Object.assign(kept, { [field]: node[field] });
+      if (!isNew && kept !== tree && isMoved(node.id) && !locate(kept, parent.id)) {
         const place = locate(tree, node.id);
         if (place?.parent) remove(place.parent, child => child === kept);
         insert(kept, parent, before);
       }
-    } else if (isOwn || ownContent.some(field => !isSame(node[field], former?.[field]))) {
+    } else if (isNew || takenOut.has(node.id) || ownContent.some(field => isOwn(node, field))) {
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
     }
@@ -138,13 +112,15 @@ export function withUnsavedChanges(
     return lists.some(list => parent[list]?.includes(kept)) ? kept : before;
   };
   keep(current, tree);
-  Object.assign(tree, ownLooks(current, given));
+  for (const fields of looks)
+    if (hasDone(current.id, fields[0]) && fields.some(field => !isSame(current[field], given[field])))
+      for (const field of fields) Object.assign(tree, { [field]: current[field] });
 
   /** Deleted, taken back or joined to another text, and nobody else has written in it or below it. */
   const isGone = (node: MindMapNode): boolean => {
     if (!here.has(node.id) && isTakenOut(node.id, theirParents, here)) return false;
     remove(node, isGone);
-    const former = known.get(node.id);
+    const former = hasDone(node.id, 'removal') && known.get(node.id);
     if (!former || here.has(node.id) || below(node).length > 0) return false;
     return (['name', 'html', ...besideText] as const).every(field => isSame(node[field], former[field]));
   };

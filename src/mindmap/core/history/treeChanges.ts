@@ -22,16 +22,17 @@ const isSame = (one: unknown, other: unknown): boolean =>
     one.length === other.length &&
     one.every((item, i) => item === other[i]));
 
-function copyOf(record: MindMapNode): Fields {
-  const fields: Fields = { ...record };
-  for (const name in fields) fields[name] = copy(fields[name]);
+function copyOf(record: MindMapNode): Fields & MindMapNode {
+  const fields: Fields & MindMapNode = { ...record };
+  for (const name in fields) (fields as Fields)[name] = copy(fields[name]);
   return fields;
 }
 
-export type TreeMemory = ReadonlyMap<MindMapNode, Fields>;
+/** The records as they were, by what they are now. */
+export type TreeMemory = ReadonlyMap<MindMapNode, Fields & MindMapNode>;
 
 export function rememberTree(root: MindMapNode): TreeMemory {
-  const memory = new Map<MindMapNode, Fields>();
+  const memory = new Map<MindMapNode, Fields & MindMapNode>();
   for (const record of walkTree(root)) memory.set(record, copyOf(record));
   return memory;
 }

@@ -1,11 +1,13 @@
 import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { walkTree } from '../../base/tree/walkTree';
+import { unsavedChanges } from '../../base/unsavedChanges';
 import { neighboursOf } from '../tree/shownNodes';
 import { updateNodeContent } from './actions';
 import { GLOBAL_OPERATION_ACTIONS as Global, NODE_OPERATION_ACTIONS as Node } from './actionTypes';
 import type { OutlineAction } from './OutlineAction';
-import type { OutlineState } from './OutlineState';
+import { type OutlineState, treeOfNote } from './OutlineState';
 import { outlineReducer } from './outlineReducer';
 import { toolbarStatusOf } from './toolbarStatus';
 import { writtenText } from './writtenText';
@@ -69,9 +71,20 @@ const announce: Middleware<object, OutlineState> = store => next => action => {
   return result;
 };
 
+/** These two bring the host's tree or take it away: that is nothing that the user has done. */
+const notByUser = new Set<string>([Global.INITIAL_DATA, Global.CLEANUP_DATA]);
+
+function reduceAndNote(state: OutlineState | undefined, action: OutlineAction): OutlineState {
+  const next = outlineReducer(state, action);
+  if (!state || notByUser.has(action.type)) return next;
+  const [before, after] = [state, next].map(treeOfNote);
+  if (before !== after) unsavedChanges.noteChange(walkTree(before), after);
+  return next;
+}
+
 /** The outline's state: one for the page, whichever outline it shows. */
 export const appStore = legacy_createStore(
-  outlineReducer,
+  reduceAndNote,
   applyMiddleware(keepCaret, takeTextIn, keepOrder, announce),
 );
 
