@@ -4,7 +4,7 @@ import { ExploreRecord } from '../detect/ExploreRecord';
 import { initDetect } from '../detect/initDetect';
 import { queryLib } from '../queryLib/queryLib';
 import { initNext, withoutScripts } from './initNext';
-import type { NextPageResult } from './NextPageComponent';
+import type { NextPageComponent, NextPageResult } from './NextPageComponent';
 import { captionOf, chooseNextLink, getURLDomain, getURLPath, possibleLinks } from './possibleLinks';
 
 const page = 'http://paper.test/news/tides';
@@ -99,7 +99,7 @@ test('an article of several pages comes whole: each once and in its order, up to
   }) as never);
   const found: NextPageResult[] = [];
   const detect = initDetect({
-    callbacks: { finished: () => next?.start() },
+    callbacks: { finished: () => (next as NextPageComponent).start() },
     window,
     queryLib,
   }) as DetectComponent;
