@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { refusal, serveTemplates } from '../testing/templateService';
 import { TemplateManagerStore } from './TemplateManagerStore';
@@ -244,4 +245,72 @@ test('a template that another page deletes isn’t told as renamed', async () =>
   await editor.listTemplates();
   const changes = await Promise.all([gallery.removeTemplate('a'), editor.updateTemplate('a', 'ours')]);
   expect(await Promise.all(changes.map(({ isTaken }) => isTaken))).toEqual([true, false]);
+});
+
+const pause = (time: number) => new Promise(resolve => setTimeout(resolve, time));
+
+const change = fc.record({
+  act: fc.constantFrom('rename', 'rename', 'delete', 'list', 'wait'),
+  at: fc.nat(3),
+  fault: fc.constantFrom('none', 'none', 'is late', 'answers nobody', 'is away'),
+});
+
+test('whatever is renamed and deleted, and however the service fails, it is so in the end, there and here', {
+  timeout: 120_000,
+}, async () => {
+  const rows = fc.sample(fc.array(change, { minLength: 3, maxLength: 10, size: 'max' }), {
+    seed: Number((import.meta as { env?: Record<string, string> }).env?.VITE_SEED) || 1,
+    numRuns: 20,
+  });
+  const services = rows.map(() => ({
+    fault: 'none',
+    templates: ['a', 'b', 'c', 'd'].map(guid => ({ guid, description: guid, created_ts: 'now' })),
+  }));
+  vi.stubGlobal('fetch', async (address: string, { method, body }: { method: string; body?: string }) => {
+    const service = services[Number(/service(\d+)/.exec(address)![1])];
+    const { fault, templates } = service;
+    const path = decodeURIComponent(address.replace(/^.*\/third\/template\//, ''));
+    if (fault === 'is away') throw new TypeError('Failed to fetch');
+    let answer: unknown = [];
+    if (method === 'DELETE') service.templates = templates.filter(({ guid }) => guid !== path);
+    else if (method === 'PUT') {
+      const { guid, templateDescription } = JSON.parse(body!);
+      const template = templates.find(each => each.guid === guid);
+      if (!template) return refusal(404);
+      answer = [Object.assign(template, { description: templateDescription })];
+    } else if (path.startsWith('metadata')) answer = templates;
+    const said = JSON.stringify(answer);
+    if (fault === 'is late') await pause(40);
+    return fault === 'answers nobody' ? new Response('', { status: 504 }) : new Response(said);
+  });
+  await Promise.all(
+    rows.map(async (row, number) => {
+      const service = services[number];
+      const userID = `user ${Date.now()} ${users++}`;
+      const note = { guid: 'note', source: 'web.clip' };
+      const store = new TemplateManagerStore(`https://service${number}`, { userID }, note, {}, true);
+      await store.listTemplates();
+      const wanted = new Map(service.templates.map(({ guid }) => [guid, guid]));
+      const here = async () => titles(await store.listTemplates({ fast: true }));
+      for (const [i, { act, at, fault }] of row.entries()) {
+        service.fault = fault;
+        const id = [...wanted.keys()][at % wanted.size];
+        if (act === 'wait') await pause(60);
+        else if (act === 'list') void store.listTemplates({ forceRefresh: true });
+        else if (id && act === 'rename') {
+          wanted.set(id, `${id}${i}`);
+          await store.updateTemplate(id, `${id}${i}`);
+        } else if (id) {
+          wanted.delete(id);
+          await store.removeTemplate(id);
+        }
+        expect(await here(), `row ${number}, step ${i}`).toEqual([...wanted.values()].sort());
+      }
+      service.fault = 'none';
+      const end = { timeout: 60_000, message: `row ${number}: ${JSON.stringify(row)}` };
+      await expect.poll(() => titles(service.templates), end).toEqual([...wanted.values()].sort());
+      await store.listTemplates({ forceRefresh: true });
+      expect(await here()).toEqual([...wanted.values()].sort());
+    }),
+  );
 });
