@@ -33,7 +33,7 @@ const unit = {
     name: 'unit',
     include: ['{src,host/programs}/**/*.test.{ts,tsx}'],
     css: { include: /.+/ },
-    setupFiles: ['scripts/seedProperties.ts', 'scripts/waitPatiently.ts'],
+    setupFiles: ['scripts/seedProperties.ts', 'scripts/freezeShared.ts', 'scripts/waitPatiently.ts'],
     testTimeout: 30_000,
     expect,
     browser: {
