@@ -75,12 +75,12 @@ class Device {
     Object.assign(frame, {
       __vitest_browser_runner__: { wrapDynamicImport: (load: () => unknown) => load() },
     });
-    const load = (path: string) => frame.eval('url => import(url)')(new URL(path, import.meta.url).href);
-    const { MindMapPage } = await load('./MindMapPage.ts');
-    const { cores } = await load('./cores.ts');
+    const load = (path: string) => frame.eval('url => import(url)')(`${location.origin}/src/mindmap/${path}`);
+    const { MindMapPage } = await load('page/MindMapPage.ts');
+    const { cores } = await load('page/cores.ts');
     const page = new MindMapPage(cores);
-    const store = await load('../outline/store/appStore.ts');
-    const actions = await load('../outline/store/actions.ts');
+    const store = await load('outline/store/appStore.ts');
+    const actions = await load('outline/store/actions.ts');
     return new Device(name, page, store, actions, frame);
   }
 
@@ -320,6 +320,6 @@ test('two who change one note at once, in either view, lose nothing and get noth
       for (const device of [...devices, devices[0]]) save(device);
       expect(shape(devices[0].tree)).toBe(shape(devices[1].tree));
     }),
-    { numRuns: 12, endOnFailure: true },
+    { numRuns: 25, endOnFailure: true },
   );
 });
