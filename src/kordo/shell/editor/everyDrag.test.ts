@@ -83,11 +83,17 @@ test('what is dragged comes to one place whole, all else stays, and one step tak
       moved.add(
         `${wanted instanceof NodeSelection ? 'block' : 'text'} ${isCopy ? 'copied' : 'moved'} ${way}`,
       );
-      const [before, after] = [lettersOf(start), lettersOf(doc)];
-      const rest = isCopy ? before : [...before].filter(letter => !dragged.includes(letter)).join('');
+      const stays = (text: string) =>
+        isCopy ? text : [...text].filter(letter => !dragged.includes(letter)).join('');
+      const [rest, after] = [stays(lettersOf(start)), lettersOf(doc)];
+      // In the block where it was dropped, or beside that.
+      const $place = start.resolve(place);
+      const [first, last] = [$place.before(1), $place.after(1)].map(
+        end => stays(lettersOf(start.cut(0, end))).length,
+      );
       const places = Array.from(
-        { length: rest.length + 1 },
-        (_, i) => rest.slice(0, i) + dragged + rest.slice(i),
+        { length: last - first + 1 },
+        (_, i) => rest.slice(0, first + i) + dragged + rest.slice(first + i),
       );
       const faults = [
         !places.includes(after) && 'text',
