@@ -107,9 +107,12 @@ test(
           else if (what === 'bold' && select(at, 3)) exec('bold');
           else if (what === 'list' && select(at)) exec('insertunorderedlist');
           else if (what === 'undo') exec('undo');
-          else if (what === 'comment' && select(at, 2))
+          else if (what === 'comment' && select(at, 2)) {
             expect(exec('addThread', { ...ask('ySelection'), text: `${++count}` })).toBe('true');
-          else if (what === 'resolve' && threads().length)
+            // The host saves what it is told of, and asks once.
+            for (const isNew of [true, false])
+              expect(ask('changes')).toEqual({ contentChanged: isNew, commentChanged: isNew });
+          } else if (what === 'resolve' && threads().length)
             exec('resolveThread', { threadId: threads()[at % threads().length][0] });
           else if (what === 'save') save();
           else if (what === 'other') writeElsewhere();

@@ -16,7 +16,7 @@ beforeAll(() => {
 afterAll(endPage);
 
 const names = [
-  ...['write', 'write', 'bold', 'beside', 'undo', 'redo', 'look', 'save', 'save', 'reset'],
+  ...['write', 'write', 'bold', 'beside', 'select', 'undo', 'redo', 'look', 'save', 'save', 'reset'],
   ...['asked', 'asked', 'wait', 'wait', 'dark', 'hide', 'replace', 'edit', 'lock', 'next', 'cleanup'],
 ];
 const steps = fc.array(fc.tuple(fc.constantFrom(...names), fc.nat(99)), { maxLength: 30, size: 'max' });
@@ -41,9 +41,12 @@ test.each(['web', 'win', 'mac', 'ios', 'android'])(
         /** What was written, what the host has read since it was told last, and what counts as saved. */
         let [written, known, saved] = ['', '', ''];
         let isUnheard = false;
+        /** The host was told though nothing has changed. */
+        let isDisturbed = false;
+        vq().cleanup();
         (globalThis as any).noteEditor.handlePageEvent = (name: string) => {
           if (name !== 'contentChanged') return;
-          expect(isUnheard).toBe(true);
+          isDisturbed ||= !isUnheard;
           isUnheard = false;
           known = read({ resetChangesState: false })!;
         };
@@ -71,6 +74,8 @@ test.each(['web', 'win', 'mac', 'ios', 'android'])(
             });
             view().dispatch(state.tr.insertText(`${++count}`, places[at % places.length]));
           });
+        const hasChanges = (reset: boolean) =>
+          JSON.parse(vq().queryCommandValue('changes', { reset }) as string).contentChanged;
         const isWritable = () => noteLives.current.access.canWrite;
         /** What one writes beside the text comes into the note when that is read, or may no longer be written in. */
         const writeBeside = () => {
@@ -91,6 +96,7 @@ test.each(['web', 'win', 'mac', 'ios', 'android'])(
               view().dispatch(tr.addMark(1 + (at % 4), 5, schema.marks.bold.create()));
             });
           else if (what === 'beside' && isWritable()) writeBeside();
+          else if (what === 'select') vq().execCommand('selection', { anchor: 1, head: 1 + (at % 4) });
           else if (what === 'undo') change(() => undo(view().state, view().dispatch));
           else if (what === 'redo') change(() => redo(view().state, view().dispatch));
           else if (what === 'dark') change(() => vq().execCommand('darkmode', isOdd));
@@ -104,10 +110,11 @@ test.each(['web', 'win', 'mac', 'ios', 'android'])(
           } else if (what === 'reset') {
             vq().execCommand('changes', { action: 'reset', involved: isOdd ? ['content'] : ['comment'] });
             if (isOdd) saved = written;
+            expect(hasChanges(false)).toBe(written !== saved);
           } else if (what === 'asked') {
-            const answer = JSON.parse(vq().queryCommandValue('changes', { reset: isOdd }) as string);
-            expect(answer).toEqual({ contentChanged: written !== saved, commentChanged: false });
+            expect(hasChanges(isOdd)).toBe(written !== saved);
             if (isOdd) saved = written;
+            expect(hasChanges(false)).toBe(written !== saved);
           } else if (what === 'wait') {
             vi.advanceTimersByTime(600);
             expect([isUnheard, known]).toEqual([false, written]);
@@ -129,7 +136,10 @@ test.each(['web', 'win', 'mac', 'ios', 'android'])(
             expect([known, read()]).toEqual([written, undefined]);
             open();
           }
+          expect(isDisturbed).toBe(false);
         }
+        vq().cleanup();
+        expect(known).toBe(written);
       }),
       { numRuns: 30 },
     );
