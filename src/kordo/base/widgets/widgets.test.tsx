@@ -113,7 +113,7 @@ describe('ToastContainer', () => {
 
   it('gives a toast more time while the pointer rests on it', async () => {
     show(<ToastContainer />);
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
     dispatchToStore(createToast({ messageText: 'plain', timeout: 1, actionText: 'Undo' }));
     // It is still coming in.
     await userEvent.hover(page.getByText('plain'), { force: true });
