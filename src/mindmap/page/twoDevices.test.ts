@@ -256,6 +256,11 @@ class Device {
     const hasMovedAlong = (id: string | undefined): boolean =>
       id !== undefined &&
       (theirParents.get(id) !== formerParents.get(id) || hasMovedAlong(theirParents.get(id)));
+    const isJoined = ({ name }: MindMapNode) =>
+      [...other.values()].some(
+        node =>
+          this.written.has(node.id) && node.name !== was.get(node.id)?.name && node.name?.includes(name!),
+      );
     expect([...walkTree(now)].length, `twice: ${row}`).toBe(is.size);
     if (this.isIdle) expect(shape(now), `nothing done: ${row}`).toBe(shape(theirs));
     if (isSameTree(had, theirs)) expect(shape(now), `nothing new: ${row}`).toBe(shape(mine));
@@ -275,7 +280,7 @@ class Device {
       }
       if (before && !ours && their && isUntouched(their) && !hasMovedAlong(id))
         expect(after, `deleted here, ${id}: ${row}`).toBeUndefined();
-      if (before && ours && !their && !hasWritten && !this.hasMoved)
+      if (before && ours && !their && !hasWritten && !this.hasMoved && !isJoined(before))
         expect(after, `deleted there, ${id}: ${row}`).toBeUndefined();
     }
     this.had = theirs;

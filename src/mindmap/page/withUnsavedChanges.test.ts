@@ -163,6 +163,15 @@ test('what one has taken out of a branch stays when the other deletes that branc
   expect(shape(merged(deleted, tree(), indented))).toBe('1(e(f) g z)');
 });
 
+test('a node whose words another has joined to a text that is written here stays', () => {
+  const [written, joined] = [tree(), tree()];
+  changes.write(written, 4, 0);
+  changes.join(joined, 6, 0);
+  expect(shape(joined)).toBe('1(a(b c(d)) eg(f) z)');
+  const { name } = locate(written, 'e')!.record;
+  expect(shape(merged(joined, tree(), written))).toBe(`1(a(b c(d)) ${name}(f) g z)`);
+});
+
 test("how a view reads an earlier client's tree gives way to what others change in it, or delete", () => {
   const earlier = (...children: object[]) => ({ ...tree(), children }) as MindMapRoot;
   const given = earlier({ id: 'a', name: 'a' }, { id: 'b', name: 'this &amp; that', remark: 'old' });
@@ -261,7 +270,12 @@ test('whatever two change at once: each node stands once, and all that either ha
         else if (own && other) {
           const isFormatted = own.html !== was!.html;
           expect(is, id).toMatchObject({ name: was!.name, html: isFormatted ? own.html : other.html });
-        } else if (own && own.remark === undefined && !mine.some(([name]) => name === 'move'))
+        } else if (
+          own &&
+          own.remark === undefined &&
+          !mine.some(([name]) => name === 'move') &&
+          !theirs.some(([name]) => name === 'join')
+        )
           expect(is, `deleted there: ${id}`).toBeUndefined();
         if (own?.remark || (own && other))
           expect(is?.remark, `remark of ${id}`).toEqual(own.remark ?? other?.remark);

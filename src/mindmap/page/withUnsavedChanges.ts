@@ -85,6 +85,14 @@ export function withUnsavedChanges(
     return isWritten ? ['name', 'html', ...others] : others;
   };
 
+  /** Others' texts that the user's words replace. What was joined to one of them would go with it. */
+  const replaced = [...walkTree(newer)].flatMap(({ id, name = '' }) => {
+    const own = here.get(id);
+    return own && isOwn(own, 'name') && name !== known.get(id)?.name ? name : [];
+  });
+  const isJoined = ({ name }: MindMapNode) =>
+    Boolean(name?.trim()) && replaced.some(text => text.includes(name!));
+
   /** Answers with the node behind which the next one stands. */
   const keep = (node: MindMapNode, parent: MindMapNode, before?: MindMapNode): MindMapNode | undefined => {
     const isNew = !known.has(node.id);
@@ -101,7 +109,12 @@ export function withUnsavedChanges(
         if (place?.parent) remove(place.parent, child => child === kept);
         insert(kept, parent, before);
       }
-    } else if (isNew || takenOut.has(node.id) || ownContent.some(field => isOwn(node, field))) {
+    } else if (
+      isNew ||
+      takenOut.has(node.id) ||
+      isJoined(node) ||
+      ownContent.some(field => isOwn(node, field))
+    ) {
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
     }
