@@ -1,9 +1,14 @@
-const caretNode = () => getSelection()?.focusNode;
+import { fieldInUse } from './fieldInUse';
+
+/** What a form field holds is no part of the page's text. */
+const caretNode = () => fieldInUse() ?? getSelection()?.focusNode;
 
 const plain = (text = '') => text.replaceAll('\u00a0', ' ');
 
 function stands(word: string, place: Node | null | undefined): boolean {
   if (!place?.isConnected) return false;
+  if (place instanceof HTMLInputElement || place instanceof HTMLTextAreaElement)
+    return plain(place.value).includes(plain(word));
   let line = place instanceof Element ? place : place.parentElement;
   while (line && getComputedStyle(line).display.startsWith('inline')) line = line.parentElement;
   return plain(line?.textContent ?? '').includes(plain(word));
