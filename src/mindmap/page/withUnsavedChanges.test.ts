@@ -172,6 +172,20 @@ test('a node whose words another has joined to a text that is written here stays
   expect(shape(merged(joined, tree(), written))).toBe(`1(a(b c(d)) ${name}(f) g z)`);
 });
 
+test('a long list that was deleted and brought back holds nobody up', () => {
+  const given = {
+    ...tree(),
+    children: Array.from({ length: 3000 }, (_, i) => ({ id: `n${i}`, name: `${i}` })),
+  };
+  const done = new UnsavedChanges();
+  done.noteChange(walkTree(given), { ...given, children: [] });
+  done.noteChange(walkTree({ ...given, children: [] }), structuredClone(given));
+  const newer = { ...given, name: 'theirs' };
+  expect(
+    withUnsavedChanges({ newer, given, current: structuredClone(given) }, done.sinceSaved()),
+  ).toBeUndefined();
+});
+
 test("how a view reads an earlier client's tree gives way to what others change in it, or delete", () => {
   const earlier = (...children: object[]) => ({ ...tree(), children }) as MindMapRoot;
   const given = earlier({ id: 'a', name: 'a' }, { id: 'b', name: 'this &amp; that', remark: 'old' });

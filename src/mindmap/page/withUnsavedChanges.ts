@@ -67,14 +67,16 @@ export function withUnsavedChanges(
   };
   const [ownParents, theirParents] = [parentsOf(current), parentsOf(newer)];
   const takenOut = new Set<string>();
-  /** A move that was taken back leaves the node to the others. */
-  const isMoved = (id: string): boolean => {
-    if (!hasDone(id, 'place')) return false;
-    const parent = ownParents.get(id) ?? '';
-    const [was, is] = [known, here].map(nodes => below(nodes.get(parent)).map(node => node.id));
-    const [before, after] = [was.filter(one => is.includes(one)), is.filter(one => was.includes(one))];
-    return !was.includes(id) || before.some((one, i) => one !== after[i]);
-  };
+  /** What came to its row, and all of a row that has another order. A move that was taken back isn't in it. */
+  const moved = new Set<string>();
+  for (const parent of here.values()) {
+    const [was, is] = [known.get(parent.id), parent].map(node => new Set(below(node).map(({ id }) => id)));
+    const before = [...was].filter(id => is.has(id));
+    const after = [...is].filter(id => was.has(id));
+    const isReordered = before.some((id, i) => id !== after[i]);
+    for (const id of is) if (isReordered || !was.has(id)) moved.add(id);
+  }
+  const isMoved = (id: string) => hasDone(id, 'place') && moved.has(id);
 
   const isOwn = (node: MindMapNode, field: keyof MindMapNode) =>
     hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
