@@ -3,6 +3,7 @@ import type { Transaction } from 'prosemirror-state';
 import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { noteLives } from '../editor/noteLives';
+import { nodeFinderOf } from '../editor/sharedMetas';
 import { changedRanges } from './selectionRanges';
 
 /** A place in the note that outlives changes: it moves along with what stands there. */
@@ -32,6 +33,12 @@ function surroundingsOf(doc: Node, from: number, to: number): Surroundings | und
   return depth ? { block: $from.node(depth), offset: from - $from.before(depth) } : undefined;
 }
 
+/** The chip, card or block that a range covers. */
+function coveredNode(doc: Node, from: number, to: number): Node | undefined {
+  const node = doc.nodeAt(from);
+  return node && !node.isText && from + node.nodeSize === to ? node : undefined;
+}
+
 /** Where the block has come into the note. Another who moves it deletes it in one place and inserts it in another. */
 function findInserted(tr: Transaction, block: Node): number | undefined {
   let found: number | undefined;
@@ -45,7 +52,7 @@ function findInserted(tr: Transaction, block: Node): number | undefined {
 
 class Range implements KeptRange {
   isGone = false;
-  private left?: Surroundings & { size: number };
+  private left?: Surroundings & { size: number; node?: Node };
 
   constructor(
     public from: number,
@@ -55,18 +62,31 @@ class Range implements KeptRange {
   ) {}
 
   follow(tr: Transaction): void {
+    const findNode = nodeFinderOf(tr);
     if (!this.isGone) {
       const { from, to } = this;
+      const node = coveredNode(tr.before, from, to);
       this.map(tr.mapping);
+      // What somebody else has put in its place is another.
+      this.isGone ||= !!findNode && !!node && tr.mapping.mapResult(from).deletedAfter;
       if (!this.isGone) return;
       const around = surroundingsOf(tr.before, from, to);
-      this.left = around && { ...around, size: to - from };
+      this.left = around && { ...around, size: to - from, node };
     }
     const { left } = this;
-    const pos = left && findInserted(tr, left.block);
-    if (!left || pos === undefined) return;
-    this.from = pos + left.offset;
-    this.to = this.from + left.size;
+    if (!left) return;
+    const moved = left.node && findNode?.(left.node);
+    const node = typeof moved === 'number' && tr.doc.nodeAt(moved);
+    if (node) this.comeBack(moved, node.nodeSize);
+    else {
+      const pos = findInserted(tr, left.block);
+      if (pos !== undefined) this.comeBack(pos + left.offset, left.size);
+    }
+  }
+
+  private comeBack(from: number, size: number): void {
+    this.from = from;
+    this.to = from + size;
     this.isGone = false;
     this.left = undefined;
   }

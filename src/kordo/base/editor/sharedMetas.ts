@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { EditorState, type Transaction } from 'prosemirror-state';
 import { pluginKeys } from './pluginKeys';
 
@@ -59,6 +60,14 @@ export const endsContentLoading = (tr: Transaction): boolean =>
 export const markForcedRender = (tr: Transaction): Transaction => tr.setMeta(forceRender, true);
 
 export const isForcedRender = (tr: Transaction): boolean => tr.getMeta(forceRender) === true;
+
+/** Where a node of the note before the transaction stands now, if anywhere: others may have moved it. */
+type FindNode = (node: Node) => number | null | undefined;
+
+/** The shared document knows its nodes themselves, where positions only tell what stands in their place. */
+export const knowsNodes = (tr: Transaction, find: FindNode): Transaction => tr.setMeta('findNode', find);
+
+export const nodeFinderOf = (tr: Transaction): FindNode | undefined => tr.getMeta('findNode');
 
 /** An older version of a real-time note is on show. It can't be written in, and isn't the note. */
 export function showsVersion(state: EditorState): boolean {

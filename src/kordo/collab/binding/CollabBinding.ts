@@ -29,7 +29,13 @@ import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { textBeside } from '../../base/document/places';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { asChangeBelow, asNoChange, markForcedRender, showsVersion } from '../../base/editor/sharedMetas';
+import {
+  asChangeBelow,
+  asNoChange,
+  knowsNodes,
+  markForcedRender,
+  showsVersion,
+} from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
@@ -303,6 +309,7 @@ export class CollabBinding {
     const { view } = this;
     const nameOf = (block: Node) => this.mapping.elementOf(block) ?? block;
     const tr = replaceChanged(view.state.tr, view.state.doc, doc, nameOf).setMeta('addToHistory', false);
+    if (isWhole) knowsNodes(tr, this.findNode);
     decorate(tr);
     view.someProp('onYFragmentSyncToDocBefore', handle => handle(view, tr, this, flags));
     view.dispatch(tr);
@@ -558,11 +565,16 @@ export class CollabBinding {
     if (restored && !restored.eq(tr.selection)) tr.setSelection(restored);
   }
 
+  /** Where a node that was on show stands now; nothing for one that the shared document never had. */
+  private readonly findNode = (node: Node): number | null | undefined => {
+    const element = this.mapping.elementOf(node);
+    return element && findElement(this, element);
+  };
+
   /** A selected block stays selected where another has moved it; nothing else takes its place. */
   private restoreBlock(tr: Transaction, block: Node): void {
-    const element = this.mapping.elementOf(block);
-    if (!element) return;
-    const pos = findElement(this, element);
+    const pos = this.findNode(block);
+    if (pos === undefined) return;
     const node = pos === null ? null : tr.doc.nodeAt(Math.min(pos, tr.doc.content.size));
     if (node && (node.type === block.type || (node.isTextblock && block.isTextblock))) {
       if (tr.selection.from !== pos || !(tr.selection instanceof NodeSelection))
@@ -601,13 +613,19 @@ export class CollabBinding {
     );
   }
 
-  /** The editor holds the note already. What the shared document has of it stands for the same blocks. */
-  begin(note: Node): void {
+  /**
+   * The editor holds the note already. What the shared document has of it stands for the same blocks. Answers
+   * whether the note shows all of that: it may have been shared, and commented, before.
+   */
+  begin(note: Node): boolean {
+    let isCommented = false;
     if (this.type.length) {
-      renderDoc(this.type, this.options());
+      const shared = renderDoc(this.type, this.options());
+      isCommented = shared.rangeHasMark(0, shared.content.size, shared.type.schema.marks.comment);
       adoptShown(this.type, note, this.mapping);
     }
     this._editorChanged(note, false, false);
+    return !isCommented;
   }
 
   /** Writes the editor's document into the shared one. `before` is what was selected until then. */

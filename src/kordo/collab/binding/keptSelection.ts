@@ -80,8 +80,14 @@ export function findSelection(source: LetterSource, { anchor, head, next }: Kept
   return from === null || to === null ? null : { anchor: from, head: to };
 }
 
-/** What has become of an element: another may have moved it, or made something else of it. */
-function successorOf({ doc, lines, whereIs }: LetterSource, element: SharedType): SharedType | undefined {
+/**
+ * What has become of an element: another may have moved it, or made something else of it. What only took in its words
+ * was there before.
+ */
+function successorOf(
+  { doc, lines, whereIs, ledger }: LetterSource,
+  element: SharedType,
+): SharedType | undefined {
   if (!isGone(element)) return element;
   const isSame = (type: SharedType) =>
     lines.holdsText(element) ? lines.holdsText(type) : lines.nodeTypeOf(type) === lines.nodeTypeOf(element);
@@ -91,7 +97,8 @@ function successorOf({ doc, lines, whereIs }: LetterSource, element: SharedType)
       const item = now === undefined ? undefined : itemOf(doc, now)!;
       let type = item && (typeIn(item) ?? (item.parent as SharedType));
       while (type && !isSame(type)) type = parentOf(type);
-      if (type) return type;
+      const isMade = () => ledger.lineageOf(now!).some(id => ledger.sourceOf(id)?.span.move.hasMade(type));
+      if (type && isMade()) return type;
     }
 }
 

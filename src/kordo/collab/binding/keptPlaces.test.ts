@@ -1,0 +1,56 @@
+import type { Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { afterEach, expect, test } from 'vitest';
+import { followChange, keepNode } from '../../base/document/keptRanges';
+import { block, p } from '../../base/testing/noteView';
+import { closeAll, openShared, started, synchronize } from '../testing/testClients';
+
+afterEach(closeAll);
+
+type Change = (tr: Transaction, pos: number) => Transaction;
+
+const insertBehind: Change = (tr, pos) =>
+  tr.insert(pos + tr.doc.nodeAt(pos)!.nodeSize, block('callout', p('other')));
+const moveUp: Change = (tr, pos) => {
+  const own = tr.doc.nodeAt(pos)!;
+  return tr.delete(pos, pos + own.nodeSize).insert(0, own);
+};
+const write: Change = (tr, pos) => tr.insertText('!', pos + 2);
+const remove: Change = (tr, pos) => tr.delete(pos, pos + tr.doc.nodeAt(pos)!.nodeSize);
+const moveWordsIntoNext: Change = (tr, pos) => {
+  const own = tr.doc.nodeAt(pos)!;
+  return tr.insert(pos + own.nodeSize + 1, own.content).delete(pos, pos + own.nodeSize);
+};
+
+test.each<[string, Change[], string | undefined]>([
+  ['puts another behind it and moves it up', [insertBehind, moveUp], 'own'],
+  ['does so and writes in it', [insertBehind, moveUp, write], '!own'],
+  ['writes in it and does so', [write, insertBehind, moveUp], '!own'],
+  ['puts another behind it and deletes it', [insertBehind, remove], undefined],
+  ['moves its words into another', [insertBehind, moveWordsIntoNext], undefined],
+])(
+  'a menu that is open on a block means that one when somebody else %s meanwhile',
+  async (_what, changes, text) => {
+    const a = openShared([p('top'), block('callout', p('own')), p('end')]);
+    const b = openShared();
+    await started();
+    synchronize(a, b);
+    a.view.setProps({
+      dispatchTransaction(this: EditorView, tr) {
+        this.updateState(this.state.apply(tr));
+        followChange(this, tr);
+      },
+    });
+    const place = keepNode(a.view, 5);
+    for (const change of changes) {
+      const { tr, doc } = b.view.state;
+      let own = 0;
+      doc.forEach((node, pos) => {
+        if (node.type.name === 'callout' && node.textContent.endsWith('own')) own = pos;
+      });
+      b.view.dispatch(change(tr, own));
+    }
+    synchronize(a, b);
+    expect(place.isGone ? undefined : a.view.state.doc.nodeAt(place.from)?.textContent).toBe(text);
+  },
+);
