@@ -164,12 +164,14 @@ test('what one has taken out of a branch stays when the other deletes that branc
 });
 
 test('a node whose words another has joined to a text that is written here stays', () => {
-  const [written, joined] = [tree(), tree()];
+  const [given, written, joined] = [tree(), tree(), tree()];
+  for (const root of [given, written, joined]) locate(root, 'g')!.record.name = 'g g';
   changes.write(written, 4, 0);
   changes.join(joined, 6, 0);
-  expect(shape(joined)).toBe('1(a(b c(d)) eg(f) z)');
+  // Joining may spell the spaces anew.
+  locate(joined, 'e')!.record.name = 'eg\u00a0g';
   const { name } = locate(written, 'e')!.record;
-  expect(shape(merged(joined, tree(), written))).toBe(`1(a(b c(d)) ${name}(f) g z)`);
+  expect(shape(merged(joined, given, written))).toBe(`1(a(b c(d)) ${name}(f) g g z)`);
 });
 
 test('a long list that was deleted and brought back holds nobody up', () => {

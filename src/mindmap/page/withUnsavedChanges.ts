@@ -12,6 +12,7 @@ const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
 /** How the whole map is drawn. */
 const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
 
+const lettersOf = (name = '') => name.replace(/\s/g, '');
 const byId = (tree: MindMapNode) => new Map([...walkTree(tree)].map(node => [node.id, node]));
 const below = (node?: MindMapNode) => lists.flatMap(list => node?.[list] ?? []);
 
@@ -88,12 +89,14 @@ export function withUnsavedChanges(
   };
 
   /** Others' texts that the user's words replace. What was joined to one of them would go with it. */
-  const replaced = [...walkTree(newer)].flatMap(({ id, name = '' }) => {
+  const replaced = [...walkTree(newer)].flatMap(({ id, name }) => {
     const own = here.get(id);
-    return own && isOwn(own, 'name') && name !== known.get(id)?.name ? name : [];
+    return own && isOwn(own, 'name') && name !== known.get(id)?.name ? lettersOf(name) : [];
   });
-  const isJoined = ({ name }: MindMapNode) =>
-    Boolean(name?.trim()) && replaced.some(text => text.includes(name!));
+  const isJoined = ({ name }: MindMapNode) => {
+    const letters = lettersOf(name);
+    return letters !== '' && replaced.some(text => text.includes(letters));
+  };
 
   /** Answers with the node behind which the next one stands. */
   const keep = (node: MindMapNode, parent: MindMapNode, before?: MindMapNode): MindMapNode | undefined => {
