@@ -7,7 +7,7 @@ import { createParagraph } from '../base/paragraphs/paragraph';
 import { currentRange, type RangePoint } from '../base/range/rangePoints';
 import { selectionPoints } from '../base/range/selectionPoints';
 import { type Alignment, alignBlocks, alignUnits } from './alignUnits';
-import { followMoves, keepLines, keepTasks, recordMoves, updateMoved } from './moves';
+import { followMoves, keepLines, keepStarts, keepTasks, recordMoves, updateMoved } from './moves';
 import { drawUnits } from './page/drawUnits';
 import { changedInnerLines, type InnerLine, innerLineOf, readInnerLine } from './page/innerLines';
 import { indexAt } from './page/places';
@@ -315,7 +315,7 @@ export class DomBinding {
     if (!editor.context.isComposing) {
       const stale = outdated.flatMap(({ parts }) => parts).flatMap(({ shared }) => shared);
       const follow = () =>
-        [followMoves, updateMoved, keepLines, keepTasks].some(each => each(text, stale, units));
+        [followMoves, updateMoved, keepStarts, keepLines, keepTasks].some(each => each(text, stale, units));
       if (text.doc.transact(follow, lastingChange)) return this.draw();
     }
     const selection = this.selectionAnchors();

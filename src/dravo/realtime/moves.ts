@@ -1,7 +1,9 @@
+import { compareIDs, type Doc, type Item } from 'yjs';
+import { areAtOnePlace } from '../../common/collab/areAtOnePlace';
 import type { PageUnit } from './page/readPage';
-import type { Insertion, SharedText, SharedUnit } from './shared/SharedText';
+import { type Insertion, isEnd, type SharedText, type SharedUnit } from './shared/SharedText';
 import { tasksIn, withTasks } from './shared/taskLists';
-import { isAlive, isOwn, type UnitId } from './shared/unitIds';
+import { isAlive, isOwn, itemOf, type UnitId } from './shared/unitIds';
 import { lineBounds, noPath, plain } from './units';
 
 type Pair = [old: SharedUnit, copy: SharedUnit];
@@ -64,6 +66,30 @@ export function recordMoves(text: SharedText, olds: readonly PageUnit[], nows: r
   text.recordCopies(moved);
 }
 
+/** Units that are to stand before another one, or behind it. */
+interface Run {
+  beside: UnitId;
+  step: 0 | 1;
+  units: SharedUnit[];
+}
+
+/** True: there were any. */
+function moveRuns(text: SharedText, runs: readonly Run[]): boolean {
+  if (!runs.length) return false;
+  const olds = runs.flatMap(run => run.units);
+  const places = text.placesOf([...olds.map(({ id }) => id), ...runs.map(({ beside }) => beside)]);
+  const insertions: Insertion[] = runs.map(run => ({
+    index: places.get(run.beside)!.index + run.step,
+    units: run.units.map(unit => ({ ...unit })),
+  }));
+  text.splice(
+    olds.map(({ id }) => places.get(id)!.index),
+    insertions,
+  );
+  text.recordCopies(insertions.flatMap(each => each.units).map((copy, i) => [olds[i], copy]));
+  return true;
+}
+
 /**
  * What this user wrote in a line while somebody else moved it has stayed behind, and follows it now. Only its
  * writer does that, so it is done once. `shown` is what the page still has. True: the note has changed.
@@ -78,7 +104,7 @@ export function followMoves(
   for (const unit of units) if (unit.origin !== unit.id) copies.set(unit.origin, unit);
   const copyOf = (unit?: SharedUnit) =>
     unit && !isAlive(doc, unit.id) ? copies.get(unit.origin) : undefined;
-  const runs: { beside: UnitId; step: number; units: SharedUnit[] }[] = [];
+  const runs: Run[] = [];
   const bounds = copies.size ? lineBounds(shown) : [];
   for (let i = 1; i < bounds.length; i++) {
     const line = shown.slice(bounds[i - 1], bounds[i]);
@@ -102,19 +128,7 @@ export function followMoves(
       if (beside) runs.push({ beside: beside.id, step: left ? 1 : 0, units: line.slice(from, to) });
     }
   }
-  if (!runs.length) return false;
-  const olds = runs.flatMap(run => run.units);
-  const places = text.placesOf([...olds.map(({ id }) => id), ...runs.map(({ beside }) => beside)]);
-  const insertions: Insertion[] = runs.map(run => ({
-    index: places.get(run.beside)!.index + run.step,
-    units: run.units.map(unit => ({ ...unit })),
-  }));
-  text.splice(
-    olds.map(({ id }) => places.get(id)!.index),
-    insertions,
-  );
-  text.recordCopies(insertions.flatMap(each => each.units).map((copy, i) => [olds[i], copy]));
-  return true;
+  return moveRuns(text, runs);
 }
 
 /**
@@ -154,6 +168,50 @@ export function keepLines(
   );
   text.recordCopies(copies.map((copy, i) => [lost[i][0], copy]));
   return true;
+}
+
+/** Where this user has begun to write there: the first letters may be gone again. */
+function firstItem(doc: Doc, id: UnitId): Item {
+  let item = itemOf(doc, id)!;
+  while (
+    item.left?.deleted &&
+    item.left.id.client === doc.clientID &&
+    compareIDs(item.origin, item.left.lastId)
+  )
+    item = item.left;
+  return item;
+}
+
+/** What stands there now. */
+function itemsBetween(left: Item, right: Item): Item[] {
+  const items: Item[] = [];
+  for (let at = left; at !== right; at = at.right) {
+    if (at !== left && !at.deleted) items.push(at);
+    if (!at.right) return [];
+  }
+  return items;
+}
+
+/**
+ * What this user wrote at the start of a line while somebody else put others before that may have come to stand in
+ * those, and goes back. True: the note has changed.
+ */
+export function keepStarts(text: SharedText, shown: readonly SharedUnit[]): boolean {
+  const { doc } = text;
+  const runs: Run[] = [];
+  const bounds = lineBounds(shown);
+  for (let i = 1; i < bounds.length; i++) {
+    const line = shown.slice(bounds[i - 1], bounds[i]).filter(({ id }) => isAlive(doc, id));
+    for (let to = 1; to < line.length && isOwn(doc, line[to - 1].id); to++) {
+      const between = itemsBetween(itemOf(doc, line[to - 1].id)!, itemOf(doc, line[to].id)!);
+      if (!between.some(isEnd)) continue;
+      const first = firstItem(doc, line[0].id);
+      if (between.some(item => areAtOnePlace(first, item)))
+        runs.push({ beside: line[to].id, step: 0, units: line.slice(0, to) });
+      break;
+    }
+  }
+  return moveRuns(text, runs);
 }
 
 /** A box that this user has ticked while somebody else dragged its line is ticked there, too. True: the note has changed. */

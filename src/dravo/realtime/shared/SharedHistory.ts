@@ -24,6 +24,14 @@ function restoreEntries(old: Item, back: Item | undefined): void {
   }
 }
 
+/** What stands in a line before its end. */
+function wordsBefore(end: Item): Item[] {
+  const words: Item[] = [];
+  for (let { left } = end; left && (left.deleted || !isEnd(left)); left = left.left)
+    if (!left.deleted) words.push(left);
+  return words;
+}
+
 type Deletions = Transaction['deleteSet'];
 
 /** Nor does it bring back a value that two people have changed at once: the object would have none, and be gone. */
@@ -40,6 +48,8 @@ export class SharedHistory<Selection> {
   /** The selection that the next step will bring back. */
   selection?: Selection;
   private readonly manager: UndoManager;
+  /** Ends that an undo has brought back between words that stood in one line without them. */
+  private readonly splitting = new WeakSet<Item>();
 
   constructor(private readonly text: SharedText) {
     this.manager = new UndoManager([text.units, text.looks, text.formats.changes], {
@@ -76,10 +86,14 @@ export class SharedHistory<Selection> {
 
   private recordReturns(transaction: Transaction, deletions: Deletions): void {
     const { text } = this;
+    const { beforeState: before } = transaction;
     const returns: unknown[] = [];
     iterateDeletedStructs(transaction, deletions, item => {
       if (!(item instanceof Item) || !item.redone || item.parent !== text.units) return;
-      restoreEntries(item, itemOf(text.doc, unitId(item.redone)));
+      const back = itemOf(text.doc, unitId(item.redone));
+      restoreEntries(item, back);
+      if (back && isEnd(back) && wordsBefore(back).some(({ id }) => id.clock < (before.get(id.client) ?? 0)))
+        this.splitting.add(back);
       let { clock } = item.redone;
       const origins = Array.from({ length: item.length }, (_, i) => text.originOf(unitId(item.id) + i));
       for (const stretch of stretchesOf(origins)) {
@@ -111,11 +125,7 @@ export class SharedHistory<Selection> {
     // What an end or an object is made with goes when that goes.
     if (item.parent instanceof SharedMap && item.parent._item) return item.left !== null;
     if (item.parent !== units || !mapIn(item)?.get('opens')) return true;
-    for (let left = item.left; left; left = left.left) {
-      if (left.deleted) continue;
-      if (mapIn(left)?.has('path')) break;
-      if (left.id.client !== doc.clientID) return false;
-    }
-    return true;
+    if (this.manager.redoing && this.splitting.has(item)) return true;
+    return wordsBefore(item).every(({ id }) => id.client === doc.clientID);
   }
 }

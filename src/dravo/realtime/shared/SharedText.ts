@@ -49,6 +49,13 @@ export const isSameUnit = (a: SharedUnit, b: SharedUnit | undefined): boolean =>
     ({ id, tag, looks }, i) => id === b.path[i].id && tag === b.path[i].tag && looks === b.path[i].looks,
   );
 
+/** Where an end stands in for this one, which has come back, in the same line. */
+function standInWithin(units: readonly SharedUnit[], end: SharedUnit): number {
+  const last = units.findLastIndex(({ kind }) => kind === 'end');
+  const isMeant = units[last]?.isStandIn && units[last].origin === end.origin;
+  return isMeant && (!end.isStandIn || last === units.length - 1) ? last : -1;
+}
+
 /**
  * A cell that one person adds to a row, and a row that another adds below it, are written at the same place,
  * and may stand in either order. Answers the units with each table and row in one piece.
@@ -152,8 +159,9 @@ export class SharedText {
           doubles.push(id);
           continue;
         }
+        const ownStandIn = returned.has(origin) ? standInWithin(units, unit) : -1;
         // The line has come back.
-        if (last?.isStandIn && last.origin === origin) doubles.push(units.pop()!.id);
+        if (ownStandIn >= 0) doubles.push(...units.splice(ownStandIn, 1).map(({ id }) => id));
         // Several may have written in it.
         else if (origin !== id && returned.has(origin) && !(unit.isStandIn && last && last.kind !== 'end')) {
           doubles.push(id);

@@ -295,3 +295,49 @@ test('a letter stands where it was written, whatever another has done there that
   });
   expect(wrong).toEqual([]);
 });
+
+const linesIn = ({ field }: Client) => [...field.querySelectorAll('div')].map(line => line.textContent);
+
+/** Until what each page makes of the other's changes has come, too. */
+function settle(a: Client, b: Client): string[][] {
+  for (let round = 0; round < 3; round++) exchange(a, b);
+  const shown = [a, b].map(linesIn) as string[][];
+  for (const { binding } of [a, b]) binding.destroy();
+  return shown;
+}
+
+test.each([
+  [0, 1],
+  [1, 0],
+])(
+  'what one writes at a line’s start stays there when another puts a line before that: %i, %i',
+  (one, two) => {
+    const clients = open();
+    const [writer, other] = [clients[one], clients[two]];
+    writer.field.children[1].firstChild!.before('字');
+    const line = document.createElement('div');
+    line.textContent = '新';
+    other.field.children[1].before(line);
+    const expected = ['一二三四', '新', '字五六七八', '九十', '甲乙', '丙丁'];
+    expect(settle(writer, other)).toEqual([expected, expected]);
+  },
+);
+
+test('a line that comes back is whole, with what another has written within it meanwhile', () => {
+  const [a, b] = open();
+  a.field.firstElementChild!.remove();
+  (b.field.firstElementChild!.firstChild as Text).insertData(2, '字');
+  for (let round = 0; round < 2; round++) exchange(a, b);
+  a.binding.history.step('undo');
+  const expected = ['一二字三四', '五六七八', '九十', '甲乙', '丙丁'];
+  expect(settle(a, b)).toEqual([expected, expected]);
+});
+
+test('lines that were joined are joined again by a redo', () => {
+  const [a, b] = open();
+  change(a, 'join', 0, 0, '');
+  exchange(a, b);
+  for (const direction of ['undo', 'redo'] as const) a.binding.history.step(direction);
+  const expected = ['一二三四五六七八', '九十', '甲乙', '丙丁'];
+  expect(settle(a, b)).toEqual([expected, expected]);
+});
