@@ -15,7 +15,7 @@ import { createTask } from './createTask';
 import { hideDatePicker, showDatePicker } from './dueDatePicker';
 import { layout } from './layout';
 import { listWith } from './listWith';
-import { rememberChange } from './ownChanges';
+import { patience, rememberChange } from './ownChanges';
 import { allPlaceholders, idsOf, queryPlaceholder, setIds } from './placeholder';
 import { selectTasks } from './selectTasks';
 import { notifyHost, removeTasks } from './taskData';
@@ -52,6 +52,12 @@ function leaveList(editor: Editor, placeholder: HTMLElement, isDown: boolean): v
   editor.enterEditMode();
   if (beside && block.childNodes.length === 1) editor.selection.selectContent(beside, isDown);
   else editor.selection.select(block, index(placeholder) + Number(isDown));
+}
+
+/** Somebody else has just made it, and the words that are written there may still be on their way. */
+function isBegunByOthers({ cameAt, data }: TasksState, id: string): boolean {
+  const isNews = performance.now() - (cameAt.get(id) ?? -patience) < patience;
+  return isNews && Date.now() - Number(data[id].created) < patience;
 }
 
 const focusTypes: (string | undefined)[] = ['field', 'assignee', 'duedate'] satisfies FocusType[];
@@ -143,6 +149,10 @@ export const reducer: Reducer = {
   break({ id }, tasks, editor) {
     const placeholder = placeholderWith(editor, id);
     if (!placeholder || !tasks.data[id] || tasks.data[id].title) return;
+    if (isBegunByOthers(tasks, id)) {
+      reducer.insert({ after: id }, tasks, editor);
+      return;
+    }
     tasks.focus = null;
     tasks.selection = noSelection();
     removeTasks(editor, [id]);

@@ -101,6 +101,24 @@ test('one adds a task while another person’s is on its way', async () => {
   expect(titles().map(({ value }) => value)).toEqual(['theirs', 'a', 'mine too']);
 });
 
+test('Enter in a task that another person has just begun leaves it to them', async () => {
+  await startWithTasks('a');
+  allPlaceholders(editor.field)[0].setAttribute('data-ids', 'a,theirs');
+  await settle();
+  const begun = record('theirs', { title: '', created: Date.now() });
+  editor.execCommand('task', { action: 'update', data: [begun] });
+  await settle();
+  await userEvent.click(titles()[1]);
+  heard();
+  await userEvent.keyboard('{Enter}');
+  await settle();
+  const [{ action, data }] = heard();
+  expect([action, sequences()]).toEqual(['create', [`a,theirs,${data[0].id}`]]);
+  await userEvent.keyboard('{Enter}');
+  await settle();
+  expect([heard(), sequences()]).toEqual([[{ action: 'remove', data: [data[0].id] }], ['a,theirs']]);
+});
+
 test('all tasks that another person adds in a row are asked for', async () => {
   await startWithTasks('a');
   const asked: unknown[] = [];

@@ -21,6 +21,7 @@ export function updateData(
     const id = record.id as string;
     if (!record.removed) {
       const task = withOwnChanges(createTask(record));
+      if (!data[task.id] && !absent.has(task.id)) tasks.cameAt.set(task.id, performance.now());
       // Of a task that was deleted here, a late answer may still come. The host's next one says that it is gone.
       if (absent.has(task.id)) absent.set(task.id, task);
       else data[task.id] = task;

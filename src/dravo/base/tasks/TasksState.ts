@@ -110,6 +110,8 @@ export interface TasksState {
   stored: Set<string>;
   /** When tasks left the note, other than by the host. */
   leftAt: Map<string, number>;
+  /** When the host first told of tasks that were not made here. */
+  cameAt: Map<string, number>;
   /** By task: what was changed here of late. */
   ownChanges: Map<string, OwnChanges>;
   dispatch?: Dispatch;
@@ -136,5 +138,6 @@ export const createTasksState = (tappable: boolean, readOnly: boolean): TasksSta
   withdrawn: new Set(),
   stored: new Set(),
   leftAt: new Map(),
+  cameAt: new Map(),
   ownChanges: new Map(),
 });
