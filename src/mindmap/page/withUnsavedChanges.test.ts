@@ -174,6 +174,18 @@ test('a node whose words another has joined to a text that is written here stays
   expect(shape(merged(joined, given, written))).toBe(`1(a(b c(d)) ${name}(f) g g z)`);
 });
 
+test('a picture keeps the size that it gets here, unless another has replaced it meanwhile', () => {
+  const withPicture = (hash: string, resizeWidth: number) => {
+    const root = { ...tree(), name: hash };
+    root.children![0].relatedImage = { hash, resizeWidth };
+    return root;
+  };
+  const see = (newer: MindMapRoot) =>
+    merged(newer, withPicture('old', 300), withPicture('old', 90)).children![0].relatedImage;
+  expect(see(withPicture('old', 300))).toEqual({ hash: 'old', resizeWidth: 90 });
+  expect(see(withPicture('new', 300))).toEqual({ hash: 'new', resizeWidth: 300 });
+});
+
 test('a long list that was deleted and brought back holds nobody up', () => {
   const given = {
     ...tree(),

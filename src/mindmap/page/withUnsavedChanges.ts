@@ -81,10 +81,15 @@ export function withUnsavedChanges(
 
   const isOwn = (node: MindMapNode, field: keyof MindMapNode) =>
     hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
-  const ownFields = (node: MindMapNode, { name }: MindMapNode): (keyof MindMapNode)[] => {
+  const ownFields = (node: MindMapNode, { name, relatedImage }: MindMapNode): (keyof MindMapNode)[] => {
     // Formats alone give way to another's words.
     const isWritten = isOwn(node, 'name') || (isOwn(node, 'html') && node.name === name);
-    const others = ([...besideText, 'direction'] as const).filter(field => isOwn(node, field));
+    // As a size alone does to another picture.
+    const hash = node.relatedImage?.hash;
+    const isOutdated = hash === known.get(node.id)?.relatedImage?.hash && hash !== relatedImage?.hash;
+    const others = ([...besideText, 'direction'] as const).filter(
+      field => isOwn(node, field) && !(field === 'relatedImage' && isOutdated),
+    );
     return isWritten ? ['name', 'html', ...others] : others;
   };
 
