@@ -84,18 +84,40 @@ test('the shared note tells the size and type of its files', async () => {
   await expect.poll(meta).toEqual({});
 });
 
-test('a file that comes back after the host has stored it is up to date on all pages', async () => {
+test('a file that comes back after the host has stored it is up to date on all pages, and so is a copy', async () => {
   const { pages, settled } = await share('<div>one</div>', 'web', 'web');
   const [editor, other] = pages;
   const resources = (change: object) =>
     editor.call('execCommand', 'resources', json({ hash: 'a'.repeat(32), ...change }));
-  await resources({ action: 'insert', mime: 'text/plain', filename: 'new.txt' });
-  await editor.call('execCommand', 'undo');
-  await resources({ action: 'update', uploadstate: 'uploaded' });
-  await editor.call('execCommand', 'redo');
-  await expect.poll(() => other.content()).toContain('--vq-uploadstate:uploaded');
+  const states = async () => (await other.content()).match(/--vq-uploadstate:\w+/g) ?? [];
+  const uploaded = '--vq-uploadstate:uploaded';
+  for (const before of [[], [uploaded]]) {
+    await resources({ action: 'insert', mime: 'text/plain', filename: 'new.txt' });
+    await editor.call('execCommand', 'undo');
+    await expect.poll(states).toEqual(before);
+    await resources({ action: 'update', uploadstate: 'uploaded' });
+    await editor.call('execCommand', 'redo');
+    await expect.poll(states).toEqual([...before, uploaded]);
+  }
   await settled();
   expect(await other.content()).toBe(await editor.content());
+});
+
+test('undo brings back what a shared note held unseen, along with the text that the host had replaced', async () => {
+  const note = (data: string) => `<div>${data}</div><center style="display:none">${data}</center>`;
+  const { pages } = await share(note('old'), 'web', 'web');
+  const replace = { content: `<vq-note>${note('new')}</vq-note>`, allowUndo: true };
+  for (const [command, value, data] of [
+    ['content', replace, 'new'],
+    ['undo', undefined, 'old'],
+    ['redo', undefined, 'new'],
+  ] as const) {
+    await pages[0].call('execCommand', command, value);
+    for (const editor of pages)
+      await expect
+        .poll(() => editor.content())
+        .toMatch(new RegExp(`>${data}</div><center style="display:none">${data}</center></vq-note>$`));
+  }
 });
 
 test('what is being written of a recording stays when another writes there, moves it or takes it away for a moment', async () => {

@@ -14,6 +14,7 @@ import { platform } from '../base/config/platform';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { takeInTypedText } from '../base/editor/frameworkInternals';
 import { noteLives } from '../base/editor/noteLives';
+import { pluginKeys } from '../base/editor/pluginKeys';
 import { popupHelpers } from '../base/editor/popupHelpers';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
@@ -22,7 +23,7 @@ import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { cutHiddenElements } from '../base/vqml/staging/hiddenElements';
 import { vqmlWriter } from '../base/vqml/vqmlWriter';
 import { firstVersionOf } from './binding/firstVersion';
-import { noteFragment } from './binding/sharedTypes';
+import { hiddenElementsOf, noteFragment } from './binding/sharedTypes';
 import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
 import { yUndoPlugin } from './binding/yUndoPlugin';
 import { annotationConverter } from './comments/AnnotationConverter';
@@ -108,10 +109,12 @@ export function createSharedNote(guid: string): SharedNote {
 
 /** What the note holds unseen is in no block, but belongs to what each of them saves. */
 function shareHiddenElements(noteDoc: Doc, isConverted: boolean | undefined): void {
-  const shared = noteDoc.getMap('hidden');
+  const shared = hiddenElementsOf(noteDoc);
   const write = () => {
     const { hiddenElementString } = vqmlWriter;
-    if (hiddenElementString !== (shared.get('elements') ?? '')) shared.set('elements', hiddenElementString);
+    if (hiddenElementString === (shared.get('elements') ?? '')) return;
+    // It is undone together with the text that it came with.
+    noteDoc.transact(() => shared.set('elements', hiddenElementString), pluginKeys.ySync);
   };
   if (isConverted) write();
   const read = () => {

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { type Doc, XmlElement, type XmlFragment, XmlText } from 'yjs';
+import { type Doc, type Map as SharedMap, XmlElement, type XmlFragment, XmlText } from 'yjs';
 import { fillerCells } from '../../base/tables/fillerCells';
 import type { SharedType } from '../moves/letters';
 
@@ -69,6 +69,9 @@ export const isSharedChild = (value: unknown): value is SharedChild =>
 
 /** The shared fragment that holds a note. */
 export const noteFragment = (doc: Doc): XmlFragment => doc.getXmlFragment('prosemirror');
+
+/** What a note holds unseen, beside its text. */
+export const hiddenElementsOf = (doc: Doc): SharedMap<unknown> => doc.getMap('hidden');
 
 /** The size of what stands for a shared child in the editor's document. */
 export function sizeOf(child: SharedType, mapping: Mapping): number {

@@ -1,4 +1,5 @@
 import { getState, type Transaction, UndoManager, type XmlFragment } from 'yjs';
+import { hiddenElementsOf } from '../binding/sharedTypes';
 import type { Mover } from './Mover';
 import { linkRows } from './returnedCells';
 import { type Step, type ThreadsOf, takeBack } from './takeBack';
@@ -22,7 +23,11 @@ export class SharedUndoManager extends UndoManager {
   private readonly threadsOf: ThreadsOf;
 
   constructor(fragment: XmlFragment, { origin, captureTimeout, moverFor, threadsOf }: Options) {
-    super(fragment, { trackedOrigins: new Set([origin]), captureTimeout, deleteFilter: () => false });
+    super([fragment, hiddenElementsOf(fragment.doc!)], {
+      trackedOrigins: new Set([origin]),
+      captureTimeout,
+      deleteFilter: () => false,
+    });
     this.moverFor = moverFor;
     this.threadsOf = threadsOf;
     this.on('stack-item-added', ({ stackItem }) => {

@@ -41,6 +41,10 @@ function changedResources(before: Node, after: Node): ChangedResources {
   return { gone: resourcesIn(old), come: resourcesIn(now) };
 }
 
+/** What each copy of a file is called in a shared note, which makes its attributes anew when it comes back. */
+const named = (resources: Set<Attrs>) =>
+  new Map([...resources].map(attrs => [`${attrs.reference} ${attrs.hash}`, attrs]));
+
 interface Update {
   record: ResourceRecord;
   /** The note held no such resource just then. */
@@ -118,6 +122,8 @@ function bringUpToDate(view: EditorView, come: Set<Attrs>): void {
  * each, for clients that show the note without its files.
  */
 export function resourcesPlugin(): Plugin {
+  /** How much was said when each left a shared note. */
+  const leftAt = new Map<string, number>();
   return new Plugin({
     key: new PluginKey('resources'),
     view: view => ({
@@ -125,6 +131,14 @@ export function resourcesPlugin(): Plugin {
         const { gone, come } = changedResources(before.doc, state.doc);
         for (const attrs of gone) if (!saidBefore.has(attrs)) saidBefore.set(attrs, updates.length);
         const sync = pluginKeys.ySync.getState(state);
+        if (sync?.binding && (gone.size || come.size)) {
+          const [leaving, coming] = [named(gone), named(come)];
+          for (const name of leaving.keys()) if (!coming.has(name)) leftAt.set(name, updates.length);
+          for (const [name, attrs] of coming) {
+            const said = leftAt.get(name);
+            if (said !== undefined && !leaving.has(name)) saidBefore.set(attrs, said);
+          }
+        }
         if (updates.length && come.size) {
           // The shared note takes in the change first, which can be undone.
           if (sync?.binding) noteLives.current.setTimeout(() => bringUpToDate(view, come));
