@@ -109,6 +109,10 @@ export class CommentEntry extends Accessor {
     return decodeI32(readField(this.map, commentFields.author));
   }
 
+  get isMadeHere(): boolean {
+    return this.map._item?.id.client === this.doc.clientID;
+  }
+
   get createTime(): number {
     return decodeI64(readField(this.map, commentFields.createTimestamp));
   }

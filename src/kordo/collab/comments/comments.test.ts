@@ -142,6 +142,9 @@ test('what waits for the audit or was refused is seen by its author only', async
   expect(threads('undeleted').map(({ comments }) => comments![0].text)).toEqual(['3', '1']);
   setUser('9');
   expect(threads('undeleted').map(({ comments }) => comments![0].text)).toEqual(['3', '2', '1', '0']);
+  // Who has no id is known by the page.
+  setUser('');
+  expect(threads('undeleted').map(({ comments }) => comments![0].text)).toEqual(['3', '2', '1', '0']);
   expect(ask('getThread', { threads: [ids[2], 'unknown'] })[0].comments[0].auditStatus).toBe(2);
 });
 

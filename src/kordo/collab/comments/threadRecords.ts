@@ -38,9 +38,12 @@ const byCreation = (a: { createTime: number }, b: { createTime: number }) =>
 const refused = 2;
 
 /** What waits for the audit, or was refused, is seen by its author only. */
-function isShown({ author, status, auditStatus }: CommentEntry): boolean {
+function isShown({ author, status, auditStatus, isMadeHere }: CommentEntry): boolean {
   if (status === CommentStatus.DELETED) return false;
-  return author === currentUserId() || !(Number.isNaN(auditStatus) || auditStatus === refused);
+  const user = currentUserId();
+  // All whom the host gives no id write under the same one.
+  const isOwn = Number.isNaN(user) ? isMadeHere : author === user;
+  return isOwn || !(Number.isNaN(auditStatus) || auditStatus === refused);
 }
 
 function toCommentInfo(comment: CommentEntry, mentions: AtMentions | null): CommentInfo {
