@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { history, undo } from 'prosemirror-history';
 import { AllSelection, EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
@@ -468,6 +469,31 @@ describe('copying', () => {
     const chip = '<span style="--vq-name:Ann;--vq-memberCapsule:true;">Ann</span>';
     const view = editor(`<vq-note><div>ask ${chip} today</div></vq-note>`);
     expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe('ask Ann today');
+  });
+
+  test('each line is one in plain text, an empty one too, whatever it stands in', () => {
+    const { p, h, ul, li, callout, blockquote } = schema.nodes;
+    const around = { p: [], h: [], ul: [li, ul], callout: [callout], blockquote: [blockquote] };
+    const line = fc.tuple(
+      fc.constantFrom(...(Object.keys(around) as (keyof typeof around)[])),
+      fc.constantFrom('', 'a', 'b c'),
+    );
+    const view = editor();
+    fc.assert(
+      fc.property(fc.array(line), lines => {
+        const blocks = lines.map(([kind, text]) =>
+          around[kind].reduce(
+            (block, type) => type.create(null, block),
+            (kind === 'h' ? h : p).create(null, text ? schema.text(text) : null),
+          ),
+        );
+        const { tr, doc } = view.state;
+        const ends = [p.create(null, schema.text('first')), p.create(null, schema.text('last'))];
+        view.dispatch(tr.replaceWith(0, doc.content.size, [ends[0], ...blocks, ends[1]]));
+        const { plain } = copy(view, 1, view.state.doc.content.size - 1);
+        expect(plain.split('\n')).toEqual(['first', ...lines.map(([, text]) => text), 'last']);
+      }),
+    );
   });
 
   test.each([

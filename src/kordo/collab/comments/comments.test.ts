@@ -110,6 +110,9 @@ test('a thread on a block stays with it when it moves', async () => {
   const [{ guid, quoteType, quote }] = threads('undeleted');
   expect([quoteType, quote]).toEqual(['callout', 'in']);
   expect(getThreadIdsAtSelection(view.state)).toEqual([guid]);
+  // Every client finds the anchor by its length.
+  const anchor = [...delegator.getThread(guid)!.range!];
+  expect(anchor).toHaveLength(1 + anchor[0]);
   const { tr } = view.state;
   const callout = tr.doc.child(1);
   view.dispatch(writeBlocksAnew(tr.insert(tr.doc.content.size, callout).delete(5, 5 + callout.nodeSize)));

@@ -4,13 +4,13 @@ import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { block, openNote, p } from '../../base/testing/noteView';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
-import { type AudioMark, decodeMarks } from './audioMarks';
+import { type AudioMark, decodeMarks, encodeMarks } from './audioMarks';
 import { type AudioMarks, useAudioMarks } from './useAudioMarks';
 import type { Recording } from './useRecording';
 
 const presses = fc.array(
   fc.record({
-    what: fc.constantFrom('press', 'press', 'open', 'save', 'save', 'end', 'remove', 'line'),
+    what: fc.constantFrom('press', 'press', 'open', 'save', 'save', 'end', 'remove', 'line', 'other'),
     time: fc.nat(4),
     text: fc.constantFrom('', 'a', 'b c', '章节', "$&5 $' $1"),
   }),
@@ -84,6 +84,15 @@ test('each memo of a recording is what was written last at its moment, and stays
         } else if (what === 'save' && open) {
           marks.write(open, text);
           known.set(open.time, text);
+        } else if (what === 'other' && !known.has(time)) {
+          // Another's memo has come, and the host saves before it is drawn.
+          const all = [...decodeMarks(node().attrs.marks), { time, text: 'other' }];
+          view.dispatch(view.state.tr.setNodeAttribute(getPos(), 'marks', encodeMarks(all)));
+          known.set(time, 'other');
+          if (open) {
+            marks.write(open, text);
+            known.set(open.time, text);
+          }
         } else if (what === 'end') end(text);
         else if (what === 'remove' && !open && known.has(time)) {
           marks.remove(time);
