@@ -75,6 +75,8 @@ const press = async (name: RegExp) => {
 
 test('only a pass phrase that was given twice alike locks a text, and the same opens it again', async () => {
   lock('two');
+  // Somebody makes its line a heading, and a paragraph again.
+  for (const kind of ['h', 'p']) view.dispatch(view.state.tr.setNodeMarkup(0, view.state.schema.nodes[kind]));
   for (const again of ['', 'Pass', 'pass ']) {
     await submit('pass', again, 'my hint');
     await expect.poll(problem).toBeTruthy();

@@ -17,6 +17,7 @@ import {
   showReCryptPopover,
 } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
+import { selectedText } from './lockedText';
 
 const key = pluginKeys.crypt;
 
@@ -52,7 +53,7 @@ function selectedCrypt({ selection }: Pick<EditorState, 'selection'>): DocNode |
 /** While somebody gives a pass phrase, others may write elsewhere in the note. */
 const selectsOther = (tr: Transaction, before: EditorState, after: EditorState) =>
   (!showsShared(tr) && hasLeft(tr, before, after)) ||
-  (tr.docChanged && !before.selection.content().eq(after.selection.content()));
+  (tr.docChanged && !selectedText(before).eq(selectedText(after)));
 
 /** What can be done with a block. */
 function choicesOf({ attrs: { revealed } }: DocNode) {

@@ -95,6 +95,21 @@ it('locks the text although somebody writes elsewhere meanwhile', async () => {
   expect(lines().join()).not.toContain('secret');
 });
 
+it.each([
+  ['h', ''],
+  ['codeblock', 'secret'],
+])(
+  'locks the text although its line becomes another kind meanwhile, but nothing in code: %s',
+  async (kind, left) => {
+    open('secret');
+    select(1, 7);
+    const locking = lockSelection(view, 'pass', '');
+    view.dispatch(view.state.tr.setNodeMarkup(0, schema.nodes[kind]));
+    expect(await locking).toBe(!left);
+    expect(view.state.doc.textContent).toBe(left);
+  },
+);
+
 it('locks nothing once the selection has moved on', async () => {
   open('secret');
   select(1, 7);

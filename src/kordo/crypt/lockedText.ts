@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../common/dom/inertDocument';
 import { cleanForeignMarkup } from '../../common/trust/cleanMarkup';
 import { linesOf, textBetween } from '../base/blocks/blockLines';
+import { inCodeblock } from '../base/blocks/codeBlocks';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { noteLives } from '../base/editor/noteLives';
 import { asUpkeep } from '../base/editor/sharedMetas';
@@ -15,6 +16,10 @@ import { readBlocks } from '../base/vqml/generateNoteDoc';
 import { outputRules } from '../base/vqml/MarkupSerializer';
 import { VqmlSerializer } from '../base/vqml/vqmlSerializer';
 import { decryptText, encryptText } from './cipher/textCipher';
+
+/** What a pass phrase is given for. Others may make its line a heading meanwhile, but code can hold nothing locked. */
+export const selectedText = ({ doc, selection: { $from, from, to } }: EditorState): Slice =>
+  inCodeblock($from) ? Slice.empty : doc.slice(from, to);
 
 /** What is selected of each part of a passage marked in a book is locked by itself, and stays in that part. */
 function selectedParts({ doc, selection }: EditorState): { from: number; to: number }[] {
@@ -64,12 +69,12 @@ function blocksOf(markup: string, schema: Schema): Fragment {
 
 /** Puts a lock on the selected text. False when something else is selected by the time it is ready. */
 export async function lockSelection(view: EditorView, passphrase: string, hint: string): Promise<boolean> {
-  const selected = view.state.selection.content();
+  const selected = selectedText(view.state);
   const { state } = view;
   const ciphertexts = await Promise.all(
     selectedParts(state).map(({ from, to }) => encryptText(passphrase, markupOf(state, from, to))),
   );
-  if (view.isDestroyed || !view.editable || !selected.size || !view.state.selection.content().eq(selected))
+  if (view.isDestroyed || !view.editable || !selected.size || !selectedText(view.state).eq(selected))
     return false;
   const { tr, schema } = view.state;
   const attrs = { hint: hint || null, cipher: 'AES', length: '128' };
