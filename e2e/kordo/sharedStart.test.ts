@@ -113,10 +113,8 @@ test('a note that two devices share at once has its text once, and what each has
     ]);
 });
 
-test('a note that is shared again, since the answer was lost, has its text once, as it was changed meanwhile', async () => {
-  const { guid } = await notes.create({ title: 'Shared' });
-  const editor = await openPage('1');
-  await editor.setup(`<vq-note>${rich}</vq-note>`, { guid });
+/** The service takes the note, and the page never hears of it. */
+async function shareUnheard(editor: EditorPage): Promise<void> {
   await editor.page.evaluate(`{
     const { send } = WebSocket.prototype;
     const convert = 4;
@@ -130,18 +128,45 @@ test('a note that is shared again, since the answer was lost, has its text once,
   }`);
   await editor.call('execCommand', 'convertRte');
   await expect.poll(() => editor.page.evaluate('window.isSent')).toBe(true);
+}
+
+const storedWith = (editor: EditorPage, text: string) =>
+  editor.page.evaluate(text => Object.keys(localStorage).filter(key => key.includes(text)), text);
+
+test('a note that is shared again, since the answer was lost, has its text once, as it was changed meanwhile', async () => {
+  const [{ guid }, next] = [await notes.create({ title: 'Shared' }), await notes.create({ title: 'Next' })];
+  const editor = await openPage('1');
+  await editor.setup(`<vq-note>${rich}</vq-note>`, { guid });
+  await shareUnheard(editor);
   await typeAt(editor, 'end', ' new');
   // The host knows only of an ordinary note.
   const saved = (await editor.content()).replace('>a<', '>other<');
-  await editor.setup(saved, { guid });
+  await editor.setup('<vq-note><div>next</div></vq-note>', { guid: next.guid });
   await editor.page.evaluate('hear()');
-  await typeAt(editor, 'Head', 'er');
   await editor.call('execCommand', 'convertRte');
   await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(1);
+  expect(await linesOf(editor)).toEqual(['next']);
+  await editor.setup(saved, { guid });
+  await typeAt(editor, 'Head', 'er');
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(2);
   const lines = ['Header', 'one two', 'other', 'b', 'c', 'd', 'end new'];
   await expect.poll(() => linesOf(editor)).toEqual(lines);
   const other = await join(guid, '2');
   await expect.poll(() => linesOf(other)).toEqual(lines);
+  expect(await storedWith(editor, guid)).toEqual([]);
+});
+
+test('nothing of a note stays on the device once it is known to be shared, though the answer was lost', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1');
+  await editor.setup(`<vq-note>${rich}</vq-note>`, { guid });
+  await shareUnheard(editor);
+  expect(await storedWith(editor, guid)).toHaveLength(1);
+  await editor.page.evaluate('hear()');
+  await editor.setup('', { guid, realtime: {} });
+  await expect.poll(() => linesOf(editor)).toEqual(richLines);
+  await expect.poll(() => storedWith(editor, guid)).toEqual([]);
 });
 
 test('a note that the service has not taken keeps what its old comments say', async () => {
@@ -161,4 +186,50 @@ test('a note that the service has not taken keeps what its old comments say', as
   // They become threads a tenth of a second after the answer.
   await editor.page.evaluate('new Promise(resolve => setTimeout(resolve, 150))');
   expect(await editor.content()).toContain(annotation);
+});
+
+test('what is said of a note while the service takes it in stays with its words, though the note is shared again', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1');
+  await editor.setup('<vq-note><div>one</div><div>two</div></vq-note>', { guid });
+  await editor.page.evaluate(`{
+    const { set } = Object.getOwnPropertyDescriptor(WebSocket.prototype, 'onmessage');
+    const convert = 4;
+    let isLate = true;
+    const hearLater = function (hear) {
+      set.call(this, event => {
+        if (!isLate || new Uint8Array(event.data)[0] !== convert) return hear(event);
+        window.giveUp = () => {
+          isLate = false;
+          hear({ data: new Uint8Array([convert, 0, 102]).buffer });
+        };
+      });
+    };
+    Object.defineProperty(WebSocket.prototype, 'onmessage', { configurable: true, set: hearLater });
+  }`);
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.page.evaluate('!!window.giveUp')).toBe(true);
+  const select = async (word: string) => {
+    await editor.page.getByText(word, { exact: true }).dblclick();
+    await expect.poll(() => editor.call('queryCommandEnabled', 'comment')).toBe(true);
+    return JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+  };
+  for (const word of ['one', 'two'])
+    await editor.call('execCommand', 'addThread', { text: 'Why?', ...(await select(word)) });
+  await editor.page.evaluate('giveUp()');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toMatchObject([{ code: 102 }]);
+  // Nobody would hear of another.
+  expect(await editor.call('queryCommandEnabled', 'comment')).toBe(false);
+  await editor.setup((await editor.content()).replace('two', 'three two'), { guid });
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(2);
+  const other = await join(guid, '1', 'android');
+  const commented = (page: EditorPage) =>
+    inEditor(page, ({ view }) =>
+      [...view.dom.querySelectorAll('.vq-comment-text')].map(({ textContent }) => textContent),
+    );
+  for (const page of [editor, other]) await expect.poll(() => commented(page)).toEqual(['one', 'two']);
+  await typeAt(editor, 'one', ' more');
+  await expect.poll(() => linesOf(other)).toEqual(['one more', 'three two']);
+  expect(await commented(other)).toEqual(['one', 'two']);
 });

@@ -185,7 +185,10 @@ function openSocket(
 /** `onSynced` runs when the note's shared document holds all that the service has. */
 function enableCommonRte(params: RealtimeParams, view: EditorView, onSynced: () => void): WebsocketProvider {
   const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, true);
-  noteSync.onSynced = onSynced;
+  noteSync.onSynced = () => {
+    unconfirmedNote.forget(params.noteGuid);
+    onSynced();
+  };
   return openSocket(params, view, [noteSync, awareness, onlineCheck, commentSync]);
 }
 
@@ -194,8 +197,10 @@ function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketPr
   const life = noteLives.current;
   const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, false);
   const convert = new ConvertProtocol(params.noteDoc, code => {
-    if (code === convertTimedOut) provider.destroy();
-    else {
+    if (code === convertTimedOut) {
+      provider.destroy();
+      params.commentingDelegator.isUnheard = true;
+    } else {
       unconfirmedNote.forget(params.noteGuid);
       convert.destroy();
       for (const protocol of [noteSync, awareness, onlineCheck, commentSync]) {

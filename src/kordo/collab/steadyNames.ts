@@ -1,6 +1,9 @@
 /** A number of 32 bits that says which bytes these are. */
-export const numberOf = (bytes: Uint8Array, start = 0x811c9dc5): number =>
-  bytes.reduce((hash, byte) => Math.imul(hash ^ byte, 0x01000193), start) >>> 0;
+export function numberOf(bytes: Uint8Array, start = 0x811c9dc5): number {
+  let hash = start;
+  for (const byte of bytes) hash = Math.imul(hash ^ byte, 0x01000193);
+  return hash >>> 0;
+}
 
 /** The guid that every page gives to what this text names. */
 export function guidOf(name: string): string {

@@ -1,23 +1,22 @@
 import { localStore } from '../../common/storage/localStore';
 import { base64ToBytes, bytesToBase64 } from '../base/text/base64';
 
-const key = 'kordo_unconfirmed';
-
-const stored = () => Object(localStore.getJson(key)) as Record<string, unknown>;
+const keyOf = (note: string) => `kordo_unconfirmed ${note}`;
 
 /**
- * The note that the collaboration service was sent last, and has not said that it has. The page may be gone
- * before the answer comes: when the note is shared again, this says which of its blocks the service knows.
+ * What the collaboration service was sent of a note that becomes a shared one, until it is known that it has that.
+ * The page may be gone before the answer comes, or show the next note: when the note is shared again, this says
+ * which of its blocks the service knows.
  */
 export const unconfirmedNote = {
   keep(guid: string, state: Uint8Array): void {
-    localStore.setItem(key, JSON.stringify({ guid, state: bytesToBase64(state) }));
+    localStore.setItem(keyOf(guid), bytesToBase64(state));
   },
-  find(note: string): Uint8Array | undefined {
-    const { guid, state } = stored();
-    return guid === note && typeof state === 'string' ? base64ToBytes(state) : undefined;
+  find(guid: string): Uint8Array | undefined {
+    const state = localStore.getItem(keyOf(guid));
+    return state === null ? undefined : base64ToBytes(state);
   },
   forget(guid: string): void {
-    if (stored().guid === guid) localStore.removeItem(key);
+    localStore.removeItem(keyOf(guid));
   },
 };

@@ -16,7 +16,8 @@ export function stepNote(
   prepare = (state: EditorState) => state,
 ): boolean {
   const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
-  if (shared) return !!shared[direction]();
+  // A note that has become a shared one at this moment isn't bound yet.
+  if (shared) return !!pluginKeys.ySync.getState(view.state)?.binding && !!shared[direction]();
   const run = direction === 'undo' ? undo : redo;
   for (;;) {
     const { state } = view;

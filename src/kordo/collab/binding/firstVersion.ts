@@ -1,11 +1,12 @@
 import { Fragment, type Node, type Schema } from 'prosemirror-model';
-import { applyUpdate, Doc, encodeStateAsUpdate, XmlElement, type XmlText } from 'yjs';
+import { applyUpdate, Doc, encodeStateAsUpdate, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { getVQML, vqmlWriter } from '../../base/vqml/vqmlWriter';
 import { numberOf } from '../steadyNames';
 import { adoptShown } from './adoptShown';
 import { renderDoc } from './renderShared';
 import { sharedNodeAttrs } from './sharedAttrs';
+import { commentsAttribute, sharedAttrsOf } from './sharedMarks';
 import { isGroupOfText, Mapping, noteFragment } from './sharedTypes';
 import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
 
@@ -27,6 +28,13 @@ function plainBlocks(blocks: readonly Node[]): Node[] {
   };
   return blocks.map(plain);
 }
+
+/** All that the shared document says of a node. */
+const sharedForm = (node: Node): unknown[] => [
+  node.type.name,
+  node.isText ? sharedAttrsOf(node) : sharedNodeAttrs(node),
+  node.text ?? node.children.map(sharedForm),
+];
 
 interface Draft {
   doc: Doc;
@@ -54,13 +62,30 @@ function write(blocks: readonly Node[], hidden: string, clientID: number): Omit<
 function draftOf({ children: blocks }: Node): Draft {
   const hidden = vqmlWriter.hiddenElementString;
   const plain = plainBlocks(blocks);
-  const name = numberOf(encodeStateAsUpdate(write(plain, hidden, 1).doc));
-  return { ...write(plain, hidden, name), blocks };
+  const read = new TextEncoder().encode(JSON.stringify([hidden, plain.map(sharedForm)]));
+  return { ...write(plain, hidden, numberOf(read)), blocks };
+}
+
+/** Where the comments wait while a copy of the note is written that knows nothing of them. */
+const waitingComments = 'waiting comments';
+
+function renameFormat(doc: Doc, from: string, to: string): void {
+  doc.transact(() => {
+    for (const text of noteFragment(doc).createTreeWalker(type => type instanceof XmlText)) {
+      let at = 0;
+      for (const { insert, attributes } of (text as XmlText).toDelta()) {
+        const value = attributes?.[from];
+        if (value) (text as XmlText).format(at, insert.length, { [from]: null, [to]: value });
+        at += insert.length;
+      }
+    }
+  });
 }
 
 function draftFrom(state: Uint8Array, schema: Schema): Draft {
   const doc = new Doc({ gc: true });
   applyUpdate(doc, state);
+  renameFormat(doc, commentsAttribute, waitingComments);
   const mapping = new Mapping();
   return {
     doc,
@@ -74,7 +99,7 @@ function adoptEnds({ doc, mapping, blocks }: Draft, note: Node): void {
   const children = mapping.shownChildren(noteFragment(doc));
   const stored = (block: Node) => getVQML(Fragment.from(block), note.type.schema);
   const adopt = (old: number, now: number) =>
-    stored(blocks[old]) === stored(note.child(now)) &&
+    (blocks[old] === note.child(now) || stored(blocks[old]) === stored(note.child(now))) &&
     adoptShown(children[old] as XmlElement, note.child(now), mapping);
   const most = Math.min(blocks.length, note.childCount);
   let [left, right] = [0, 0];
@@ -109,5 +134,6 @@ export function firstVersionOf(note: Node, saved: Node, sent?: Uint8Array): Uint
   adoptEnds(draft, note);
   writeFragment(draft.doc, noteFragment(draft.doc), note, draft.mapping);
   writeOwnNames(draft);
+  if (sent) renameFormat(draft.doc, waitingComments, commentsAttribute);
   return encodeStateAsUpdate(draft.doc);
 }

@@ -153,9 +153,9 @@ export function ySyncPlugin(
         }
       };
       let hasWritten = !isBlank(view.state.doc);
-      if (hasWritten) own.begin(view.state.doc);
+      const isShown = hasWritten && own.begin(view.state.doc);
       const start = setTimeout(() => {
-        own._forceRerender(hasWritten && own.syncedDoc === view.state.doc ? view.state.doc : undefined);
+        own._forceRerender(isShown && own.syncedDoc === view.state.doc ? view.state.doc : undefined);
         view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { binding: own }));
         own.showVersionAgain();
       });

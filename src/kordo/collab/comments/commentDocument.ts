@@ -110,6 +110,8 @@ function writeComment(map: FieldMap, input: CommentInput): void {
 /** Owns the document that holds the comment threads of the open note. */
 export class commentingDelegator {
   readonly doc: Doc;
+  /** The service hasn't taken the note: a new thread would be gone with the page. */
+  isUnheard = false;
   private readonly listeners = new Map<string, UpdateListener>();
 
   constructor(

@@ -140,7 +140,8 @@ export const countThreads = (): number =>
 
 export function canCreateThread(): boolean {
   const { realtime, editable } = editorStore.getState().noteInformation;
-  return Boolean(realtime) && editable !== false && countThreads() < threadLimit;
+  if (!realtime || editable === false || delegatorOfNote()?.isUnheard) return false;
+  return countThreads() < threadLimit;
 }
 
 export const countComments = (threadGuid: string): number =>
