@@ -637,8 +637,10 @@ export class CollabBinding {
     let isWritten = false;
     let pasted: [LetterId, LetterId][] = [];
     this.mux('written', () => {
-      const $caret = view.state.doc === doc ? view.state.selection.$head : undefined;
-      const selected = $caret && before && selectedInLine(before, $caret);
+      const { selection } = view.state;
+      const $caret = view.state.doc === doc ? selection.$head : undefined;
+      // What stays selected was formatted or commented, and nothing typed over it.
+      const selected = $caret && before && selection.empty ? selectedInLine(before, $caret) : undefined;
       try {
         this.doc.transact(
           transaction => {

@@ -6,6 +6,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import {
   applyUpdate,
   Doc,
+  decodeUpdate,
   encodeStateAsUpdate,
   UndoManager,
   XmlElement,
@@ -108,6 +109,14 @@ describe('two pages with one note', () => {
     for (const letter of 'the') a.view.dispatch(a.view.state.tr.replaceSelectionWith(schema.text(letter)));
     synchronize(a, b);
     for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe('one the two');
+  });
+
+  test('a short word that is formatted keeps its letters, to which others hold on', async () => {
+    const [a] = await pair(p('word'));
+    a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, 1, 5)));
+    a.view.dispatch(a.view.state.tr.addMark(1, 5, schema.marks.bold.create()));
+    expect(a.outbox).toHaveLength(1);
+    expect(decodeUpdate(a.outbox[0]).ds.clients.size).toBe(0);
   });
 
   test.each([
