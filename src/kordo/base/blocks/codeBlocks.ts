@@ -53,7 +53,7 @@ export function lineStartsIn({ node, pos }: { node: Node; pos: number }, from: n
 /** Moves the line that starts at the position to the right. False outside code blocks. */
 export function indent(tr: Transaction, $line: ResolvedPos): boolean {
   if (!isCodeblock($line.parent)) return false;
-  tr.insertText(indentText, tr.mapping.map($line.pos));
+  tr.insert(tr.mapping.map($line.pos), tr.doc.type.schema.text(indentText));
   return true;
 }
 

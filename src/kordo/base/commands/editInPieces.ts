@@ -1,9 +1,10 @@
 import { Fragment, type Node } from 'prosemirror-model';
 import { EditorState, SelectionRange, TextSelection, type Transaction } from 'prosemirror-state';
+import { trimSelectionRange } from '../document/selectionRanges';
 import { isList, joinListsAt } from '../lists/lists';
 
 /** So many blocks are changed faster than anybody notices. */
-const pieceLength = 64;
+export const pieces = { length: 64 };
 
 type Edit = (piece: Transaction, range: SelectionRange, offset: number) => void;
 
@@ -17,31 +18,41 @@ interface Piece extends Range {
 }
 
 function piecesOf(doc: Node, { from, to }: Range): Piece[] {
-  const pieces: Piece[] = [];
-  let weight = pieceLength;
+  const found: Piece[] = [];
+  let weight = pieces.length;
   doc.nodesBetween(from, to, (block, pos) => {
-    if (weight >= pieceLength) {
-      pieces.push({ from: pos, to: pos, blocks: [] });
+    if (weight >= pieces.length) {
+      found.push({ from: pos, to: pos, blocks: [] });
       weight = 0;
     }
-    const piece = pieces[pieces.length - 1];
+    const piece = found[found.length - 1];
     piece.blocks.push(block);
     piece.to += block.nodeSize;
     weight += isList(block) ? block.childCount : 1;
     return false;
   });
-  return pieces;
+  return found;
 }
 
 const within = (doc: Node, from: number, to: number) =>
   new SelectionRange(doc.resolve(Math.max(from, 0)), doc.resolve(Math.min(to, doc.content.size)));
 
-/** Where the long lists of the note itself can be parted within a range. */
+/**
+ * Where the long lists of the note itself can be parted within a range: between items of their own that are both
+ * changed, or the two parts could become lists of different kinds.
+ */
 function listSeams(doc: Node, { from, to }: Range): number[] {
   const seams: number[] = [];
+  let count = 0;
   doc.nodesBetween(from, to, (node, pos, parent, index) => {
-    if (parent === doc) return isList(node);
-    if (index && index % pieceLength === 0 && pos > from) seams.push(pos);
+    if (parent === doc) {
+      count = 0;
+      return isList(node);
+    }
+    if (++count > pieces.length && !isList(node) && !isList(parent!.child(index - 1))) {
+      seams.push(pos);
+      count = 1;
+    }
     return false;
   });
   return seams;
@@ -82,8 +93,12 @@ export function editInPieces(tr: Transaction, range: Range, edit: Edit, { joinsL
   for (const edge of edges.reverse()) joinListsAt(tr, edge);
 }
 
-/** The same for what is selected. Selected cells are changed one by one, from the last. */
+/**
+ * The same for what is selected. Selected cells are changed one by one, from the last. Where lists are joined, a line
+ * that a selection only touches isn't meant.
+ */
 export function editSelection(tr: Transaction, edit: Edit, options?: { joinsLists: boolean }): void {
-  const ranges = tr.selection.ranges.map(({ $from, $to }) => ({ from: $from.pos, to: $to.pos }));
-  for (const range of ranges.sort((a, b) => b.from - a.from)) editInPieces(tr, range, edit, options);
+  const ranges = options?.joinsLists ? tr.selection.ranges.map(trimSelectionRange) : tr.selection.ranges;
+  for (const { $from, $to } of [...ranges].sort((a, b) => b.$from.pos - a.$from.pos))
+    editInPieces(tr, { from: $from.pos, to: $to.pos }, edit, options);
 }
