@@ -1,0 +1,104 @@
+/**
+ * What each kind of content becomes that is pasted into each kind of place, as it stands in `everyPaste.txt`. Where a
+ * change is meant, `-u` writes the record anew: its difference shows what else it has changed.
+ */
+import { EditorState, TextSelection } from 'prosemirror-state';
+import { expect, test } from 'vitest';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { describeChange, describeState } from '../testing/describeChange';
+import { testInOpenNote, vq } from '../testing/startPage';
+
+testInOpenNote();
+
+/** "|" stands for the caret, two for the ends of a selection. */
+const notes = [
+  '<div>|</div>',
+  '<div>a<b>b|c</b>d</div>',
+  '<div>a|b</div><div>c|d</div>',
+  '<h2>a|b</h2>',
+  '<ul><li>a|b</li><li>c</li></ul>',
+  '<ul style="--vq-todo:true;"><li style="--vq-checked:true;">a|</li></ul>',
+  '<div style="--vq-blockquote:true"><p>a|b</p></div>',
+  '<div style="--vq-callout:true"><p>a|b</p></div>',
+  '<div style="--vq-codeblock:true;">a|b</div>',
+  '<table><tr><td>a|b</td><td>c</td></tr></table>',
+  '<table><tr><td><ul><li>a|b</li></ul></td><td>c</td></tr></table>',
+];
+
+const html = [
+  'x',
+  'x<p>y</p>z',
+  '<p>x</p><p>y</p>',
+  '<p>x <i>y</i> <span style="color:red;font-size:30px">z</span></p>',
+  '<p><a href="http://a.test/">x</a></p>',
+  '<h3>x</h3><p>y</p>',
+  '<ul><li>x</li><ul><li>y</li></ul></ul>',
+  '<ol><li><p>x</p><p>y</p></li></ol><p>z</p>',
+  '<ul data-todo="true"><li data-checked="true">x</li><li data-checked="false">y</li></ul>',
+  '<ul><li><span data-vq-todo="true">[x]</span>x</li><li><span data-vq-todo="true">[]</span>y</li></ul>',
+  '<blockquote><p>x</p><h4>y</h4></blockquote>',
+  '<pre>x\n  y</pre><p>z</p>',
+  '<p>x</p><hr><p>y</p>',
+  '<table><tr><td>x</td><td rowspan="2">y</td></tr><tr><td><b>z</b><ul><li>w</li></ul></td></tr></table>',
+  '<p>x</p><table><tr><td>y</td></tr></table>',
+  '<details><summary>x</summary><p>y</p></details>',
+];
+const text = [
+  'x\n\ny',
+  '- x\n  - y\n\nz',
+  '> x\n> **y**',
+  '```js\nx\n  y\n```\nz',
+  '# x\n1. y\n2. z',
+  'a | b\n- | -\nx | y',
+];
+
+const own = (value: string) => value.replace(/<(\w+)/, '<$1 data-vq-clipboard="true"');
+const pastes: [name: string, request: object][] = [
+  ...html.flatMap((value): [string, object][] => [
+    [value, { values: [{ type: 'text/html', value }] }],
+    [`own ${value}`, { values: [{ type: 'text/html', value: own(value) }] }],
+    [`plain ${value}`, { values: [{ type: 'text/html', value }], matchStyle: true }],
+  ]),
+  ...text.map((value): [string, object] => [
+    JSON.stringify(value),
+    { values: [{ type: 'text/plain', value }] },
+  ]),
+];
+
+function open(markup: string) {
+  const { view } = getEditorInstance()!;
+  const doc = generateNoteDoc(`<vq-note>${markup}<div>end</div></vq-note>`, view.state.schema);
+  const bars: number[] = [];
+  doc.descendants((node, pos) => {
+    for (const { index } of node.text?.matchAll(/\|/g) ?? []) bars.push(pos + index);
+  });
+  const { tr } = EditorState.create({ doc });
+  for (const bar of [...bars].reverse()) tr.delete(bar, bar + 1);
+  const [from, to = from + 1] = bars;
+  const selection = TextSelection.create(tr.doc, from, to - 1);
+  view.updateState(EditorState.create({ doc: tr.doc, plugins: view.state.plugins, selection }));
+  view.focus();
+  return view;
+}
+
+// In one turn: nothing that is fetched or drawn later comes between.
+test('what is pasted anywhere becomes what is recorded', { timeout: 600_000 }, async () => {
+  const lines: string[] = [];
+  for (const note of notes) {
+    const before = describeState(open(note).state);
+    lines.push('', before);
+    let last = '';
+    for (const [name, request] of pastes) {
+      const view = open(note);
+      vq().execCommand('paste', structuredClone(request) as never);
+      view.state.doc.check();
+      const change = describeChange(before, describeState(view.state));
+      // The same as from elsewhere.
+      if (!/^(?:own|plain) /.test(name)) last = change;
+      else if (change === last) continue;
+      lines.push(`  ${name}: ${change}`);
+    }
+  }
+  await expect(`${lines.join('\n').trim()}\n`).toMatchFileSnapshot('everyPaste.txt');
+});
