@@ -1,6 +1,8 @@
+import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { sendSafariKey } from '../../../common/testing/safariKey';
+import { textsIn } from '../../base/dom/walkNodes';
 import { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
 import { createPlugins } from './pluginOrder';
@@ -109,4 +111,36 @@ test.each([
   for (const key of ['Enter', 'Tab', 'Backspace', 'Escape', 'z'])
     expect(sendSafariKey(editor.field, key, { ctrlKey: key === 'z' }), key).toBe(true);
   expect(savedContent(editor)).toBe(before);
+});
+
+const everyPlace = [
+  '<h1>head</h1><div>one <a href="https://a.b/">link</a></div><div><b><a href="https://c.d/">bold</a></b> end</div>',
+  '<ul><li><div>item <a href="https://e.f/">in it</a></div></li><li><div><br/></div></li></ul>',
+  '<div><vq-todo checked="false"/>box</div><hr/><div style="-vq-codeblock:true;"><div>code</div></div>',
+  '<table><tbody><tr><td><div>cell</div></td><td><div><br/></div></td></tr></tbody></table><div>last</div>',
+].join('');
+const keys = ['x', '.', ' ', '{Enter}', '{Backspace}', '{Delete}', '{Tab}', '{Shift>}{Enter}{/Shift}'];
+
+test('a key that changes the note, wherever it is pressed, is told as a change', {
+  timeout: 120_000,
+}, async () => {
+  const place = fc.record({ text: fc.nat(), offset: fc.nat(9), selects: fc.boolean() });
+  const presses = fc.sample(fc.tuple(place, fc.constantFrom(...keys)), 90);
+  for (const [number, [{ text, offset, selects }, key]] of presses.entries()) {
+    if (number % 15 === 0) {
+      editor?.cleanup();
+      editor = await startEditor(`<vq-note>${everyPlace}</vq-note>`);
+      editor.field.focus();
+    }
+    const texts = textsIn(editor.field).filter(({ length }) => length);
+    const at = texts[text % texts.length];
+    // Most often at the end, where the page itself writes.
+    const end = offset > 3 ? at.length : Math.min(offset, at.length);
+    document.getSelection()?.setBaseAndExtent(at, selects ? 0 : end, at, end);
+    const before = savedContent(editor);
+    await userEvent.keyboard(key);
+    const isTold = editor.isModified();
+    const isChanged = savedContent(editor) !== before;
+    expect(isTold || !isChanged, `${key} at ${end} of “${at.data}” in ${before}`).toBe(true);
+  }
 });
