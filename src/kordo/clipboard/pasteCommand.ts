@@ -1,4 +1,4 @@
-import { type Node, type ResolvedPos, Slice } from 'prosemirror-model';
+import { type Node, Slice } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
@@ -89,12 +89,12 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, sen
   if (!view.hasFocus() && !isInsideTextInput(document.activeElement)) view.focus();
 }
 
-/** The rest of a list that blocks have parted stays a list of its kind. */
-function keepListKind(tr: Transaction, $rest: ResolvedPos): void {
+/** The rest of a list that blocks have parted stays a list of its kind. What goes on a line joins the list of that. */
+function keepListKind(tr: Transaction, { from, $to: $rest }: Selection): void {
   const $now = tr.doc.resolve(tr.mapping.map($rest.pos));
   const [before, now] = [$rest, $now].map($pos => ($pos.depth > 2 ? $pos.node(-2) : null));
-  if (before && now && hasRole(before, 'list') && hasRole(now, 'list') && before.type !== now.type)
-    tr.setNodeMarkup($now.before(-2), before.type);
+  if (!before || !now || !hasRole(before, 'list') || !hasRole(now, 'list') || $now.before(-2) < from) return;
+  if (before.type !== now.type) tr.setNodeMarkup($now.before(-2), before.type);
 }
 
 function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
@@ -114,7 +114,7 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
     if (single) tr.replaceSelectionWith(single, false);
     else tr.replaceSelection(slice);
     if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr, slice);
-    if (!hasRole(slice.content.lastChild, 'list')) keepListKind(tr, selection.$to);
+    if (!hasRole(slice.content.lastChild, 'list')) keepListKind(tr, selection);
   }
   bringComments(view, tr, options.pasteValue ?? '');
   dispatch(asUndoStep(asPaste(tr, !options.retainStyle)).scrollIntoView());

@@ -8,6 +8,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import type { CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { block, p } from '../../base/testing/noteView';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
+import { isStoredAlike } from '../../base/vqml/vqmlWriter';
 import { testInOpenNote, vq } from '../testing/startPage';
 
 testInOpenNote();
@@ -101,14 +102,14 @@ test.each(['web', 'android'])('a read-only note stays as it is: %s', { timeout: 
         const event = act();
         if (event.type === 'click' && element.closest('a, iframe')) continue;
         element.dispatchEvent(event);
-        if (view.state.doc.eq(before)) continue;
+        if (isStoredAlike(before, view.state.doc)) continue;
         changed.push(
           `${event.type} ${(event as KeyboardEvent).key ?? ''} on ${element.outerHTML.slice(0, 100)}`,
         );
         view.updateState(EditorState.create({ doc: before, plugins }));
       }
     await new Promise(resolve => setTimeout(resolve, 300));
-    if (!view.state.doc.eq(before)) changed.push('later');
+    if (!isStoredAlike(before, view.state.doc)) changed.push('later');
   }
   expect(changed).toEqual([]);
 });

@@ -5,8 +5,10 @@
 import type { Node } from 'prosemirror-model';
 import { EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { localStore } from '../../../common/storage/localStore';
 import { commandNames } from '../../base/commands/commandNames';
+import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { describeChange, describeState } from '../testing/describeChange';
@@ -112,6 +114,7 @@ function changes(
   const lines: string[] = [];
   for (const name of names)
     for (const value of valuesOf(name)) {
+      loseRanges(view);
       view.updateState(EditorState.create({ doc, plugins, selection }));
       view.focus();
       const before = describeState(view.state);
@@ -126,6 +129,8 @@ function changes(
 
 // In one turn: nothing that is fetched or drawn later comes between.
 test('what each command changes is as recorded', { timeout: 600_000 }, async () => {
+  // What was chosen last in other notes.
+  vi.spyOn(localStore, 'getItem').mockReturnValue(null);
   const { schema } = getEditorInstance()!.view.state;
   const lines: string[] = [];
   for (const [place, given] of Object.entries(places)) {

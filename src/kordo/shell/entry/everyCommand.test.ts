@@ -2,6 +2,7 @@ import { redoDepth, undo } from 'prosemirror-history';
 import { EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { commandNames } from '../../base/commands/commandNames';
+import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { describeNote } from '../testing/describeNote';
 import { places, values } from '../testing/everyPlace';
@@ -43,6 +44,7 @@ function select(selection: Selection) {
   const { view } = getEditorInstance()!;
   const doc = view.state.schema.nodeFromJSON(selection.$from.doc.toJSON());
   const { plugins } = view.state;
+  loseRanges(view);
   view.updateState(
     EditorState.create({ doc, plugins, selection: Selection.fromJSON(doc, selection.toJSON()) }),
   );

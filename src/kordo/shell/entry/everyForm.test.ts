@@ -6,6 +6,7 @@ import type { Node } from 'prosemirror-model';
 import { AllSelection, EditorState, type Selection, TextSelection } from 'prosemirror-state';
 import { beforeEach, expect, test, vi } from 'vitest';
 import * as stored from '../../../common/testing/storedNotes';
+import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { testNote } from '../../base/testing/testNote';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
@@ -116,6 +117,7 @@ const steady = (text: string) =>
 function show(markup: string, select: (doc: Node) => Selection) {
   const { view } = getEditorInstance()!;
   const doc = read(markup);
+  loseRanges(view);
   view.updateState(EditorState.create({ doc, plugins: view.state.plugins, selection: select(doc) }));
   view.focus();
   return view;

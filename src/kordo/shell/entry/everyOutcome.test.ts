@@ -8,6 +8,7 @@ import { EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { caretPlaces } from '../../../common/testing/caretPlaces';
+import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
@@ -100,6 +101,7 @@ function open(markup: string) {
   const selection = markup.includes('*')
     ? CellSelection.create(doc, cell(anchor), cell(head))
     : TextSelection.create(doc, anchor, head);
+  loseRanges(view);
   view.updateState(EditorState.create({ doc, plugins: view.state.plugins, selection }));
   view.focus();
   return view;
