@@ -509,3 +509,70 @@ test('a code block that has a thread still takes the pointer', async () => {
   await editor.page.getByText('one').click();
   await editor.page.locator('.cm-line').first().click();
 });
+
+test('who replaces, inserts or links something in a line goes on there when another makes it a heading', async () => {
+  const { pages, settled } = await share(
+    '<p>no cat</p><p>one cat</p><p>two</p><p>three</p><p>see <a href="http://a.example/">site</a></p>',
+    'web',
+    'web',
+  );
+  const [a, b] = pages;
+  const { page } = a;
+  const goBehind = (editor: EditorPage, text: string) =>
+    editor.page.evaluate(`{
+      const { view } = VQ.getEditor();
+      const { doc, tr, selection } = view.state;
+      doc.descendants(({ text }, pos) => {
+        if (text?.startsWith('${text}')) tr.setSelection(selection.constructor.create(doc, pos + text.length));
+      });
+      view.focus();
+      view.dispatch(tr);
+    }`);
+  const makeHeading = async (text: string) => {
+    await settled();
+    await goBehind(b, text);
+    expect(await b.call('execCommand', 'heading', 'h2')).toBe('true');
+    await settled();
+  };
+  await settled();
+  await page.setViewportSize({ width: 1400, height: 800 });
+  await page.locator('[data-cmd=searchAndReplace]').click();
+  const search = page.getByRole('search');
+  await search.getByRole('textbox').fill('cat');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => search.locator('output').innerText()).toMatch(/^2/);
+  await search.getByRole('button', { name: 'Replace' }).click();
+  await search.getByRole('textbox').last().fill('dog');
+  await makeHeading('one');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
+
+  await goBehind(a, 'two');
+  await page.keyboard.type(' /horiz');
+  await page.getByRole('option').first().waitFor();
+  await makeHeading('two');
+  await page.keyboard.press('Enter');
+
+  await goBehind(a, 'three');
+  await a.call('execCommand', 'createlink');
+  await page.getByRole('dialog').getByLabel('Link', { exact: true }).fill('https://b.');
+  await makeHeading('three');
+  await page.keyboard.type('example/');
+  await page.keyboard.press('Enter');
+
+  await page.getByText('site').click();
+  await page.getByRole('button', { name: 'Bookmark' }).click();
+  await page.getByRole('button', { name: 'Create' }).click();
+  await expect.poll(() => a.notifications('bookmark')).toHaveLength(1);
+  await makeHeading('see');
+  await a.call('execCommand', 'bookmark', { type: 'transform', url: 'http://a.example/', title: 'Site' });
+  await settled();
+  expect((await linesOf(b)).filter(Boolean).map(line => line.trim())).toEqual([
+    'no cat',
+    'one dog',
+    'two',
+    'threehttps://b.example/',
+    'see',
+  ]);
+  expect(await b.content()).toMatch(/--vq-type:bookmark/);
+});

@@ -4,6 +4,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { type MarkExtent, markExtentAt } from '../base/document/findMarks';
+import { placeInChangedLine } from '../base/document/keptRanges';
 import { linkAroundSelection } from '../base/document/linkMarks';
 import { canWrite } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -71,7 +72,9 @@ function wantsInfo(tr: Transaction, before: Selection, { from, to }: MarkExtent)
 function outlasts(tr: Transaction, before: Selection, isEdited: boolean): boolean {
   if (!showsShared(tr)) return false;
   if (isEdited) return linkAroundSelection(tr) !== null;
-  return before.empty ? !tr.mapping.mapResult(before.from).deletedAcross : !tr.selection.empty;
+  if (!before.empty) return !tr.selection.empty;
+  const { deletedAcross } = tr.mapping.mapResult(before.from);
+  return !deletedAcross || placeInChangedLine(tr, before.from) !== undefined;
 }
 
 /** Others write, or the host does, while a form is being filled in: its place only moves along. */

@@ -50,6 +50,22 @@ function findInserted(tr: Transaction, block: Node): number | undefined {
   return found;
 }
 
+/**
+ * Where a place in a line has gone when somebody else has moved the line or made something else of it. The steps only
+ * tell that another line stands there now.
+ */
+export function placeInChangedLine(tr: Transaction, pos: number): number | undefined {
+  const findNode = nodeFinderOf(tr);
+  const $pos = findNode && tr.before.resolve(pos);
+  if (!$pos?.parent.isTextblock || !tr.mapping.mapResult($pos.before()).deletedAfter) return;
+  const start = findNode?.($pos.parent);
+  const line = typeof start === 'number' ? tr.doc.nodeAt(start) : null;
+  return line?.isTextblock ? start! + 1 + Math.min($pos.parentOffset, line.content.size) : undefined;
+}
+
+/** What a range says, with a sign for each chip. */
+const textIn = (doc: Node, from: number, to: number) => doc.textBetween(from, to, '\n', '\ufffc');
+
 class Range implements KeptRange {
   isGone = false;
   private left?: Surroundings & { size: number; node?: Node };
@@ -69,7 +85,7 @@ class Range implements KeptRange {
       this.map(tr.mapping);
       // What somebody else has put in its place is another.
       this.isGone ||= !!findNode && !!node && tr.mapping.mapResult(from).deletedAfter;
-      if (!this.isGone) return;
+      if (!this.isGone || this.followLine(tr, from, to)) return;
       const around = surroundingsOf(tr.before, from, to);
       this.left = around && { ...around, size: to - from, node };
     }
@@ -82,6 +98,14 @@ class Range implements KeptRange {
       const pos = findInserted(tr, left.block);
       if (pos !== undefined) this.comeBack(pos + left.offset, left.size);
     }
+  }
+
+  private followLine(tr: Transaction, from: number, to: number): boolean {
+    const [start, end] = [from, to].map(pos => placeInChangedLine(tr, pos));
+    if (start === undefined || end === undefined) return false;
+    if (textIn(tr.doc, start, end) !== textIn(tr.before, from, to)) return false;
+    this.comeBack(start, end - start);
+    return true;
   }
 
   private comeBack(from: number, size: number): void {

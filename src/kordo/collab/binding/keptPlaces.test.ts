@@ -1,11 +1,20 @@
 import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, expect, test } from 'vitest';
-import { followChange, keepNode } from '../../base/document/keptRanges';
+import { followChange, keepNode, keepRange } from '../../base/document/keptRanges';
 import { block, p } from '../../base/testing/noteView';
 import { closeAll, openShared, started, synchronize } from '../testing/testClients';
 
 afterEach(closeAll);
+
+/** As the page's view does. */
+const followChanges = (view: EditorView) =>
+  view.setProps({
+    dispatchTransaction(this: EditorView, tr) {
+      this.updateState(this.state.apply(tr));
+      followChange(this, tr);
+    },
+  });
 
 type Change = (tr: Transaction, pos: number) => Transaction;
 
@@ -35,12 +44,7 @@ test.each<[string, Change[], string | undefined]>([
     const b = openShared();
     await started();
     synchronize(a, b);
-    a.view.setProps({
-      dispatchTransaction(this: EditorView, tr) {
-        this.updateState(this.state.apply(tr));
-        followChange(this, tr);
-      },
-    });
+    followChanges(a.view);
     const place = keepNode(a.view, 5);
     for (const change of changes) {
       const { tr, doc } = b.view.state;
@@ -54,3 +58,29 @@ test.each<[string, Change[], string | undefined]>([
     expect(place.isGone ? undefined : a.view.state.doc.nodeAt(place.from)?.textContent).toBe(text);
   },
 );
+
+test.each<[string, Change]>([
+  ['makes it a heading', (tr, pos) => tr.setNodeMarkup(pos, tr.doc.type.schema.nodes.h, { level: 2 })],
+  ['indents it', (tr, pos) => tr.setNodeAttribute(pos, 'indent', 1)],
+  ['moves it', moveUp],
+  [
+    'puts it into a callout',
+    (tr, pos) => {
+      const line = tr.doc.nodeAt(pos)!;
+      return tr.replaceWith(pos, pos + line.nodeSize, block('callout', line));
+    },
+  ],
+])('a place in a line stays there when somebody else %s meanwhile', async (_what, change) => {
+  const a = openShared([p('top'), p('one word'), p('end')]);
+  const b = openShared();
+  await started();
+  synchronize(a, b);
+  followChanges(a.view);
+  const word = keepRange(a.view, 10, 14);
+  const caret = keepRange(a.view, 10);
+  b.view.dispatch(change(b.view.state.tr, 5));
+  synchronize(a, b);
+  expect([word.isGone, caret.isGone]).toEqual([false, false]);
+  expect(a.view.state.doc.textBetween(word.from, word.to)).toBe('word');
+  expect(caret.from).toBe(word.from);
+});

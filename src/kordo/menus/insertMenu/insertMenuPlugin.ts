@@ -1,6 +1,7 @@
 import { type EditorState, Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
+import { placeInChangedLine } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -134,7 +135,10 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
       apply(tr, state) {
         const meta: Partial<InsertMenuPluginState> | undefined = tr.getMeta(pluginKeys.insertMenu);
         const { from } = state;
-        const kept = from == null || !tr.docChanged ? state : { ...state, from: tr.mapping.map(from, -1) };
+        const kept =
+          from == null || !tr.docChanged
+            ? state
+            : { ...state, from: placeInChangedLine(tr, from) ?? tr.mapping.map(from, -1) };
         const next = meta ? { ...kept, ...meta } : kept;
         const keepsHint = typeof meta?.placeHolderPos === 'number';
         return tr.docChanged && !keepsHint && next.placeHolderPos !== null

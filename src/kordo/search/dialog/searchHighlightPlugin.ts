@@ -1,5 +1,6 @@
 import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import { DecorationSet } from 'prosemirror-view';
+import { placeInChangedLine } from '../../base/document/keptRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { setSearchAndReplaceDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -19,7 +20,7 @@ function currentPlace(before: EditorState, changes: readonly Transaction[]): num
   if (!current) return undefined;
   const { type, from } = current.spec;
   const start = type === 'block' ? current.from + 1 + from : current.from;
-  return changes.reduce((pos, { mapping }) => mapping.map(pos), start);
+  return changes.reduce((pos, tr) => placeInChangedLine(tr, pos) ?? tr.mapping.map(pos), start);
 }
 
 /** Shows the matches of the search-and-replace dialog, and counts them again when the note changes. */
