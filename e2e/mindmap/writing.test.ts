@@ -281,6 +281,20 @@ test.each(['mindmap', 'outline'] as const)(
   },
 );
 
+test.each(['mindmap', 'outline'] as const)(
+  'letters that are taken back after a save stay away when a newer tree comes (%s)',
+  async view => {
+    const editor = await open(view);
+    await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+    await write(editor, view, '1');
+    const newer = root(...(await editor.saved()).children!, node('c'));
+    await editor.press('Backspace');
+    await editor.exec('cancelediting');
+    await editor.exec('content', JSON.stringify({ content: payloadOf(newer, 'windows').rte.vqml }));
+    expect(await editor.shape()).toBe('Root(a b c)');
+  },
+);
+
 test('a newer tree from the host brings no joined words back, and leaves selected what is selected', async () => {
   const newer = (name: string) =>
     JSON.stringify({

@@ -77,6 +77,8 @@ const notByUser = new Set<string>([Global.INITIAL_DATA, Global.CLEANUP_DATA]);
 function reduceAndNote(state: OutlineState | undefined, action: OutlineAction): OutlineState {
   const next = outlineReducer(state, action);
   if (!state || notByUser.has(action.type)) return next;
+  // The tree may never hear of words that the host has been given and that are then taken back.
+  if (action.type === Global.CHANGE_TEXT_STATUS) unsavedChanges.note(state.editNodeId, 'name', 'html');
   const [before, after] = [state, next].map(treeOfNote);
   if (before !== after) unsavedChanges.noteChange(walkTree(before), after);
   return next;
