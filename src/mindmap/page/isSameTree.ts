@@ -15,11 +15,11 @@ const isNothing = (field: string, value: unknown): boolean =>
 
 const meaningOf = (tree: object): unknown =>
   JSON.parse(
-    JSON.stringify(tree, (field, value) =>
-      passing.has(field) || isNothing(field, value) || (field === 'treeTheme' && usualTheme.has(value))
-        ? undefined
-        : value,
-    ),
+    JSON.stringify(tree, function (this: object, field, value) {
+      const isPassing = passing.has(field) || (field === 'url' && 'hash' in this);
+      const isUsual = field === 'treeTheme' && usualTheme.has(value);
+      return isPassing || isUsual || isNothing(field, value) ? undefined : value;
+    }),
   );
 
 /** Whether two trees, or parts of them, differ in nothing but how they were last drawn. */

@@ -186,6 +186,17 @@ test('a picture keeps the size that it gets here, unless another has replaced it
   expect(see(withPicture('new', 300))).toEqual({ hash: 'new', resizeWidth: 300 });
 });
 
+test('a picture that was deleted stays away, though the host has no address for it', () => {
+  const given = tree();
+  given.children![2].relatedImage = { hash: 'h', url: 'file:///h' };
+  const current = structuredClone(given);
+  current.children!.splice(2, 1);
+  const newer = tree();
+  newer.children![2].relatedImage = { hash: 'h' };
+  newer.children![3].name = 'theirs';
+  expect(shape(merged(newer, given, current))).toBe('1(a(b c(d)) e(f) theirs)');
+});
+
 test('a long list that was deleted and brought back holds nobody up', () => {
   const given = {
     ...tree(),
