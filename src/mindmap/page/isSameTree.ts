@@ -11,6 +11,7 @@ const isNothing = (field: string, value: unknown): boolean =>
   value === null ||
   value === '' ||
   (field === 'isFolded' && value === false) ||
+  (field === 'display' && value === true) ||
   (Array.isArray(value) && value.length === 0);
 
 const meaningOf = (tree: object): unknown =>

@@ -4,7 +4,7 @@ import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
 import { UnsavedChanges } from '../base/unsavedChanges';
 import { openTree } from '../core/nodeRecords';
-import { withUnsavedChanges } from './withUnsavedChanges';
+import { isNoNews, withUnsavedChanges } from './withUnsavedChanges';
 
 const shape = ({ name, children }: MindMapNode): string =>
   name + (children?.length ? `(${children.map(shape).join(' ')})` : '');
@@ -195,6 +195,14 @@ test('a picture that was deleted stays away, though the host has no address for 
   newer.children![2].relatedImage = { hash: 'h' };
   newer.children![3].name = 'theirs';
   expect(shape(merged(newer, given, current))).toBe('1(a(b c(d)) e(f) theirs)');
+});
+
+test('that a map which grows both ways has none of its branches hidden is no news', () => {
+  const shown = tree();
+  for (const node of shown.children!) node.display = true;
+  expect(isNoNews(tree(), shown)).toBe(true);
+  shown.children![0].display = false;
+  expect(isNoNews(tree(), shown)).toBe(false);
 });
 
 test('a long list that was deleted and brought back holds nobody up', () => {
