@@ -637,6 +637,29 @@ test('what is written before the first contact joins the note, and an old copy h
   expect(await a.host.query('active')).toBe(false);
 });
 
+test('a picture that is looked at before the first contact leaves the note to be written in', {
+  timeout: 60_000,
+}, async () => {
+  const hash = '0123456789abcdef0123456789abcdef';
+  const url =
+    'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"><rect width="90" height="90"/></svg>';
+  const { host, page } = await open(
+    await create(),
+    0,
+    lines('text', `<vq-media hash="${hash}" type="image/png" width="90" />`),
+    { token: 'OLD', config: { rte: { resources: { [hash]: { hash, mime: 'image/png', url } } } } },
+  );
+  await page.locator('vq-note .vq-media').click();
+  await expect.poll(() => host.sent('fullsize')).toHaveLength(1);
+  const bounds = { top: 0, left: 0, width: 1000, height: 800 };
+  expect(await host.exec('fullsize', { action: 'open', bounds })).toBe(true);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => host.sent('fullsize')).toHaveLength(2);
+  expect(await host.exec('fullsize', { action: 'close' })).toBe(true);
+  expect(await host.exec('updatetoken', 'FRESH')).toBe(true);
+  await expect.poll(() => host.query('active'), patiently).toBe(true);
+});
+
 test('what is written offline outlives the page, also where it never reached the service', {
   timeout: 120_000,
 }, async () => {

@@ -17,6 +17,8 @@ interface FullSize {
   /** The host hasn't answered yet. */
   pending: boolean;
   owner: string;
+  /** In a window of the host's own, of which the page hears no more. */
+  isShownByHost: boolean;
 }
 
 /** What the plugins of one editor share while it runs. */

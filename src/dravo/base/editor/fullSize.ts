@@ -21,20 +21,19 @@ export function openFullSize({ config, context }: Editor, owner: string, data: F
     log.warning(enabled ? 'Fullsize mode is already opened, blocking redundant request.' : pendingWarning);
     return;
   }
-  context.fullsize = { scrollY: window.scrollY, enabled: false, pending: true, owner };
   const { hash, url, filename, name, type = 'image' } = data;
-  if (isMac && hash && url)
+  const isShownByHost = isMac && Boolean(hash && url);
+  context.fullsize = { scrollY: window.scrollY, enabled: false, pending: true, owner, isShownByHost };
+  if (isShownByHost)
     pageCommands().notifyAsync('attachmentPreview', { hash, url, name: filename || name || '', type });
   else pageCommands().notifyAsync('fullsize', { ...data, action: 'open', sender: owner });
 }
 
-export function closeFullSize({ config, context }: Editor, owner: string): void {
-  const { fullsize } = context;
-  const isMac = config.client === 'mac';
-  if (!isMac && (!fullsize?.enabled || fullsize.pending)) {
+export function closeFullSize({ context: { fullsize } }: Editor, owner: string): void {
+  if (!fullsize?.enabled || fullsize.pending) {
     log.warning(fullsize?.enabled ? pendingWarning : 'Fullsize mode is not enabled, blocking wrong request.');
     return;
   }
-  if (fullsize) fullsize.pending = true;
-  if (!isMac) pageCommands().notifyAsync('fullsize', { action: 'close', sender: owner });
+  fullsize.pending = true;
+  if (!fullsize.isShownByHost) pageCommands().notifyAsync('fullsize', { action: 'close', sender: owner });
 }

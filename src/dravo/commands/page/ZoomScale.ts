@@ -25,7 +25,8 @@ export class ZoomScale extends SingleCommand {
 
   override execCommand(_: string, value: unknown): boolean {
     const { context, field } = this.editor!;
-    if (context.fullsize?.enabled || context.fullsize?.pending) return false;
+    const { enabled, pending, isShownByHost } = context.fullsize ?? {};
+    if (enabled || (pending && !isShownByHost)) return false;
     const isStep = value === '+' || value === '-';
     const zoom = isStep
       ? stepFrom(this.queryCommandValue(), value === '+' ? 1 : -1)

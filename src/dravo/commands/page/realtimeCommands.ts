@@ -18,6 +18,9 @@ export class DeleteNote extends SingleCommand {
 }
 
 export class UpdateToken extends SingleCommand {
+  /** Until a token is taken nobody can write in the note. */
+  override readonly activeOnUneditableFields = true;
+
   constructor() {
     super('UpdateToken', 'updatetoken');
   }

@@ -1,5 +1,5 @@
+import type { Untie } from '../../../common/note/NoteLife';
 import type { Editor } from '../../base/editor/Editor';
-import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { layoutResizer } from './imageSelection';
 import * as preview from './preview';
@@ -29,7 +29,7 @@ const sides = ['top', 'left', 'width', 'height'] as const;
 /** The host's answer to a request for the whole screen. Meanwhile the note stands still. */
 export class FullSize extends SingleCommand {
   override readonly activeOnUneditableFields = true;
-  private wasReadOnly = false;
+  private unlock: Untie = () => {};
 
   constructor() {
     super('FullSize', 'fullsize');
@@ -43,11 +43,6 @@ export class FullSize extends SingleCommand {
       this.restore();
     }
     super.unregisterFieldObject();
-  }
-
-  /** What the host says of editing while the note stands still holds afterwards. */
-  override handleAfterExecCommand({ command }: CommandEvent): void {
-    if (command === 'active') this.wasReadOnly = this.editor!.readOnly;
   }
 
   override execCommand(_: string, request: FullSizeRequest): boolean {
@@ -96,9 +91,9 @@ export class FullSize extends SingleCommand {
     const editor = this.editor!;
     const { style } = editor.field;
     document.body.classList.add('fullsize');
-    const { readOnly } = editor;
-    editor.execCommand('active', false);
-    this.wasReadOnly = readOnly;
+    // What is said of editing meanwhile, by the host or once a shared note has come, holds afterwards.
+    this.unlock = editor.life.access.lock();
+    editor.leaveEditMode();
     style.position = 'fixed';
     style.overflow = 'hidden';
     for (const side of sides) style[side] = `${bounds[side]}px`;
@@ -108,6 +103,7 @@ export class FullSize extends SingleCommand {
 
   private restore(): void {
     const editor = this.editor!;
+    const { unlock } = this;
     const { scrollY = 0 } = editor.context.fullsize ?? {};
     for (const name of ['position', 'overflow', ...sides]) editor.field.style.removeProperty(name);
     editor.context.fullsize = undefined;
@@ -115,7 +111,8 @@ export class FullSize extends SingleCommand {
     layoutResizer();
     setTimeout(() => {
       document.body.classList.remove('fullsize');
-      if (this.wasReadOnly || !this.editor) return;
+      unlock();
+      if (!this.editor || editor.readOnly) return;
       editor.execCommand('active', true);
       editor.execCommand('focus', true);
     }, 10);

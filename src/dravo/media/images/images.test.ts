@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
-import { closeFullSize } from '../../base/editor/fullSize';
+import { closeFullSize, openFullSize } from '../../base/editor/fullSize';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
+import { addFullSizeOwner } from './FullSize';
 import { getSelectedImage } from './imageSelection';
 import { requestOpen } from './preview';
 
@@ -110,6 +111,21 @@ test('the host lends the whole screen for the pictures', async () => {
   await expect.poll(() => document.querySelector('img[data-item]')).toBeNull();
   await expect.poll(() => editor.readOnly).toBe(false);
   expect(editor.field.getAttribute('style') || '').toBe('');
+});
+
+test('on the Mac the host shows a picture by itself, and takes back the screen that it lent for something else', async () => {
+  const [image] = await open(`<div>${media('a1')}</div>`, 'mac');
+  requestOpen(editor, image);
+  expect(notify).toHaveBeenLastCalledWith('attachmentPreview', expect.objectContaining({ hash: 'a1' }));
+  expect(editor.execCommand('zoomscale', 1.5), 'zoom meanwhile').toBe(true);
+  addFullSizeOwner('archive', { fullsizeOpened: () => true, fullsizeClosed() {} });
+  openFullSize(editor, 'archive');
+  editor.execCommand('fullsize', { action: 'open', bounds: { top: 0, left: 0, width: 300, height: 200 } });
+  expect(editor.readOnly).toBe(true);
+  closeFullSize(editor, 'archive');
+  expect(notify).toHaveBeenLastCalledWith('fullsize', { action: 'close', sender: 'archive' });
+  expect(editor.execCommand('fullsize', { action: 'close' })).toBe(true);
+  await expect.poll(() => editor.readOnly).toBe(false);
 });
 
 test('a note that the host makes read-only behind the pictures stays so', async () => {
