@@ -353,6 +353,43 @@ test('a row and a column that cross make one table, which stays as it is', { tim
   expect(await settled(writers)).toEqual(['top', ...cells, 'end']);
 });
 
+test('selected rows stay the selected ones while the host saves and others add rows', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(
+    lines('top') + table(['aa', 'bb'], ['cc', 'dd'], ['ee', 'ff']) + lines('end'),
+  );
+  const [a, b] = writers;
+  const selected = () => a.page.locator('td.selected').allTextContents();
+  await a.typeAfter('cc', '1');
+  await a.page.getByText('cc1').hover();
+  await a.page.locator('.rows .handle').nth(1).click();
+  await expect.poll(selected).toEqual(['cc1', 'dd']);
+  await settled(writers);
+  await a.host.saved();
+  await a.host.settle();
+  expect(await selected(), 'saved').toEqual(['cc1', 'dd']);
+  await b.select('aa', 'after');
+  await b.host.exec('inserttablerow', 'before');
+  await b.typeAfter('ff', '2');
+  await a.page.getByText('ff2').waitFor();
+  await a.host.settle();
+  expect(await selected(), 'with a new row above').toEqual(['cc1', 'dd']);
+  expect(await a.host.exec('deletetablerow')).toBe(true);
+  const cells = ['', '', 'aa', 'bb', 'ee', 'ff2'].map(text => `td:${text}`);
+  expect(await settled(writers)).toEqual(['top', ...cells, 'end']);
+
+  await a.page.getByText('aa').hover();
+  await a.page.locator('.rows .handle').nth(1).click();
+  await expect.poll(selected).toEqual(['aa', 'bb']);
+  await b.select('aa', 'after');
+  await b.host.exec('deletetablerow');
+  await expect.poll(selected).toEqual([]);
+  await a.host.exec('deletetablerow');
+  await a.page.keyboard.press('Delete');
+  expect(await settled(writers), 'deleted by both').toEqual(['top', ...cells.toSpliced(2, 2), 'end']);
+});
+
 test('undo takes back only one’s own work, and the caret and a composition stay', {
   timeout: 120_000,
 }, async () => {

@@ -1,6 +1,6 @@
 import { Doc } from 'yjs';
 import { isBlockNode, isElementNode } from '../base/dom/nodeKinds';
-import { getAncestor } from '../base/dom/walkNodes';
+import { closest, getAncestor } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { createParagraph } from '../base/paragraphs/paragraph';
@@ -488,7 +488,8 @@ export class DomBinding {
   selectionAnchors(atEnd = false): Anchors | undefined {
     const points = selectionPoints();
     const range = currentRange();
-    if (!points || !range) return;
+    // Selected cells have no caret to keep.
+    if (!points || !range || closest(range.startContainer, 'cursor-proxy')) return;
     const { startContainer, startOffset, endContainer, endOffset, collapsed } = range;
     if (atEnd) points.fill({ container: endContainer, offset: endOffset });
     const isStart = ({ container, offset }: RangePoint) =>

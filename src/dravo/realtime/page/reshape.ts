@@ -52,7 +52,9 @@ function reshapeNode(old: Node, fresh: Node, options: ReshapeOptions): void {
     if (value === null) old.removeAttribute(name);
     else old.setAttribute(name, value);
   }
-  reshape(old, [...old.childNodes], [...fresh.childNodes], null, options);
+  // While cells are selected as wholes, the caret rests in a place of the page's own.
+  const olds = [...old.childNodes].filter(child => child.nodeName !== 'CURSOR-PROXY');
+  reshape(old, olds, [...fresh.childNodes], null, options);
 }
 
 /**
@@ -69,9 +71,10 @@ export function reshape(
   const [oldKinds, newKinds] = [olds, fresh].map(nodes =>
     nodes.map(node => kindOf(node, options.hooks).kind),
   );
+  // That place adds a blank to its table.
   const same = commonPairs(
-    olds.map((node, i) => `${oldKinds[i]}\n${textOf(node)}`),
-    fresh.map((node, i) => `${newKinds[i]}\n${textOf(node)}`),
+    olds.map((node, i) => `${oldKinds[i]}\n${textOf(node).trimEnd()}`),
+    fresh.map((node, i) => `${newKinds[i]}\n${textOf(node).trimEnd()}`),
   );
   const alike = gapsBetween(same, olds.length, fresh.length).flatMap(({ from, to, newFrom, newTo }) =>
     commonPairs(oldKinds.slice(from, to), newKinds.slice(newFrom, newTo)).map(([old, now]) => [

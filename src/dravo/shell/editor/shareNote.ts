@@ -9,6 +9,8 @@ import { mediaFromSlug, present, propsFromDict } from '../../media/resources/slu
 import type { ShareNote } from '../../realtime/Realtime';
 import { SharedNote } from '../../realtime/SharedNote';
 import { layout } from '../../tables/adornments/adornments';
+import { cancel as cancelDrag } from '../../tables/gestures/dragLines';
+import { followTable } from '../../tables/selection/cellSelection';
 
 addFullSizeOwner('archive', { fullsizeOpened, fullsizeClosed });
 
@@ -45,6 +47,8 @@ export const shareNote: ShareNote = (editor, loaded, listener) => {
     },
     drawn(nodes) {
       layOutTables(nodes);
+      // What is dragged is known by its place.
+      if (followTable()) cancelDrag();
       tellResources();
       listener.drawn(nodes);
     },

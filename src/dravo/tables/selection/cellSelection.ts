@@ -1,9 +1,9 @@
 import { touching } from '../../base/input/touch';
 import type { EditorMultiRange } from '../../base/plugins/EditorMultiRange';
 import { normalize } from '../../base/range/normalize';
-import { fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
+import { currentRange, fromInfo, selectNodeContents, selectRange } from '../../base/range/rangePoints';
 import { Axis, type AxisValue, CELL_HTML, State } from '../../base/structure/tableDefs';
-import { getActive, setActive } from '../adornments/activeTable';
+import { getActive, getActiveCell, setActive } from '../adornments/activeTable';
 import { generateAdornments, updateAdornments } from '../adornments/adornments';
 import { type Cell, cellsForNode, tableFor } from '../model/findTables';
 import {
@@ -261,6 +261,39 @@ export function toggleAt(cell: Cell, axis?: AxisValue): boolean {
 
 export function clear(): void {
   selection?.multirange.clear();
+}
+
+const placesOf = (grid: Matrix) =>
+  infosOf(grid).flatMap(({ node, startRowIndex, endRowIndex, startColIndex, endColIndex }) => [
+    node,
+    startRowIndex,
+    endRowIndex,
+    startColIndex,
+    endColIndex,
+  ]);
+
+/**
+ * Somebody else has changed the note: the selected cells that are left stay selected, wherever they stand now.
+ * True: the table has other rows or columns.
+ */
+export function followTable(): boolean {
+  if (!selection) return false;
+  const { vqTable, multirange } = selection;
+  const [before, now] = [selection.matrix, matrix(vqTable) ?? []].map(placesOf);
+  if (before.length === now.length && before.every((each, i) => each === now[i])) return false;
+  const wasParked = isParked(currentRange());
+  if (vqTable.isConnected && create(vqTable, multirange)) {
+    if (!getActiveCell()) setActive(vqTable, getCells()[0]);
+    if (wasParked) parkCaret();
+  } else {
+    clear();
+    // What was to be done with them must not happen to the cells that the browser would go on in.
+    if (wasParked) {
+      (document.activeElement as HTMLElement | null)?.blur();
+      document.getSelection()?.removeAllRanges();
+    }
+  }
+  return true;
 }
 
 const indexesOf = (vector: HandleState[] | undefined, flag: number): number[] =>
