@@ -923,6 +923,39 @@ test('a selection that is told to end beyond its text, as in WebKit, does not st
   expect(await settled(writers)).toEqual(['one two three']);
 });
 
+test('the host gives back the selection on the same words, though others have written before them', async () => {
+  const { writers } = await share(lines('top', 'one two three', 'end'));
+  const [a, b] = writers;
+  await a.select('two');
+  const selection = await a.host.query('selection');
+  await b.typeAfter('top', '\nnew');
+  await b.typeAfter('on', 'c');
+  await a.page.getByText('once two').waitFor();
+  await a.select('end', 'after');
+  expect(await a.host.exec('selection', selection)).toBe(true);
+  await a.page.keyboard.type('2');
+  expect(await settled(writers)).toEqual(['top', 'new', 'once 2 three', 'end']);
+
+  // For as long as the host's menu opens.
+  await a.select('three');
+  await a.host.exec('restoreSelection', { time: 1000 });
+  await b.typeAfter('new', 's');
+  await a.page.getByText('news').waitFor();
+  await expect.poll(() => a.page.evaluate(() => String(getSelection()))).toBe('three');
+});
+
+test('a format that is chosen for the next letter stays while others write in that line', async () => {
+  const { writers } = await share(lines('one two'));
+  const [a, b] = writers;
+  await a.select('two', 'after');
+  await a.host.exec('bold');
+  await b.select('one', 'before');
+  await b.page.keyboard.type('x');
+  await a.page.getByText('xone two').waitFor();
+  await a.page.keyboard.type('!');
+  expect(await settled(writers)).toEqual(['xone two*!']);
+});
+
 test('what is cut in a shared note comes back whole, unless others have written', {
   timeout: 60_000,
 }, async () => {

@@ -94,6 +94,10 @@ export class Realtime implements RealtimeLayer {
     this.note?.settle();
   }
 
+  holdSelection(): (() => void) | undefined {
+    return this.note?.holdSelection();
+  }
+
   private joined(): void {
     const { editor, note } = this;
     this.hasJoined = true;

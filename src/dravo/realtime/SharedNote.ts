@@ -178,8 +178,9 @@ export class SharedNote {
   }
 
   private draw(): void {
-    if (!this.attempt(binding => binding.draw())) return;
-    this.editor.dispatchChange();
+    const { editor } = this;
+    if (!editor.caretFormat.keep(() => this.attempt(binding => binding.draw()))) return;
+    editor.dispatchChange(true);
     this.changedByOthers = true;
   }
 
@@ -192,6 +193,18 @@ export class SharedNote {
       this.draw();
       this.attempt(binding => binding.settle());
     });
+  }
+
+  holdSelection(): (() => void) | undefined {
+    this.write();
+    const anchors = this.attempt(binding => binding.selectionAnchors());
+    return (
+      anchors &&
+      (() => {
+        this.write();
+        this.attempt(binding => binding.select(anchors));
+      })
+    );
   }
 
   step(direction: 'undo' | 'redo'): boolean {

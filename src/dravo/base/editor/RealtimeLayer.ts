@@ -43,4 +43,6 @@ export interface RealtimeLayer {
   /** Before the host saves: its copy is to be the same as everybody else's. */
   settle(): void;
   change<Result>(kind: ChangeKind, run: () => Result): Result;
+  /** Answers what selects the same text again, wherever others have moved it by then. */
+  holdSelection(): (() => void) | undefined;
 }

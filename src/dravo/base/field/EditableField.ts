@@ -130,9 +130,9 @@ export class EditableField {
     this.dispatchEvent('beforechange');
   }
 
-  dispatchChange(): void {
+  dispatchChange(isByOthers = false): void {
     this.modified = true;
-    this.dispatchEvent('change');
+    this.dispatchEvent('change', { isByOthers });
     changeNotice.note(this);
   }
 }

@@ -1,12 +1,12 @@
 import type { Untie } from '../../../common/note/NoteLife';
-import type { EditableField } from '../field/EditableField';
+import type { EditableField, FieldEvent } from '../field/EditableField';
 import { currentRange, equal, selectRange } from './rangePoints';
 
 const modifiers = ['Shift', 'Control', 'Alt', 'Meta'];
 
 /**
  * A selection that something else is about to take away. It can be given back once, and no more after a press,
- * a key, a change of the note or another selection: from then on the person is elsewhere.
+ * a key, another selection or a change that no other person has made: from then on one is elsewhere.
  */
 export class RememberedSelection {
   private range: Range | null = null;
@@ -20,9 +20,10 @@ export class RememberedSelection {
     if (!range || !editor.field.contains(range.commonAncestorContainer)) return;
     this.range = range.cloneRange();
     const forget = () => this.forget();
-    editor.on('change', forget);
+    const follow = ({ isByOthers }: FieldEvent) => isByOthers || forget();
+    editor.on('change', follow);
     this.ties = [
-      () => editor.off('change', forget),
+      () => editor.off('change', follow),
       editor.life.listen(document, 'pointerdown', forget, true),
       editor.life.listen(document, 'drop', forget, true),
       editor.life.listen(document, 'keydown', ({ key }) => modifiers.includes(key) || forget(), true),

@@ -19,7 +19,13 @@ function pathOf(node: Node): number[] {
   return path;
 }
 
+const placeOf = ({ startNode, startOffset, endNode, endOffset }: SelectionInfo) =>
+  JSON.stringify([startNode, startOffset, endNode, endOffset]);
+
 export class Selection extends SingleCommand {
+  /** In a shared note: what the host heard last. Others may write before the place until it comes back. */
+  private told?: { place: string; select?: () => void };
+
   constructor() {
     super('Selection', 'selection');
   }
@@ -28,6 +34,10 @@ export class Selection extends SingleCommand {
     const editor = this.editor!;
     const follow = (path: number[]) => path.reduce<Node>((node, at) => node.childNodes[at], editor.field);
     try {
+      if (this.told?.select && placeOf(info) === this.told.place) {
+        this.told.select();
+        return true;
+      }
       const start = { container: follow(info.startNode), offset: info.startOffset };
       editor.restoreRange(fromInfo(start, { container: follow(info.endNode), offset: info.endOffset }));
       return true;
@@ -42,12 +52,14 @@ export class Selection extends SingleCommand {
     const range = this.editor!.getRange();
     if (!range) return '';
     const { startContainer, startOffset, endContainer, endOffset, collapsed } = range;
-    return {
+    const info = {
       startNode: pathOf(startContainer),
       startOffset,
       endNode: pathOf(endContainer),
       endOffset,
       collapsed,
     };
+    this.told = { place: placeOf(info), select: this.editor!.realtime?.holdSelection() };
+    return info;
   }
 }
