@@ -390,6 +390,28 @@ test('selected rows stay the selected ones while the host saves and others add r
   expect(await settled(writers), 'deleted by both').toEqual(['top', ...cells.toSpliced(2, 2), 'end']);
 });
 
+test('a line that somebody adds while an iPhone handles an Enter in a list stays', {
+  timeout: 60_000,
+}, async () => {
+  const guid = await create();
+  const content = items('item') + lines('end');
+  const browser = { userAgent: 'Mozilla/5.0 (iPhone)' };
+  const writers = await Promise.all([join(guid, 0, content, { browser }), join(guid, 1, content)]);
+  const [a, b] = writers;
+  await a.select('item', 'after');
+  const keyboard = await a.page.context().newCDPSession(a.page);
+  const press = (type: 'rawKeyDown' | 'char' | 'keyUp', text?: string) =>
+    keyboard.send('Input.dispatchKeyEvent', { type, text, key: 'Enter', windowsVirtualKeyCode: 13 });
+  await press('rawKeyDown');
+  await b.typeAfter('end', '\nnew');
+  await expect.poll(() => b.isSaved(), patiently).toBe(true);
+  await a.host.settle();
+  await press('char', '\r');
+  await press('keyUp');
+  await a.page.keyboard.type('next');
+  expect(await settled(writers)).toEqual(['li:item', 'li:next', 'end', 'new']);
+});
+
 test('undo takes back only one’s own work, and the caret and a composition stay', {
   timeout: 120_000,
 }, async () => {

@@ -3,6 +3,7 @@ import { remoteOrigin } from '../../common/collab/syncMessages';
 import type { Untie } from '../../common/note/NoteLife';
 import type { Editor } from '../base/editor/Editor';
 import type { ChangeKind } from '../base/editor/RealtimeLayer';
+import { asideTag } from '../base/field/ChangeHistory';
 import { scrollSelectionIntoView } from '../base/range/scrollSelectionIntoView';
 import { Connector, type Refusal } from './connection/Connector';
 import { DomBinding, firstVersionOf } from './DomBinding';
@@ -170,9 +171,12 @@ export class SharedNote {
   private drawSoon(delay = 0): void {
     this.cancelDrawing ??= this.editor.life.setTimeout(() => {
       this.cancelDrawing = undefined;
-      const { nativeDrag, dragStartedInNote } = this.editor.context.dragState;
-      // The browser carries a copy from the drag's start: the drop would delete what was drawn in since.
-      if (nativeDrag && dragStartedInNote) this.drawSoon(dragPause);
+      const { field, context } = this.editor;
+      const { nativeDrag, dragStartedInNote } = context.dragState;
+      // The browser carries a copy from the drag's start: the drop would delete what was drawn in since. So would an
+      // Enter for which the caret stands aside.
+      if ((nativeDrag && dragStartedInNote) || field.getElementsByTagName(asideTag).length)
+        this.drawSoon(dragPause);
       else this.draw();
     }, delay);
   }

@@ -4,6 +4,7 @@ import { inlineStyles } from '../../base/dom/layoutStyle';
 import { isBlockNode, isBr, isElementNode, isTextNode, matches } from '../../base/dom/nodeKinds';
 import type { Editor } from '../../base/editor/Editor';
 import { format } from '../../base/editor/format';
+import { asideTag } from '../../base/field/ChangeHistory';
 import { tagFormats } from '../../base/normalize/partialNormalize';
 import { declarationsOf, writeStyle } from '../../base/styles/styleText';
 import type { SharedBlock, SharedUnit } from '../shared/SharedText';
@@ -172,6 +173,8 @@ function groupsOf(nodes: readonly ChildNode[]): ChildNode[][] {
   return groups;
 }
 
+const isOfNote = (node: Node) => isElementNode(node) && node.localName !== asideTag;
+
 function copyOf(node: Node, originals: Map<Node, Node>): Node {
   const copy = inertDocument.importNode(node, false);
   originals.set(copy, node);
@@ -199,7 +202,7 @@ export function readPage(editor: Editor, nodes: readonly ChildNode[]): Group[] {
   const groups = groupsOf(nodes);
   for (const group of groups)
     copy.append(
-      ...group.map(node => (isTextNode(node) || isElementNode(node) ? copyOf(node, originals) : '')),
+      ...group.map(node => (isTextNode(node) || isOfNote(node) ? copyOf(node, originals) : '')),
       inertDocument.createComment(''),
     );
   keepCodeLines(copy);
