@@ -8,7 +8,7 @@ import type { Editor } from '../base/editor/Editor';
 import { store } from '../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
 import { TaskListOverlay } from './interface/TaskListOverlay';
-import { allPlaceholders } from './placeholder';
+import { allPlaceholders, createPlaceholder } from './placeholder';
 import { selectTasks } from './selectTasks';
 import { plainify } from './taskData';
 
@@ -99,6 +99,20 @@ test('one adds a task while another person’s is on its way', async () => {
   editor.execCommand('task', { action: 'update', data: [record('theirs')] });
   await userEvent.keyboard(' too');
   expect(titles().map(({ value }) => value)).toEqual(['theirs', 'a', 'mine too']);
+});
+
+test('who writes in a title goes on there when another person parts the list above it', async () => {
+  await startWithTasks('a,b');
+  await userEvent.click(titles()[1]);
+  await userEvent.keyboard('{End}1');
+  const [placeholder] = allPlaceholders(editor.field);
+  placeholder.setAttribute('data-ids', 'a');
+  const block = document.createElement('div');
+  block.append(createPlaceholder(editor.context.tasks.nonce++, ['b']));
+  placeholder.parentElement!.after(block);
+  await settle();
+  await userEvent.keyboard('2');
+  expect(titles().map(({ value }) => value)).toEqual(['a', 'b12']);
 });
 
 test('Enter in a task that another person has just begun leaves it to them', async () => {

@@ -23,6 +23,9 @@ const maxLength = 1024;
 /** A finger that stays within these pixels taps. */
 const slack = 10;
 
+/** Where one was writing in a row that has just gone: somebody else may have put the task into another list. */
+let left: { id: string; start: number; end: number } | undefined;
+
 /** One task: its check box, title, date and person. */
 export function TaskRow(props: TaskRowProps) {
   const { task, dispatch, lookup, tappable, readOnly, selected, focus, onLayout } = props;
@@ -45,10 +48,20 @@ export function TaskRow(props: TaskRowProps) {
     const before = lastFocus.current;
     lastFocus.current = focus;
     if (focus === 'field' && document.activeElement !== box) {
+      const { start, end } = left?.id === id ? left : { start: 0, end: 0 };
       box.focus();
-      box.setSelectionRange(0, 0);
+      box.setSelectionRange(start, end);
+      left = undefined;
     } else if (!focus && before === 'field') box.blur();
   });
+
+  useLayoutEffect(() => {
+    const box = field.current!;
+    return () => {
+      const { selectionStart: start, selectionEnd: end } = box;
+      if (document.activeElement === box) left = { id, start, end };
+    };
+  }, [id]);
 
   /** A tap is reported as a touch and again as a click, and a touch that scrolls ends like a tap. */
   const isIgnored = ({ type }: SyntheticEvent) =>
