@@ -4,6 +4,7 @@ import type { Untie } from '../../common/note/NoteLife';
 import type { Editor } from '../base/editor/Editor';
 import type { ChangeKind } from '../base/editor/RealtimeLayer';
 import { asideTag } from '../base/field/ChangeHistory';
+import { ReadingPlace } from '../base/range/ReadingPlace';
 import { scrollSelectionIntoView } from '../base/range/scrollSelectionIntoView';
 import { Connector, type Refusal } from './connection/Connector';
 import { DomBinding, firstVersionOf } from './DomBinding';
@@ -20,6 +21,9 @@ export interface SharedNoteListener {
 
 /** So long the service may take to store a change before the page keeps it too. */
 const patience = 1000;
+
+/** Safari's engine moves what one reads when lines come or go above it. */
+const holdsReadingPlace = CSS.supports('overflow-anchor: auto');
 
 /** How often the page looks whether a drag is over. */
 const dragPause = 50;
@@ -183,7 +187,10 @@ export class SharedNote {
 
   private draw(): void {
     const { editor } = this;
+    const place = holdsReadingPlace ? undefined : new ReadingPlace(editor.field);
+    place?.note();
     if (!editor.caretFormat.keep(() => this.attempt(binding => binding.draw()))) return;
+    place?.restore();
     editor.dispatchChange(true);
     this.changedByOthers = true;
   }
