@@ -233,3 +233,91 @@ test('what is said of a note while the service takes it in stays with its words,
   await expect.poll(() => linesOf(other)).toEqual(['one more', 'three two']);
   expect(await commented(other)).toEqual(['one', 'two']);
 });
+
+/** The service's answer waits until `answer` lets it through, or gives another in its place. */
+const holdAnswer = (editor: EditorPage) =>
+  editor.page.evaluate(`{
+    const { set } = Object.getOwnPropertyDescriptor(WebSocket.prototype, 'onmessage');
+    const convert = 4;
+    const hearLater = function (hear) {
+      set.call(this, event => {
+        if (window.isAnswered || new Uint8Array(event.data)[0] !== convert) return hear(event);
+        window.answer = code => {
+          window.isAnswered = true;
+          hear({ data: new Uint8Array([convert, 0, code]).buffer });
+        };
+      });
+    };
+    Object.defineProperty(WebSocket.prototype, 'onmessage', { configurable: true, set: hearLater });
+  }`);
+
+const isAnswerDue = (editor: EditorPage) =>
+  expect.poll(() => editor.page.evaluate('!!window.answer')).toBe(true);
+
+test('a note becomes a shared one though a word is being composed whenever the answer comes', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1', 'android');
+  await editor.setup('<vq-note><div>one</div></vq-note>', { guid });
+  await holdAnswer(editor);
+  await editor.page.getByText('one').click();
+  await editor.page.keyboard.press('End');
+  await editor.call('execCommand', 'convertRte');
+  await isAnswerDue(editor);
+  const input = await editor.page.context().newCDPSession(editor.page);
+  await input.send('Input.imeSetComposition', { text: ' two', selectionStart: 4, selectionEnd: 4 });
+  await editor.page.evaluate('answer(100)');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toMatchObject([{ code: 100 }]);
+  await input.send('Input.insertText', { text: ' two' });
+  const other = await join(guid, '2');
+  await expect.poll(() => linesOf(other)).toEqual(['one two']);
+});
+
+test('a note that the service has not taken can be shared again, and the host hears that it has yet to save it', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1');
+  await editor.setup('<vq-note><div>one</div></vq-note>', { guid });
+  await holdAnswer(editor);
+  await typeAt(editor, 'one', ' two');
+  await editor.call('execCommand', 'convertRte');
+  expect(await editor.call('execCommand', 'convertRte')).toBe('false');
+  await isAnswerDue(editor);
+  await editor.page.evaluate('answer(102)');
+  await expect.poll(() => editor.notifications('rteConvertFinished')).toMatchObject([{ code: 102 }]);
+  expect(JSON.parse(await editor.call('queryCommandValue', 'changes')).contentChanged).toBe(true);
+  expect(await editor.call('execCommand', 'convertRte')).toBe('true');
+  await expect
+    .poll(() => editor.notifications('rteConvertFinished'))
+    .toMatchObject([{ code: 102 }, { code: 100 }]);
+  const other = await join(guid, '2');
+  await typeAt(editor, 'one two', ' three');
+  await expect.poll(() => linesOf(other)).toEqual(['one two three']);
+});
+
+test('nobody comments on a note that is being shared before it is out', async () => {
+  const editor = await openPage('1');
+  // The service turns away who comes with it.
+  await editor.setup('<vq-note><div>one</div></vq-note>', { guid: 'unknown' });
+  await editor.call('execCommand', 'convertRte');
+  await expect
+    .poll(() => editor.notifications('rteWebsocketStatus'))
+    .toContainEqual(expect.objectContaining({ status: 'error' }));
+  await editor.page.getByText('one').dblclick();
+  await expect.poll(() => inEditor(editor, e => e.view.state.selection.empty)).toBe(false);
+  expect(await editor.call('queryCommandEnabled', 'comment')).toBe(false);
+});
+
+test('old comments become threads though the host opens the note anew as soon as it is shared', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1');
+  await editor.setup(`<vq-note>${annotated}</vq-note>`, { guid });
+  await editor.page.evaluate(`{
+    const { handlePageEvent } = noteEditor;
+    noteEditor.handlePageEvent = (name, info) => {
+      handlePageEvent(name, info);
+      const note = { guid: '${guid}', title: '', contentClass: '', source: '', vqml: '', realtime: {} };
+      if (name === 'rteConvertFinished') setTimeout(() => VQ.setup(note));
+    };
+  }`);
+  await editor.call('execCommand', 'convertRte');
+  await expect.poll(() => editor.page.locator('.vq-comment-text.open').allTextContents()).toEqual(['remark']);
+});

@@ -8,6 +8,8 @@ export type Send = (frame: Uint8Array) => void;
  */
 export abstract class ProtocolPlugin {
   abstract readonly TYPE_ID: number;
+  /** What comes changes nothing that a pause protects, and isn't said again by itself. */
+  readonly hearsInPause: boolean = false;
   status: 'START' | 'STOP' = 'STOP';
   private send: Send = () => {};
   private isOpen = () => true;

@@ -194,14 +194,17 @@ export class WebsocketProvider {
   }
 
   onMessageHandler({ data }: Pick<MessageEvent, 'data'>): void {
-    if (this.messageSuspend) return;
-    this.wsLastMessageReceived = Date.now();
+    const protocols = this.messageSuspend
+      ? this.protocols.filter(({ hearsInPause }) => hearsInPause)
+      : this.protocols;
+    if (!protocols.length) return;
+    if (!this.messageSuspend) this.wsLastMessageReceived = Date.now();
     this.hasHeard = true;
     if (!(data instanceof ArrayBuffer)) return;
     const frame = new Uint8Array(data);
     if (this.websocketDebug) logFrame('received', frame);
     try {
-      for (const protocol of this.protocols) protocol.onMessage(frame);
+      for (const protocol of protocols) protocol.onMessage(frame);
     } catch (error) {
       log.error(`A frame of protocol ${frame[0]} was dropped:`, errorText(error));
     }

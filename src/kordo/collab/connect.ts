@@ -8,6 +8,7 @@ import { documentProtocols, isTrafficLogged, logFrame } from '../../common/colla
 import { WebsocketProvider } from '../../common/collab/WebsocketProvider';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
+import type { NoteLife } from '../../common/note/NoteLife';
 import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
@@ -192,15 +193,29 @@ function enableCommonRte(params: RealtimeParams, view: EditorView, onSynced: () 
   return openSocket(params, view, [noteSync, awareness, onlineCheck, commentSync]);
 }
 
+/** The host may open the note anew as soon as it hears: nobody would do it then. */
+function turnAnnotationsSoon(life: NoteLife, view: EditorView): void {
+  const turn = () => {
+    forgetEnd();
+    stopTimer();
+    annotationConverter.convertAnnotateToCommentByRte(view);
+  };
+  const forgetEnd = life.beforeEnd(turn);
+  const stopTimer = life.setTimeout(turn, beforeAnnotations);
+}
+
 /** Makes a real-time note of an ordinary one, and then goes on as with any other. */
 function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketProvider {
   const life = noteLives.current;
+  const { commentingDelegator: comments } = params;
+  comments.upload = 'due';
   const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, false);
   const convert = new ConvertProtocol(params.noteDoc, code => {
     if (code === convertTimedOut) {
       provider.destroy();
-      params.commentingDelegator.isUnheard = true;
+      comments.upload = 'failed';
     } else {
+      comments.upload = 'sent';
       unconfirmedNote.forget(params.noteGuid);
       convert.destroy();
       for (const protocol of [noteSync, awareness, onlineCheck, commentSync]) {
@@ -212,9 +227,12 @@ function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketPr
     HostNotifier.send('rteConvertFinished', { code });
     // Threads are only in the service: a note that stays an ordinary one would lose what its annotations say.
     if (code === convertTimedOut) return;
-    life.setTimeout(() => annotationConverter.convertAnnotateToCommentByRte(view), beforeAnnotations);
+    turnAnnotationsSoon(life, view);
   });
-  convert.onSent = state => unconfirmedNote.keep(params.noteGuid, state);
+  convert.onSent = state => {
+    comments.upload = 'sent';
+    unconfirmedNote.keep(params.noteGuid, state);
+  };
   const provider = openSocket(params, view, [awareness, convert, noteSync, onlineCheck, commentSync]);
   return provider;
 }

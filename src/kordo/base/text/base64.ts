@@ -24,7 +24,8 @@ export function bytesToBase64(bytes: Uint8Array): string {
   const chunk = 32768;
   let binary = '';
   for (let i = 0; i < bytes.length; i += chunk) {
-    binary += String.fromCharCode(...bytes.subarray(i, i + chunk));
+    // Spread, the bytes of a long note would go through an iterator one by one.
+    binary += String.fromCharCode.apply(null, bytes.subarray(i, i + chunk) as unknown as number[]);
   }
   return btoa(binary);
 }

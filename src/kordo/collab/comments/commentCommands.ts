@@ -280,7 +280,8 @@ const convertRte: CommandModule = {
     const { noteInformation, user } = editorStore.getState();
     const { guid, realtime } = noteInformation;
     // Without a service the note would wait for its own text.
-    if (!guid || !user.authToken || realtime || !editorConfig.getConfig().rteUrl) return false;
+    const isShared = realtime && delegatorOfNote()?.upload !== 'failed';
+    if (!guid || !user.authToken || isShared || !editorConfig.getConfig().rteUrl) return false;
     if (!dispatch) return true;
     dispatchToStore(updateRealtime({ convertToRTE: true, ...realtimeLayer().createSharedNote(guid) }));
     return true;

@@ -110,8 +110,11 @@ function writeComment(map: FieldMap, input: CommentInput): void {
 /** Owns the document that holds the comment threads of the open note. */
 export class commentingDelegator {
   readonly doc: Doc;
-  /** The service hasn't taken the note: a new thread would be gone with the page. */
-  isUnheard = false;
+  /**
+   * What has become of a note that is shared from here. Until it is out, and when no answer has come, nobody would
+   * hear of a new thread, and it would be gone with the page.
+   */
+  upload: 'due' | 'sent' | 'failed' = 'sent';
   private readonly listeners = new Map<string, UpdateListener>();
 
   constructor(

@@ -140,8 +140,9 @@ export const countThreads = (): number =>
 
 export function canCreateThread(): boolean {
   const { realtime, editable } = editorStore.getState().noteInformation;
-  if (!realtime || editable === false || delegatorOfNote()?.isUnheard) return false;
-  return countThreads() < threadLimit;
+  if (!realtime || editable === false) return false;
+  const isHeard = (delegatorOfNote()?.upload ?? 'sent') === 'sent';
+  return isHeard && countThreads() < threadLimit;
 }
 
 export const countComments = (threadGuid: string): number =>

@@ -13,6 +13,8 @@ const isVerdict = (code: number) => String(code).startsWith('1');
 /** Uploads an ordinary note that becomes a real-time note, and waits for the service's verdict. */
 export class ConvertProtocol extends ProtocolPlugin {
   readonly TYPE_ID = 4;
+  /** On a phone one may well be composing a word each time that the answer comes. */
+  override readonly hearsInPause = true;
   /** The service may have this from now on, whether or not it answers. */
   onSent?: (state: Uint8Array) => void;
   private timeoutID?: ReturnType<typeof setTimeout>;

@@ -342,7 +342,12 @@ export class KordoEditor implements EditorInstance {
     this.websocketProvider = provider;
     if (convertToRTE && !doc) {
       // Somebody is writing in it: the text, the caret and a word that is being composed stay as they are.
-      this.view.updateState(state.reconfigure({ plugins: [...withoutHistory(state.plugins), ...plugins] }));
+      // Where it has been tried before, the plugins of that time go first, with all that they know.
+      const keys = new Set(plugins.map(({ spec }) => spec.key));
+      const kept = withoutHistory(state.plugins).filter(({ spec }) => !keys.has(spec.key));
+      this.view.updateState(
+        state.reconfigure({ plugins: kept }).reconfigure({ plugins: [...kept, ...plugins] }),
+      );
     } else {
       const loaded = doc ?? EditorState.create({ schema: state.schema }).doc;
       this.resetEditorState({ doc: loaded, plugins: [...withoutHistory(notePlugins()), ...plugins] });

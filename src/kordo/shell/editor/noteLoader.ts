@@ -7,7 +7,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { type NoteInformation, setContentLoaded } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { cutHiddenElements } from '../../base/vqml/staging/hiddenElements';
-import { initSharedForms } from '../../note/content/savedForms';
+import { initConvertedForms, initSharedForms } from '../../note/content/savedForms';
 import { notePlugins } from './features';
 import classes from './unreadableNotice.module.css';
 
@@ -153,7 +153,8 @@ export class NoteLoader {
         const onShown = () => {
           if (life.isOver || !isConnecting) return;
           isConnecting = false;
-          initSharedForms();
+          if (note.realtime?.convertToRTE) initConvertedForms();
+          else initSharedForms();
           this.shown();
         };
         this.target.connectRealtime(note, onShown, doc);
