@@ -40,6 +40,9 @@ afterEach(() => {
 
 const names = () => events.map(([name]) => name);
 const until = (name: string) => vi.waitFor(() => expect(names()).toContain(name));
+/** A piece of the answer, as it comes. */
+const tell = (event: string, data: object = {}, code = 8200) =>
+  writer.eventSource!.trigger(event, { data: JSON.stringify({ event, status: { code }, data }) });
 const errors = () => events.filter(([name]) => name === 'writeError').map(([, { code }]) => code);
 
 test('the stream is cut into its events wherever its pieces end', () => {
@@ -128,6 +131,31 @@ test('silence ends in a time-out, before the first word and after it', async () 
     vi.advanceTimersByTime(120_000);
     expect(errors()).toEqual([504]);
     expect(writer.eventSource).toBeNull();
+    writer.request({});
+    tell('CONTENT', { text: 'half' });
+    vi.advanceTimersByTime(90_000);
+    expect(errors()).toEqual([504, 504]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test.each<[string, () => unknown]>([
+  ['it was whole', () => tell('DONE')],
+  ['its last piece said so', () => tell('CONTENT', { text: 'end', finish_reason: 'stop' })],
+  ['it was stopped', () => writer.stop()],
+  ['the rest was refused', () => tell('CONTENT', {}, 9999)],
+  ['the connection broke off', () => writer.eventSource!.trigger('error', { status: 0 })],
+])('once an answer has ended, nothing is told of it later: %s', (_, end) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  try {
+    writer.request({});
+    tell('CONTENT', { text: 'half' });
+    end();
+    vi.advanceTimersByTime(1000);
+    const { length } = events;
+    vi.advanceTimersByTime(600_000);
+    expect(events.slice(length)).toEqual([]);
   } finally {
     vi.useRealTimers();
   }
