@@ -178,6 +178,14 @@ test.each([
   expect(host.all('show')).toHaveLength(2);
 });
 
+test('an engine that is started again leaves no timer of the one before', () => {
+  const host = new TestHost();
+  host.startWith(message('a'));
+  const before = vi.getTimerCount();
+  for (let i = 0; i < 3; i++) host.startWith(message('a'));
+  expect(vi.getTimerCount()).toBe(before);
+});
+
 test('an engine that was stopped and started again sends no event twice', () => {
   const host = new TestHost();
   host.startWith(message('a', { offline: true }));
