@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../base/editor/Editor';
+import { changeNotice } from '../base/field/changeNotice';
 import { editorLog } from '../base/log/editorLog';
 import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
 
@@ -282,6 +283,25 @@ test.each([
     expect(editor.queryCommandValue('changes')).toBe(changed);
   },
 );
+
+test.each([
+  ['content', note('<div>new</div>'), false],
+  ['content', { content: note('<div>new</div>') }, false],
+  ['content', { content: note('<div>new</div>'), allowUndo: true }, true],
+  ['darkmode', true, false],
+  ['active', false, false],
+  ['selectall', undefined, false],
+  ['inserttext', 'x', true],
+])('what the host does by "%s" with %j is told as a change: %s', async (name, value, isTold) => {
+  editor = await startEditor(note('<div>ab</div>'));
+  editor.field.focus();
+  editor.selection.placeCursorAtEnd();
+  const heard = vi.fn();
+  editor.on('delayedchange', heard);
+  editor.execCommand(name, value, undefined, true);
+  changeNotice.flush();
+  expect([editor.queryCommandValue('changes'), heard.mock.calls.length]).toEqual([isTold, Number(isTold)]);
+});
 
 test('a save holds what is still being written beside the text', async () => {
   editor = await startEditor(note('<div>a</div>'));

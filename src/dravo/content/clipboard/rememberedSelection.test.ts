@@ -48,6 +48,15 @@ test.each<[string, () => unknown, string]>([
 test.each<[string, () => unknown, string]>([
   ['the answer', () => paste(), 'one P threefour'],
   ['the answer, the selection having gone', () => afterwards(paste), 'one P threefour'],
+  [
+    'the answer, and another paste elsewhere',
+    () => {
+      afterwards(paste);
+      placeCaret(editor, 'four');
+      paste();
+    },
+    'one P threefourP',
+  ],
   ['a drop instead', drop, 'one two threefourP'],
   ['other text', () => afterwards(() => editor.execCommand('inserttext', 'P')), 'one twoP threefour'],
   [

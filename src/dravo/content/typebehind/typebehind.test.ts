@@ -61,8 +61,10 @@ test.each([
   ]);
 });
 
-test('what was typed comes back, and isn’t replaced again', async () => {
+// A pause of a second ends a step to undo.
+test.each([0, 1200])('what was typed comes back after %i ms, and isn’t replaced again', async pause => {
   await type('1. ');
+  await new Promise(resolve => setTimeout(resolve, pause));
   editor.context.typebehind.undo = true;
   await userEvent.keyboard('{Backspace}');
   expect(savedContent(editor)).toBe('<div>1.</div>');
