@@ -1,47 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import '../common/ui/tokens.css';
-import type { EditorCore, EditorDelegator } from './base/EditorDelegator';
-import type { MindMapConfigs } from './base/MindMapConfigs';
+import { everyAct } from '../common/testing/everyAct';
+import type { EditorCore } from './base/EditorDelegator';
 import { noteLives } from './base/noteLives';
-import { beginNote } from './base/testing/beginNote';
-import type { MindMapRoot } from './base/tree/treeRecord';
+import type { MindMapNode } from './base/tree/treeRecord';
 import { MindMap } from './core/MindMap';
 import { Outline } from './outline/Outline';
+import { commandValues, openCore } from './page/testing/openCore';
 
-const tree = (): MindMapRoot => ({
-  id: '1',
-  name: 'root',
-  children: [
-    { id: 'a', name: 'a', icons: ['star1'], relatedUrl: { type: 'link', url: 'https://a.test/' } },
-    { id: 'b', name: 'b', remark: { htmlContent: '<p>r</p>' }, children: [{ id: 'b1', name: 'b1' }] },
-  ],
-});
-
-async function open(Core: EditorCore): Promise<EditorDelegator> {
-  document.body.innerHTML = '<div id="tree__container"></div>';
-  const life = beginNote();
-  const core = await new Promise<EditorDelegator>(resolve => {
-    const callback = () => {
-      life.stand();
-      resolve(made);
-    };
-    const configs = { data: tree(), locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, callback };
-    const made: EditorDelegator = new Core(configs as unknown as MindMapConfigs);
-  });
-  await vi.waitFor(() => expect(document.body.textContent).toContain('b1'));
-  return core;
-}
-
-/** What a command would need to change something. */
-const values: Record<string, unknown> = {
-  paste: { plain: 'x', plaintext: 'x' },
-  editnodemark: '{"format":"bold","richTextEditorType":1}',
-  editnodeblock: '{"format":"h1","value":"h1"}',
-  batchUpdateNodes: '{"nodeString":"<ul><li>x</li></ul>","type":"toolbar"}',
-  navigateto: 'b',
-  opennodeiconselector: 'true',
-  find: '[]',
-};
 /** These are about the page, or about being read-only itself. */
 const others = ['changereadonlystatus', 'switchmode', 'exportimage', 'receivepopupinfo'];
 
@@ -63,7 +29,7 @@ test.each([
 ] as [string, string, EditorCore, () => unknown][])(
   'no command changes the %s during %s',
   async (_, __, Core, lock) => {
-    const core = await open(Core);
+    const core = await openCore(Core);
     core.execCommand('navigateto', 'b');
     lock();
     const before = JSON.stringify(core.getData());
@@ -73,7 +39,7 @@ test.each([
       ...Object.fromEntries(
         Object.keys(core.commands.execs)
           .filter(name => !others.includes(name))
-          .map(name => [name, () => core.execCommand(name, values[name])]),
+          .map(name => [name, () => core.execCommand(name, commandValues[name])]),
       ),
       undo: () => core.undo(),
       redo: () => core.redo(),
@@ -94,6 +60,47 @@ test.each([
     expect(document.querySelector('#node__textarea [contenteditable="true"], #outline__textarea')).toBeNull();
     noteLives.end();
     expect(updated).not.toHaveBeenCalled();
+    core.cleanup();
+  },
+);
+
+/** A reader may fold: that only hides. */
+const contentOf = ({ isFolded, children, _children, display, ...own }: MindMapNode): unknown => [
+  own,
+  ...[...(children ?? []), ...(_children ?? [])].map(contentOf),
+];
+
+test.each([
+  ['map', MindMap],
+  ['outline', Outline],
+] as unknown as [string, EditorCore][])(
+  'no click, key, paste or drop on any part of the page changes a read-only %s',
+  { timeout: 120_000 },
+  async (_, Core) => {
+    const core = await openCore(Core);
+    core.execCommand('navigateto', 'b');
+    noteLives.current.access.setByHost(false);
+    const now = () => JSON.stringify(contentOf(core.getData() as MindMapNode));
+    const before = now();
+    const changing: string[] = [];
+    const seen = new Set<Element>();
+    // What a press opens is tried, too.
+    for (let round = 0; round < 3; round++) {
+      for (const element of document.body.querySelectorAll('*')) {
+        if (seen.has(element) || element.closest('iframe')) continue;
+        seen.add(element);
+        for (const act of everyAct) {
+          const event = act();
+          if (event.type === 'click' && element.closest('a')) continue;
+          element.dispatchEvent(event);
+          if (now() !== before) changing.push(`${event.type} on ${element.outerHTML.slice(0, 100)}`);
+          if (changing.length) break;
+        }
+      }
+      await new Promise(resolve => setTimeout(resolve, 100));
+    }
+    if (now() !== before) changing.push('later');
+    expect(changing).toEqual([]);
     core.cleanup();
   },
 );

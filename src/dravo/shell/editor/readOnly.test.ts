@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { everyAct } from '../../../common/testing/everyAct';
+import * as stored from '../../../common/testing/storedNotes';
 import type { Editor } from '../../base/editor/Editor';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { selectLetters } from '../../content/testing/selectLetters';
@@ -89,3 +91,30 @@ test.each(Object.entries(places))(
     expect(changing).toEqual([]);
   },
 );
+
+test('no click, key, paste or drop on any part of a read-only note changes it', {
+  timeout: 120_000,
+}, async () => {
+  const { inlineObjects, wholeBlocks } = stored;
+  const all = `<vq-note>${content}${inlineObjects.map(object => `<div>a ${object}b</div>`).join('')}${wholeBlocks.join('')}</vq-note>`;
+  editor = await startEditor(all, { rte: { active: false }, clipboard: { intercept: true } });
+  const before = savedContent(editor);
+  editor.resetModified();
+  const changing: string[] = [];
+  const check = (what: string) => {
+    if (savedContent(editor) === before && !editor.isModified()) return;
+    changing.push(what);
+    editor.execCommand('content', all);
+    editor.resetModified();
+  };
+  for (const element of [editor.field, ...editor.field.querySelectorAll('*')])
+    for (const act of everyAct) {
+      const event = act();
+      if (event.type === 'click' && element.closest('a, iframe')) continue;
+      element.dispatchEvent(event);
+      check(`${event.type} ${(event as KeyboardEvent).key ?? ''} on ${element.outerHTML.slice(0, 100)}`);
+    }
+  await new Promise(resolve => setTimeout(resolve, 300));
+  check('later');
+  expect(changing).toEqual([]);
+});

@@ -2,6 +2,7 @@
 import type { Node } from 'prosemirror-model';
 import { EditorState } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
+import { everyAct } from '../../../common/testing/everyAct';
 import * as stored from '../../../common/testing/storedNotes';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -45,33 +46,6 @@ const smartTable = block(
   ),
 );
 
-const clipboard = () => {
-  const data = new DataTransfer();
-  data.setData('text/plain', 'new');
-  data.setData('text/html', '<p>new</p>');
-  return data;
-};
-const usual = { bubbles: true, cancelable: true };
-const press =
-  (key: string, keyCode: number, keys = {}) =>
-  () =>
-    new KeyboardEvent('keydown', { key, keyCode, ...keys, ...usual });
-const acts: (() => Event)[] = [
-  ...['pointerdown', 'pointerup'].map(type => () => new PointerEvent(type, usual)),
-  ...['mousedown', 'mouseup', 'click', 'dblclick'].map(type => () => new MouseEvent(type, usual)),
-  press('Enter', 13),
-  press(' ', 32),
-  press('Backspace', 8),
-  press('Delete', 46),
-  press('Tab', 9),
-  press('b', 66, { ctrlKey: true }),
-  () => new InputEvent('beforeinput', { inputType: 'insertText', data: 'x', ...usual }),
-  () => new Event('change', usual),
-  () => new ClipboardEvent('cut', { clipboardData: clipboard(), ...usual }),
-  () => new ClipboardEvent('paste', { clipboardData: clipboard(), ...usual }),
-  () => new DragEvent('drop', { dataTransfer: clipboard(), ...usual }),
-];
-
 test.each(['web', 'android'])('a read-only note stays as it is: %s', { timeout: 300_000 }, async client => {
   platform.init(client);
   vi.spyOn(window, 'open').mockReturnValue(null);
@@ -98,7 +72,7 @@ test.each(['web', 'android'])('a read-only note stays as it is: %s', { timeout: 
     const before = view.state.doc;
     // Folding a chapter only hides it.
     for (const element of [...view.dom.querySelectorAll(':not(svg *, .heading-arrow)')])
-      for (const act of acts) {
+      for (const act of everyAct) {
         const event = act();
         if (event.type === 'click' && element.closest('a, iframe')) continue;
         element.dispatchEvent(event);
