@@ -69,12 +69,38 @@ const leaving = Object.fromEntries(
 );
 Object.assign(leaving, { Tab: press('Tab', 9), 'Shift-Tab': press('Tab', 9, true) });
 const formatting = /bold|italic|font|highlight|format|heading|quote|callout/;
-const deleting = { Backspace: press('Backspace', 8), Delete: press('Delete', 46) };
+/** What was cut last. */
+let taken = { letters: '', values: [] as object[] };
+const cut = () => {
+  const { state } = getEditorInstance()!.view;
+  const { from, to, empty } = state.selection;
+  if (empty) return;
+  const { html, plain } = JSON.parse(vq().execCommand('cut') as string);
+  const values = [
+    { type: 'text/html', value: html },
+    { type: 'text/plain', value: plain },
+  ];
+  taken = { letters: letters(state.doc.textBetween(from, to)), values };
+};
+const deleting = { Backspace: press('Backspace', 8), Delete: press('Delete', 46), cut };
 
 const part = fc.nat(999).map(part => part / 1000);
 const step = fc.tuple(
   fc.constantFrom(
-    ...['caret', 'caret', 'caret', 'range', 'range', 'undo', 'redo', 'letter', 'letter', 'Enter'],
+    ...[
+      'caret',
+      'caret',
+      'caret',
+      'range',
+      'range',
+      'undo',
+      'redo',
+      'letter',
+      'letter',
+      'Enter',
+      'cut',
+      'paste it',
+    ],
     ...Object.keys({ ...writing, ...leaving, ...deleting }),
   ),
   part,
@@ -94,6 +120,8 @@ test('any row of steps leaves all text that it doesn’t delete, and is undone a
       };
       const textOf = (doc: Node, from = 0, to = doc.content.size) => letters(doc.textBetween(from, to));
       const done: string[] = [];
+      const states = [start];
+      taken = { letters: '', values: [] };
       const fail = (what: string, before: string) => {
         throw new Error(`${what} after ${done.join(', ')}:\n${before}\n${describeNote(view.state)}`);
       };
@@ -108,7 +136,12 @@ test('any row of steps leaves all text that it doesn’t delete, and is undone a
         } else if (name === 'undo') undo(view.state, view.dispatch);
         else if (name === 'redo') redo(view.state, view.dispatch);
         else {
-          const [added, act] = writing[name] ?? ['', leaving[name] ?? deleting[name as 'Delete']];
+          const isPasted = name === 'paste it';
+          // Cells go into cells.
+          if (isPasted && (!taken.letters || JSON.stringify(taken.values).includes('<table'))) continue;
+          const [added, act] = isPasted
+            ? [taken.letters, run('paste', { values: taken.values })]
+            : (writing[name] ?? ['', leaving[name] ?? deleting[name as 'Delete']]);
           act();
           const now = textOf(view.state.doc);
           const [head, middle, tail] = [
@@ -119,7 +152,7 @@ test('any row of steps leaves all text that it doesn’t delete, and is undone a
           const expected =
             name in leaving
               ? [head + middle + tail, ...(name === 'Tab' ? [head + tail] : [])]
-              : name in writing || middle
+              : name in writing || isPasted || middle
                 ? [head + added + tail]
                 : [head + tail, head.slice(0, -1) + tail, head + tail.slice(1)];
           if (selection instanceof TextSelection && !expected.includes(now)) fail('text', before);
@@ -131,6 +164,7 @@ test('any row of steps leaves all text that it doesn’t delete, and is undone a
           }
         }
         view.state.doc.check();
+        states.push(view.state.doc);
       }
       const end = view.state.doc;
       const saved = getVQML(end, end.type.schema);
@@ -138,10 +172,16 @@ test('any row of steps leaves all text that it doesn’t delete, and is undone a
       if (textOf(read) !== textOf(end)) fail('saved', describeNote(EditorState.create({ doc: read })));
       while (redoDepth(view.state)) redo(view.state, view.dispatch);
       const last = view.state.doc;
-      while (undoDepth(view.state)) undo(view.state, view.dispatch);
+      while (undoDepth(view.state)) {
+        undo(view.state, view.dispatch);
+        if (!states.some(doc => doc.eq(view.state.doc))) fail('undone to what never was', '');
+      }
       if (!view.state.doc.eq(start)) fail('undone', describeNote(EditorState.create({ doc: start })));
       while (redoDepth(view.state)) redo(view.state, view.dispatch);
       if (!view.state.doc.eq(last)) fail('done again', describeNote(EditorState.create({ doc: last })));
+      undo(view.state, view.dispatch);
+      writing.letter[1]();
+      if (redoDepth(view.state)) fail('can be done again after something new', '');
     }),
     { numRuns: 100 },
   ));
