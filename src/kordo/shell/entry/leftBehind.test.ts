@@ -1,0 +1,60 @@
+/** Whatever a command has begun on the page is gone when it has ended, in whichever way. */
+import { EditorState, Selection } from 'prosemirror-state';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { leftBehind, watchPage } from '../../../common/testing/watchPage';
+import { commandNames } from '../../base/commands/commandNames';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { places, values } from '../testing/everyPlace';
+import { endPage, silenceConsole, startPage, vq } from '../testing/startPage';
+
+const held = watchPage();
+
+beforeAll(() => {
+  silenceConsole();
+  startPage('web');
+});
+afterAll(endPage);
+
+function open(): void {
+  vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
+  vq().queryCommandValue('content');
+}
+
+function select(selection: Selection): void {
+  const { view } = getEditorInstance()!;
+  const doc = view.state.schema.nodeFromJSON(selection.$from.doc.toJSON());
+  const { plugins } = view.state;
+  view.updateState(
+    EditorState.create({ doc, plugins, selection: Selection.fromJSON(doc, selection.toJSON()) }),
+  );
+}
+
+const usual = { bubbles: true, cancelable: true };
+const endings: Record<string, () => unknown> = {
+  'Escape and a press': () => {
+    const press = new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, ...usual });
+    (document.activeElement ?? document.body).dispatchEvent(press);
+    const line = getEditorInstance()!.view.dom.lastElementChild!;
+    line.dispatchEvent(new PointerEvent('pointerdown', usual));
+    for (const type of ['mousedown', 'mouseup', 'click']) line.dispatchEvent(new MouseEvent(type, usual));
+  },
+};
+
+test.each(Object.entries(endings))(
+  'no command leaves a listener or a timer behind: %s',
+  { timeout: 300_000 },
+  async (_, end) => {
+    open();
+    const left: string[] = [];
+    for (const place of ['a word', 'a table cell'])
+      for (const name of commandNames.filter(each => each !== 'active')) {
+        const found = await leftBehind(held, () => {
+          select(places[place]);
+          vq().execCommand(name, structuredClone(values[name]) as never);
+          end();
+        });
+        if (found.length) left.push(`${name} in ${place}: ${found.join('; ')}`);
+      }
+    expect(left).toEqual([]);
+  },
+);
