@@ -31,22 +31,30 @@ test.each(['web', 'android'])(
   },
 );
 
-test('what is written while the service takes the note in reaches the others, though nothing follows', async () => {
-  const { guid } = await notes.create({ title: 'Shared' });
-  const editor = await openPage('1');
-  await editor.setup('<vq-note><div>one</div></vq-note>', { guid });
-  await editor.page.evaluate(`{
+/** What the page does each time that a note has gone out to become a shared one, until it calls `hear`. */
+const onceSent = (editor: EditorPage, act: string) =>
+  editor.page.evaluate(`{
     const { send } = WebSocket.prototype;
     const convert = 4;
     WebSocket.prototype.send = function (frame) {
       send.call(this, frame);
       if (frame[0] !== convert) return;
-      WebSocket.prototype.send = send;
-      // The answer comes a turn later at the earliest.
-      const { view } = VQ.getEditor();
-      queueMicrotask(() => view.dispatch(view.state.tr.insertText('and ', 1)));
+      ${act}
     };
+    window.hear = () => { WebSocket.prototype.send = send; };
   }`);
+
+test('what is written while the service takes the note in reaches the others, though nothing follows', async () => {
+  const { guid } = await notes.create({ title: 'Shared' });
+  const editor = await openPage('1');
+  await editor.setup('<vq-note><div>one</div></vq-note>', { guid });
+  // The answer comes a turn later at the earliest.
+  await onceSent(
+    editor,
+    `hear();
+    const { view } = VQ.getEditor();
+    queueMicrotask(() => view.dispatch(view.state.tr.insertText('and ', 1)));`,
+  );
   await editor.call('execCommand', 'convertRte');
   await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(1);
   expect(await linesOf(editor)).toEqual(['and one']);
@@ -115,17 +123,7 @@ test('a note that two devices share at once has its text once, and what each has
 
 /** The service takes the note, and the page never hears of it. */
 async function shareUnheard(editor: EditorPage): Promise<void> {
-  await editor.page.evaluate(`{
-    const { send } = WebSocket.prototype;
-    const convert = 4;
-    WebSocket.prototype.send = function (frame) {
-      send.call(this, frame);
-      if (frame[0] !== convert) return;
-      this.close();
-      window.isSent = true;
-    };
-    window.hear = () => { WebSocket.prototype.send = send; };
-  }`);
+  await onceSent(editor, 'this.close(); window.isSent = true;');
   await editor.call('execCommand', 'convertRte');
   await expect.poll(() => editor.page.evaluate('window.isSent')).toBe(true);
 }

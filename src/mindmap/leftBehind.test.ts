@@ -1,15 +1,14 @@
 /** Whatever a command has begun on the page is gone when it has ended, in whichever way. */
 import { expect, test } from 'vitest';
 import '../common/ui/tokens.css';
-import { leftBehind, watchPage } from '../common/testing/watchPage';
+import { leaveByKeyAndPress, leftBehind, watchPage } from '../common/testing/watchPage';
 import type { EditorCore, EditorDelegator } from './base/EditorDelegator';
 import { noteLives } from './base/noteLives';
+import { commandValues, openCore } from './base/testing/openCore';
 import { MindMap } from './core/MindMap';
 import { Outline } from './outline/Outline';
-import { commandValues, openCore } from './page/testing/openCore';
 
 const held = watchPage();
-const usual = { bubbles: true, cancelable: true };
 
 const endings: Record<string, (core: EditorDelegator, Core: EditorCore) => unknown> = {
   'the next note': (core, Core) => {
@@ -18,11 +17,7 @@ const endings: Record<string, (core: EditorDelegator, Core: EditorCore) => unkno
     return openCore(Core);
   },
   'Escape and a press': core => {
-    const press = new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, ...usual });
-    (document.activeElement ?? document.body).dispatchEvent(press);
-    const place = document.getElementById('tree__container')!;
-    for (const type of ['pointerdown', 'pointerup']) place.dispatchEvent(new PointerEvent(type, usual));
-    for (const type of ['mousedown', 'mouseup', 'click']) place.dispatchEvent(new MouseEvent(type, usual));
+    leaveByKeyAndPress(document.getElementById('tree__container')!);
     return core;
   },
 };

@@ -3,10 +3,10 @@ import '../common/ui/tokens.css';
 import { everyAct } from '../common/testing/everyAct';
 import type { EditorCore } from './base/EditorDelegator';
 import { noteLives } from './base/noteLives';
+import { commandValues, openCore } from './base/testing/openCore';
 import type { MindMapNode } from './base/tree/treeRecord';
 import { MindMap } from './core/MindMap';
 import { Outline } from './outline/Outline';
-import { commandValues, openCore } from './page/testing/openCore';
 
 /** These are about the page, or about being read-only itself. */
 const others = ['changereadonlystatus', 'switchmode', 'exportimage', 'receivepopupinfo'];

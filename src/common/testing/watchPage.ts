@@ -112,3 +112,13 @@ export async function leftBehind(
   }
   return left;
 }
+
+const usual = { bubbles: true, cancelable: true };
+
+/** Ends whatever is open, as a person would: by Escape, and by a press elsewhere. */
+export function leaveByKeyAndPress(elsewhere: Element): void {
+  const press = new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, ...usual });
+  (document.activeElement ?? document.body).dispatchEvent(press);
+  for (const type of ['pointerdown', 'pointerup']) elsewhere.dispatchEvent(new PointerEvent(type, usual));
+  for (const type of ['mousedown', 'mouseup', 'click']) elsewhere.dispatchEvent(new MouseEvent(type, usual));
+}

@@ -1,7 +1,7 @@
-/** A number of 32 bits that says which bytes these are. */
-export function numberOf(bytes: Uint8Array, start = 0x811c9dc5): number {
+/** A number of 32 bits that says which numbers these are. */
+export function numberOf(numbers: Iterable<number>, start = 0x811c9dc5): number {
   let hash = start;
-  for (const byte of bytes) hash = Math.imul(hash ^ byte, 0x01000193);
+  for (const number of numbers) hash = Math.imul(hash ^ number, 0x01000193);
   return hash >>> 0;
 }
 

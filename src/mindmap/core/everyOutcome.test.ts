@@ -4,10 +4,10 @@
  */
 import { expect, test, vi } from 'vitest';
 import '../../common/ui/tokens.css';
-import type { MindMapConfigs } from '../base/MindMapConfigs';
+import type { EditorCore } from '../base/EditorDelegator';
 import { noteLives } from '../base/noteLives';
-import { beginNote } from '../base/testing/beginNote';
 import { describeTree } from '../base/testing/describeTree';
+import { openCore } from '../base/testing/openCore';
 import type { MindMapRoot } from '../base/tree/treeRecord';
 import { MindMap } from './MindMap';
 import { ofDrawing } from './nodeRecords';
@@ -45,20 +45,7 @@ const passing: string[] = [
   ...['id', 'parent', 'name', 'children', '_children', 'treeTheme', 'pathType', 'display'],
 ];
 
-async function open(): Promise<MindMap> {
-  document.body.innerHTML = '<div id="tree__container"></div>';
-  const life = beginNote();
-  const core = await new Promise<MindMap>(resolve => {
-    const callback = () => {
-      life.stand();
-      resolve(made);
-    };
-    const configs = { data: tree(), locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, callback };
-    const made: MindMap = new MindMap(configs as unknown as MindMapConfigs);
-  });
-  await vi.waitFor(() => expect(document.body.textContent).toContain('a2'));
-  return core;
-}
+const open = async () => (await openCore(MindMap as unknown as EditorCore, tree())) as unknown as MindMap;
 
 const copied = JSON.stringify({ id: 'x', name: 'x', children: [{ id: 'y', name: 'y', parent: 'x' }] });
 const actions: Record<string, (core: MindMap, id: string) => unknown> = {

@@ -1,6 +1,6 @@
 /** Whatever a command has begun on the page is gone when it has ended, in whichever way. */
 import { afterEach, expect, test, vi } from 'vitest';
-import { leftBehind, watchPage } from '../../../common/testing/watchPage';
+import { leaveByKeyAndPress, leftBehind, watchPage } from '../../../common/testing/watchPage';
 import type { Editor } from '../../base/editor/Editor';
 import { selectLetters } from '../../content/testing/selectLetters';
 import { commandNames } from '../commandNames';
@@ -29,19 +29,12 @@ const value = {
   value: 'x',
   search: 'a',
 };
-const usual = { bubbles: true, cancelable: true };
 const endings: Record<string, () => unknown> = {
   cleanup: () => {
     editor.cleanup();
     return open();
   },
-  'Escape and a press': () => {
-    const press = new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, ...usual });
-    (document.activeElement ?? document.body).dispatchEvent(press);
-    const line = editor.field.lastElementChild!;
-    line.dispatchEvent(new PointerEvent('pointerdown', usual));
-    for (const type of ['mousedown', 'mouseup', 'click']) line.dispatchEvent(new MouseEvent(type, usual));
-  },
+  'Escape and a press': () => leaveByKeyAndPress(editor.field.lastElementChild!),
 };
 
 test.each(Object.entries(endings))(

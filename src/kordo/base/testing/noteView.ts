@@ -26,7 +26,7 @@ export function block(type: string, ...parts: (Part | object)[]): Node {
 export const p = (...parts: (Part | object)[]): Node => block('p', ...parts);
 
 /** A document without the bars in its text, and where they stood: the caret, or a selection's ends. */
-function withoutBars(doc: Node): { doc: Node; selection: Selection } {
+export function withoutBars(doc: Node): { doc: Node; selection: Selection } {
   const bars: number[] = [];
   doc.descendants((node, pos) => {
     for (const { index } of node.text?.matchAll(/\|/g) ?? []) bars.push(pos + index);

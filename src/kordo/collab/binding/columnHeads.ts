@@ -3,6 +3,7 @@ import { XmlElement } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { newHeadInfo } from '../../base/tables/headInfos';
 import { cellName } from '../moves/letters';
+import { numberOf } from '../steadyNames';
 import type { Attributes } from './sharedMarks';
 
 /**
@@ -30,12 +31,8 @@ export const baseOfHead = (name: string): string => baseMark + name.slice(headMa
 /** They say what is what, and stay when the change that they came with is undone. */
 export const isColumnMark = (name: string): boolean => name.startsWith(cellMark) || name.startsWith(baseMark);
 
-function signOf(value: unknown): string {
-  let sign = 0x811c9dc5;
-  for (const char of JSON.stringify(value) ?? '')
-    sign = Math.imul(sign ^ char.charCodeAt(0), 0x01000193) >>> 0;
-  return sign.toString(36);
-}
+const signOf = (value: unknown): string =>
+  numberOf(Array.from(JSON.stringify(value) ?? '', char => char.charCodeAt(0))).toString(36);
 
 const markOf = (attrs: Attributes) => `${listMark}${signOf(attrs.headInfos)}`;
 

@@ -2,12 +2,9 @@
  * What each kind of content becomes that is pasted into each kind of place, as it stands in `everyPaste.txt`. Where a
  * change is meant, `-u` writes the record anew: its difference shows what else it has changed.
  */
-import { EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
-import { getEditorInstance } from '../../base/editor/editorInstance';
-import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { describeChange, describeState } from '../testing/describeChange';
-import { testInOpenNote, vq } from '../testing/startPage';
+import { showMarkup, testInOpenNote, vq } from '../testing/startPage';
 
 testInOpenNote();
 
@@ -66,31 +63,15 @@ const pastes: [name: string, request: object][] = [
   ]),
 ];
 
-function open(markup: string) {
-  const { view } = getEditorInstance()!;
-  const doc = generateNoteDoc(`<vq-note>${markup}<div>end</div></vq-note>`, view.state.schema);
-  const bars: number[] = [];
-  doc.descendants((node, pos) => {
-    for (const { index } of node.text?.matchAll(/\|/g) ?? []) bars.push(pos + index);
-  });
-  const { tr } = EditorState.create({ doc });
-  for (const bar of [...bars].reverse()) tr.delete(bar, bar + 1);
-  const [from, to = from + 1] = bars;
-  const selection = TextSelection.create(tr.doc, from, to - 1);
-  view.updateState(EditorState.create({ doc: tr.doc, plugins: view.state.plugins, selection }));
-  view.focus();
-  return view;
-}
-
 // In one turn: nothing that is fetched or drawn later comes between.
 test('what is pasted anywhere becomes what is recorded', { timeout: 600_000 }, async () => {
   const lines: string[] = [];
   for (const note of notes) {
-    const before = describeState(open(note).state);
+    const before = describeState(showMarkup(`${note}<div>end</div>`).state);
     lines.push('', before);
     let last = '';
     for (const [name, request] of pastes) {
-      const view = open(note);
+      const view = showMarkup(`${note}<div>end</div>`);
       vq().execCommand('paste', structuredClone(request) as never);
       view.state.doc.check();
       const change = describeChange(before, describeState(view.state));

@@ -2,12 +2,10 @@
  * What each typed pattern makes of each kind of place, as it stands in `everyPattern.txt`. Where a change is meant, `-u`
  * writes the record anew: its difference shows what else it has changed.
  */
-import { EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { describeChange, describeState } from '../testing/describeChange';
-import { testInOpenNote } from '../testing/startPage';
+import { showMarkup, testInOpenNote } from '../testing/startPage';
 
 testInOpenNote();
 
@@ -47,21 +45,6 @@ function type(letter: string): void {
   if (!view.someProp('handleTextInput', take => take(view, from, to, letter, usual))) view.dispatch(usual());
 }
 
-function open(markup: string) {
-  const { view } = getEditorInstance()!;
-  const doc = generateNoteDoc(`<vq-note>${markup}</vq-note>`, view.state.schema);
-  let caret = 0;
-  doc.descendants((node, pos) => {
-    if (node.text?.includes('|')) caret = pos + node.text.indexOf('|');
-  });
-  const { tr } = EditorState.create({ doc });
-  tr.delete(caret, caret + 1);
-  const selection = TextSelection.create(tr.doc, caret);
-  view.updateState(EditorState.create({ doc: tr.doc, plugins: view.state.plugins, selection }));
-  view.focus();
-  return view;
-}
-
 // In one turn: nothing that is fetched or drawn later comes between.
 test('each typed pattern does as recorded, and Backspace brings back what was typed', {
   timeout: 600_000,
@@ -69,11 +52,11 @@ test('each typed pattern does as recorded, and Backspace brings back what was ty
   const lines: string[] = [];
   const kept: string[] = [];
   for (const [i, note] of notes.entries()) {
-    lines.push('', describeState(open(note).state));
+    lines.push('', describeState(showMarkup(note).state));
     // A line's end, which they take alike, in some places.
     for (const pattern of patterns)
       for (const end of i % 4 ? [' '] : [' ', 'Enter']) {
-        const view = open(note);
+        const view = showMarkup(note);
         for (const letter of pattern) type(letter);
         const before = view.state;
         const typed = describeState(before);

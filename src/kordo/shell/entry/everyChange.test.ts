@@ -8,12 +8,11 @@ import { CellSelection, TableMap } from 'prosemirror-tables';
 import { expect, test, vi } from 'vitest';
 import { localStore } from '../../../common/storage/localStore';
 import { commandNames } from '../../base/commands/commandNames';
-import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { describeChange, describeState } from '../testing/describeChange';
 import { places, values } from '../testing/everyPlace';
-import { testInOpenNote, vq } from '../testing/startPage';
+import { showDoc, testInOpenNote, vq } from '../testing/startPage';
 
 testInOpenNote();
 
@@ -109,13 +108,10 @@ function changes(
   names: readonly string[],
   valuesOf = (name: string): unknown[] => [values[name]],
 ): string[] {
-  const { view } = getEditorInstance()!;
-  const { plugins } = view.state;
   const lines: string[] = [];
   for (const name of names)
     for (const value of valuesOf(name)) {
-      loseRanges(view);
-      view.updateState(EditorState.create({ doc, plugins, selection }));
+      const view = showDoc(doc, selection);
       view.focus();
       const before = describeState(view.state);
       vq().execCommand(name as never, structuredClone(value) as never);

@@ -1,12 +1,10 @@
 import { redoDepth, undo } from 'prosemirror-history';
-import { EditorState, Selection, TextSelection } from 'prosemirror-state';
+import { Selection, TextSelection } from 'prosemirror-state';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { commandNames } from '../../base/commands/commandNames';
-import { loseRanges } from '../../base/document/keptRanges';
-import { getEditorInstance } from '../../base/editor/editorInstance';
 import { describeNote } from '../testing/describeNote';
 import { places, values } from '../testing/everyPlace';
-import { silenceConsole } from '../testing/startPage';
+import { showSelection, silenceConsole } from '../testing/startPage';
 import type { EditorMediator } from './EditorMediator';
 import { entryObject } from './entryObject';
 
@@ -39,18 +37,6 @@ function open(editable = true): void {
   markup();
 }
 
-/** The whole note anew, with that place selected. */
-function select(selection: Selection) {
-  const { view } = getEditorInstance()!;
-  const doc = view.state.schema.nodeFromJSON(selection.$from.doc.toJSON());
-  const { plugins } = view.state;
-  loseRanges(view);
-  view.updateState(
-    EditorState.create({ doc, plugins, selection: Selection.fromJSON(doc, selection.toJSON()) }),
-  );
-  return view;
-}
-
 /** By these the host hands over what belongs to the note, whoever may write in it, or says who may. */
 const isHosts = (name: string) => ['content', 'resources', 'active'].includes(name);
 const names = commandNames.filter(name => !isHosts(name));
@@ -60,7 +46,7 @@ test.each(Object.entries(places))('no command changes a read-only note: %s', (_p
   open(false);
   const changed: string[] = [];
   for (const name of names) {
-    select(selection);
+    showSelection(selection);
     const before = markup();
     run(name);
     if (markup() !== before) changed.push(name);
@@ -72,7 +58,7 @@ test.each(Object.entries(places))('what changes nothing leaves redo: %s', (_plac
   open();
   const lost: string[] = [];
   for (const name of names) {
-    const view = select(selection);
+    const view = showSelection(selection);
     view.dispatch(view.state.tr.insertText('x', view.state.doc.content.size - 1));
     view.dispatch(view.state.tr.setSelection(Selection.fromJSON(view.state.doc, selection.toJSON())));
     undo(view.state, view.dispatch);
@@ -91,7 +77,7 @@ test.each(Object.entries(places))(
     // A deletion goes on with the writing, as its key does, and code has steps of its own.
     const others = ['undo', 'delete', ...(place === 'code' ? ['paste'] : [])];
     for (const name of names.filter(name => !others.includes(name))) {
-      const view = select(selection);
+      const view = showSelection(selection);
       const { $to } = view.state.selection;
       if ($to.parent.isTextblock) view.dispatch(view.state.tr.insertText('x', $to.pos));
       const before = markup();
@@ -113,7 +99,7 @@ test('what was done in one note changes nothing that is done in the next', () =>
     for (const place of ['a word', 'a table cell']) {
       open();
       for (const name of order) {
-        const view = select(places[place]);
+        const view = showSelection(places[place]);
         run(name);
         const note = describeNote(view.state).replace(/[\da-f]{8}-[\da-f-]{27}/g, 'ID');
         if (!others.includes(name)) found[`${name} in ${place}`] = note;
@@ -148,9 +134,9 @@ test('what changes nothing is not told', () => {
     vq().execCommand(name as string, value as never);
   // Code is stored as its text alone.
   const { $from } = places.code;
-  select(TextSelection.create($from.doc, $from.pos, $from.pos + 2));
+  showSelection(TextSelection.create($from.doc, $from.pos, $from.pos + 2));
   vq().execCommand('bold');
-  select(places['a heading']);
+  showSelection(places['a heading']);
   vq().execCommand('heading', 'h2' as never);
   vq().cleanup();
   expect(told()).toBe(0);
@@ -178,7 +164,7 @@ test.each([
   ['the note is closed', () => vq().cleanup()],
 ])('the host has Escape back when %s', async (_way, end) => {
   open();
-  const view = select(places['a word']);
+  const view = showSelection(places['a word']);
   vq().execCommand('formatpainter', 'onetimeformat' as never);
   const taken = () => sent.filter(([name]) => name === 'filterKeyDown').at(-1)?.[1];
   expect(taken()).toMatchObject({ esc: true });

@@ -1,16 +1,15 @@
 /** Each kind of block becomes each other kind, and is inserted, by its menu. */
 import { redo, undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import { EditorState, TextSelection } from 'prosemirror-state';
+import { TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { textKinds } from '../../base/blocks/textKinds';
-import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { blockTypeOf } from '../../menus/convertMenu/blockTypeOf';
 import { matchingGroups, runRow } from '../../menus/insertMenu/insertMenuRows';
 import { describeNote } from '../testing/describeNote';
-import { testInOpenNote, vq } from '../testing/startPage';
+import { showDoc, testInOpenNote, vq } from '../testing/startPage';
 
 testInOpenNote();
 
@@ -60,8 +59,7 @@ test.each(Object.entries(kinds))('%s: it becomes any other kind with all its tex
       // The menu doesn't turn a block into what it is.
       if (blockType === (type === 'li' ? doc.resolve(pos).parent.type.name : type)) continue;
       const selection = TextSelection.create(doc, before[caret].pos);
-      loseRanges(view);
-      view.updateState(EditorState.create({ doc, plugins: view.state.plugins, selection }));
+      showDoc(doc, selection);
       vq().execCommand('convertblock', { pos, blockType } as never);
       const { state } = view;
       state.doc.check();
@@ -95,11 +93,8 @@ test('all that can be inserted leaves the text, and from the toolbar its line to
   for (const offset of [1, 4, 8])
     for (const isFromToolbar of [false, true]) {
       const selection = TextSelection.create(doc, doc.child(0).nodeSize + offset);
-      const show = () => loseRanges(view);
-      view.updateState(EditorState.create({ doc, plugins: view.state.plugins, selection }));
-      show();
       for (const row of matchingGroups('').flatMap(({ rows }) => rows)) {
-        show();
+        showDoc(doc, selection);
         runRow(row, isFromToolbar);
         const { state } = view;
         state.doc.check();

@@ -6,14 +6,13 @@ import type { Node } from 'prosemirror-model';
 import { AllSelection, EditorState, type Selection, TextSelection } from 'prosemirror-state';
 import { beforeEach, expect, test, vi } from 'vitest';
 import * as stored from '../../../common/testing/storedNotes';
-import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { testNote } from '../../base/testing/testNote';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { describeNote } from '../testing/describeNote';
-import { testInOpenNote, vq } from '../testing/startPage';
+import { showDoc, testInOpenNote, vq } from '../testing/startPage';
 
 testInOpenNote();
 beforeEach(() => {
@@ -115,10 +114,8 @@ const steady = (text: string) =>
     .replaceAll('<pPr><spacing beforeLines="20" before="62" afterLines="20" after="62"/></pPr>', '');
 
 function show(markup: string, select: (doc: Node) => Selection) {
-  const { view } = getEditorInstance()!;
   const doc = read(markup);
-  loseRanges(view);
-  view.updateState(EditorState.create({ doc, plugins: view.state.plugins, selection: select(doc) }));
+  const view = showDoc(doc, select(doc));
   view.focus();
   return view;
 }

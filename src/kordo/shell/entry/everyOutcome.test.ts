@@ -4,18 +4,17 @@
  */
 import { redo, undo } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import { EditorState, Selection, TextSelection } from 'prosemirror-state';
+import { Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { caretPlaces } from '../../../common/testing/caretPlaces';
-import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { describeNote } from '../testing/describeNote';
 import { values } from '../testing/everyPlace';
-import { testInOpenNote, vq } from '../testing/startPage';
+import { showDoc, testInOpenNote, vq } from '../testing/startPage';
 
 testInOpenNote();
 
@@ -90,7 +89,6 @@ const read = (markup: string) => {
 };
 
 function open(markup: string) {
-  const { view } = getEditorInstance()!;
   const bars: number[] = [];
   read(markup.replace('*', '')).descendants((node, pos) => {
     for (const { index } of node.text?.matchAll(/\|/g) ?? []) bars.push(pos + index - bars.length);
@@ -101,8 +99,7 @@ function open(markup: string) {
   const selection = markup.includes('*')
     ? CellSelection.create(doc, cell(anchor), cell(head))
     : TextSelection.create(doc, anchor, head);
-  loseRanges(view);
-  view.updateState(EditorState.create({ doc, plugins: view.state.plugins, selection }));
+  const view = showDoc(doc, selection);
   view.focus();
   return view;
 }

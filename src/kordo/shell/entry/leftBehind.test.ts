@@ -1,11 +1,10 @@
 /** Whatever a command has begun on the page is gone when it has ended, in whichever way. */
-import { EditorState, Selection } from 'prosemirror-state';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { leftBehind, watchPage } from '../../../common/testing/watchPage';
+import { leaveByKeyAndPress, leftBehind, watchPage } from '../../../common/testing/watchPage';
 import { commandNames } from '../../base/commands/commandNames';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { places, values } from '../testing/everyPlace';
-import { endPage, silenceConsole, startPage, vq } from '../testing/startPage';
+import { endPage, showSelection, silenceConsole, startPage, vq } from '../testing/startPage';
 
 const held = watchPage();
 
@@ -20,24 +19,8 @@ function open(): void {
   vq().queryCommandValue('content');
 }
 
-function select(selection: Selection): void {
-  const { view } = getEditorInstance()!;
-  const doc = view.state.schema.nodeFromJSON(selection.$from.doc.toJSON());
-  const { plugins } = view.state;
-  view.updateState(
-    EditorState.create({ doc, plugins, selection: Selection.fromJSON(doc, selection.toJSON()) }),
-  );
-}
-
-const usual = { bubbles: true, cancelable: true };
 const endings: Record<string, () => unknown> = {
-  'Escape and a press': () => {
-    const press = new KeyboardEvent('keydown', { key: 'Escape', keyCode: 27, ...usual });
-    (document.activeElement ?? document.body).dispatchEvent(press);
-    const line = getEditorInstance()!.view.dom.lastElementChild!;
-    line.dispatchEvent(new PointerEvent('pointerdown', usual));
-    for (const type of ['mousedown', 'mouseup', 'click']) line.dispatchEvent(new MouseEvent(type, usual));
-  },
+  'Escape and a press': () => leaveByKeyAndPress(getEditorInstance()!.view.dom.lastElementChild!),
 };
 
 test.each(Object.entries(endings))(
@@ -49,7 +32,7 @@ test.each(Object.entries(endings))(
     for (const place of ['a word', 'a table cell'])
       for (const name of commandNames.filter(each => each !== 'active')) {
         const found = await leftBehind(held, () => {
-          select(places[place]);
+          showSelection(places[place]);
           vq().execCommand(name, structuredClone(values[name]) as never);
           end();
         });

@@ -1,4 +1,11 @@
+import type { Node } from 'prosemirror-model';
+import { EditorState, Selection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest';
+import { loseRanges } from '../../base/document/keptRanges';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { withoutBars } from '../../base/testing/noteView';
+import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import type { EditorMediator } from '../entry/EditorMediator';
 import { entryObject } from '../entry/entryObject';
 
@@ -36,4 +43,28 @@ export function testInOpenNote(): void {
   });
   beforeEach(silenceConsole);
   afterAll(endPage);
+}
+
+/** Puts another document into the open note, in place of the one before. */
+export function showDoc(doc: Node, selection?: Selection): EditorView {
+  const { view } = getEditorInstance()!;
+  loseRanges(view);
+  view.updateState(EditorState.create({ doc, plugins: view.state.plugins, selection }));
+  return view;
+}
+
+/** The same with the document that a selection is of, made anew. */
+export function showSelection(selection: Selection): EditorView {
+  const { schema } = getEditorInstance()!.view.state;
+  const doc = schema.nodeFromJSON(selection.$from.doc.toJSON());
+  return showDoc(doc, Selection.fromJSON(doc, selection.toJSON()));
+}
+
+/** The same with stored markup. A "|" in its text is where the caret stands, two are the ends of a selection. */
+export function showMarkup(markup: string): EditorView {
+  const { schema } = getEditorInstance()!.view.state;
+  const { doc, selection } = withoutBars(generateNoteDoc(`<vq-note>${markup}</vq-note>`, schema));
+  const view = showDoc(doc, selection);
+  view.focus();
+  return view;
 }

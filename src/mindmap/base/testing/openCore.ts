@@ -1,8 +1,8 @@
 import { expect, vi } from 'vitest';
-import type { EditorCore, EditorDelegator } from '../../base/EditorDelegator';
-import type { MindMapConfigs } from '../../base/MindMapConfigs';
-import { beginNote } from '../../base/testing/beginNote';
-import type { MindMapRoot } from '../../base/tree/treeRecord';
+import type { EditorCore, EditorDelegator } from '../EditorDelegator';
+import type { MindMapConfigs } from '../MindMapConfigs';
+import type { MindMapNode, MindMapRoot } from '../tree/treeRecord';
+import { beginNote } from './beginNote';
 
 const tree = (): MindMapRoot => ({
   id: '1',
@@ -13,8 +13,13 @@ const tree = (): MindMapRoot => ({
   ],
 });
 
-/** For tests: a map or an outline with a little of everything, as the page opens it. */
-export async function openCore(Core: EditorCore): Promise<EditorDelegator> {
+const shownNames = ({ name = '', children }: MindMapNode): string[] => [
+  name,
+  ...(children ?? []).flatMap(shownNames),
+];
+
+/** For tests: a map or an outline as the page opens it, with a little of everything where no tree is given. */
+export async function openCore(Core: EditorCore, data = tree()): Promise<EditorDelegator> {
   document.body.innerHTML = '<div id="tree__container"></div>';
   const life = beginNote();
   const core = await new Promise<EditorDelegator>(resolve => {
@@ -22,10 +27,12 @@ export async function openCore(Core: EditorCore): Promise<EditorDelegator> {
       life.stand();
       resolve(made);
     };
-    const configs = { data: tree(), locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, callback };
+    const configs = { data, locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, callback };
     const made: EditorDelegator = new Core(configs as unknown as MindMapConfigs);
   });
-  await vi.waitFor(() => expect(document.body.textContent).toContain('b1'));
+  await vi.waitFor(() => {
+    for (const name of shownNames(data)) expect(document.body.textContent).toContain(name);
+  });
   return core;
 }
 
