@@ -59,8 +59,13 @@ export class AwarenessProtocol extends ProtocolPlugin {
   }
 
   onClose(): void {
-    const { states, localClientID } = this.awarenessController;
+    const { states, metaMap, localClientID } = this.awarenessController;
     this.awarenessController.removeAwarenessStates([...states.keys()].filter(id => id !== localClientID));
+    // Who hasn't moved by the next connection is news again, and so is this page: others may take it for gone.
+    for (const [id, meta] of metaMap) {
+      if (id === localClientID) meta.clock++;
+      else metaMap.delete(id);
+    }
   }
 
   onProtocolReadMessage(reader: Decoder): void {

@@ -201,6 +201,34 @@ describe('who is there', () => {
     expect(b.awareness.awarenessController.getLocalState()).toEqual({});
   });
 
+  test('who comes back sees those who have not moved, and is seen, though nobody is told anything new', () => {
+    const [a, b] = [page('a'), page('b')];
+    settle();
+    for (const { awareness, name } of [a, b])
+      awareness.awarenessController.setLocalStateField('user', { name });
+    settle();
+    const names = ({ awareness }: typeof a) =>
+      [...awareness.awarenessController.getStates().values()].map(({ user }) => user?.name).sort();
+    const tell = ({ socket }: typeof a, states: Uint8Array) =>
+      socket()!.deliver(Uint8Array.from([1, states.length, ...states]));
+    expect([a, b].map(names)).toEqual([
+      ['a', 'b'],
+      ['a', 'b'],
+    ]);
+
+    a.provider.ws!.close();
+    vi.advanceTimersByTime(0);
+    // The service takes a caret away together with its connection, and gives a newcomer those that it knows.
+    b.awareness.awarenessController.removeAwarenessStates([a.doc.clientID]);
+    vi.advanceTimersByTime(10);
+    tell(a, b.awareness.encodeAwarenessUpdate([b.doc.clientID]));
+    for (const { socket } of [a, b]) socket()!.arrive();
+    expect([a, b].map(names)).toEqual([
+      ['a', 'b'],
+      ['a', 'b'],
+    ]);
+  });
+
   test('a page that announces its end is gone at once, and back when it stays', () => {
     const [a, b] = [page('a'), page('b')];
     settle();
