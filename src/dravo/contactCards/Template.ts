@@ -10,6 +10,7 @@ import type { Margin } from '../base/store/slices/client';
 import { Changes } from './commands/Changes';
 import { Content } from './commands/Content';
 import { Copy, Cut, Focus, PassThrough, Paste, Resources } from './commands/cardCommands';
+import { History } from './commands/History';
 import type { TemplatePlugin } from './commands/TemplatePlugin';
 import { type FieldInfo, iterateFields } from './FieldInfo';
 import { fieldClasses } from './fields/fieldClasses';
@@ -48,6 +49,7 @@ export class Template {
   readonly templateElement?: HTMLElement;
   readonly config: { readOnly: boolean };
   readonly PM = new PluginManager<TemplatePlugin>();
+  readonly history = new History(this);
   opt: TemplateOptions = { localization: templateTexts };
   originalDocument = '';
   format: ContentFormat = format.VQML;
@@ -74,6 +76,7 @@ export class Template {
     }
     this.templateElement = surface;
     for (const Command of commands) this.PM.add(new Command(this));
+    this.PM.add(this.history);
   }
 
   getElement(): HTMLElement {
@@ -109,6 +112,7 @@ export class Template {
   }
 
   setupFields(): void {
+    this.history.clear();
     this.fields = iterateFields(this.getElement()).map((place, index) => ({
       ...place,
       index,

@@ -1,5 +1,6 @@
 import { isInputMethodKey } from '../../common/dom/inputMethod';
 import { runBrowserCommand } from '../../common/dom/runBrowserCommand';
+import { browserStep, historyKey } from '../base/field/historyKeys';
 import { pageCommands } from '../base/host/pageCommands';
 import {
   type FieldInfo,
@@ -7,19 +8,10 @@ import {
   markerOf,
   TEMPLATE_STYLE_ATTR_CONTEXT_NAME,
 } from './FieldInfo';
-import { plainTextHTMLFromElement } from './plainTextHTMLFromElement';
+import { normalizeEditableTextElement } from './normalizeEditableTextElement';
 
 export const valueDidChangeForFieldInfo = ({ template }: FieldInfo): void =>
   void template.execCommand('changes', true);
-
-function normalizeEditableTextElement(info: FieldInfo): HTMLElement {
-  const { node, isMultiline } = info;
-  const html = plainTextHTMLFromElement(node, isMultiline);
-  node.innerHTML = html;
-  node.classList.toggle('vq-editable-placeholder', html === '' || html === '<div><br></div>');
-  info.html = html;
-  return node;
-}
 
 function listen(info: FieldInfo): void {
   const { node, template } = info;
@@ -48,9 +40,17 @@ function listen(info: FieldInfo): void {
     setTimeout(() => selectAll?.());
     tellFocus(true);
   });
-  node.addEventListener('input', () => {
+  // The browser's own steps know nothing of texts that the field has tidied up.
+  node.addEventListener('beforeinput', event => {
+    const command = browserStep(event);
+    if (!command) return;
+    event.preventDefault();
+    template.execCommand(command);
+  });
+  node.addEventListener('input', event => {
     // Selected now, the first letters would go with the next one.
     selectAll = undefined;
+    template.history.note(info, event as InputEvent);
     valueDidChangeForFieldInfo(info);
   });
   node.addEventListener('blur', () => {
@@ -68,7 +68,9 @@ function listen(info: FieldInfo): void {
   node.addEventListener('keydown', event => {
     selectAll?.();
     if (isInputMethodKey(event)) return;
-    if (event.key === 'Enter' && !info.isMultiline) node.blur();
+    const command = historyKey(event);
+    if (command && !event.defaultPrevented) template.execCommand(command);
+    else if (event.key === 'Enter' && !info.isMultiline) node.blur();
     else if (event.key === 'Backspace') runBrowserCommand('delete');
     else return;
     event.preventDefault();

@@ -232,3 +232,24 @@ test('any link of the card goes to the host, and the page stays', async () => {
   expect(template.getElement().querySelector('b')!.dispatchEvent(click)).toBe(false);
   expect(notify).toHaveBeenCalledWith('openLink', { href: 'https://a.b/', module: 'template' });
 });
+
+test('what was written in the fields is taken back step by step, also once they have tidied it up', async () => {
+  await start(field('field', 'contact-org', 'Org') + field('email', 'email', value('a@b.c')));
+  const shown = () => [line(0).textContent, template.getElement().querySelector('a')?.textContent];
+  expect(template.queryCommandValue('undo')).toBe(false);
+  await write('Inc ');
+  await write('x@y.z ', 1);
+  line(0).focus();
+  await userEvent.keyboard('{End}orporated');
+  expect(template.execCommand('undo')).toBe(true);
+  await userEvent.keyboard('.');
+  expect(shown()).toEqual(['Inc.', 'x@y.z']);
+  await userEvent.keyboard('{Control>}zz{/Control}');
+  expect(shown()).toEqual(['Inc', 'a@b.c']);
+  template.execCommand('undo');
+  expect(shown()).toEqual(['Org', 'a@b.c']);
+  expect(template.execCommand('undo')).toBe(false);
+  for (let i = 0; i < 3; i++) template.execCommand('redo');
+  expect(shown()).toEqual(['Inc.', 'x@y.z']);
+  expect(saved()).toContain('>x@y.z<');
+});

@@ -1,10 +1,10 @@
-import { browserChecks } from '../../../common/dom/browserChecks';
 import { convertDomToDarkMode, convertDomToLightMode } from '../colours/darkmode';
 import type { Editor } from '../editor/Editor';
 import { BasePlugin } from '../plugins/BasePlugin';
 import { scrollSelectionIntoView } from '../range/scrollSelectionIntoView';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
 import { ChangeHistory } from './ChangeHistory';
+import { browserStep, historyKey } from './historyKeys';
 import { WritingPlace } from './WritingPlace';
 
 /** A pause in writing ends a step. */
@@ -83,18 +83,18 @@ export class UndoRedo extends BasePlugin {
 
   /** The browser keeps steps of its own, which know nothing of commands, and reach back into other notes. */
   private takeBrowserStep(event: InputEvent): void {
-    const command = { historyUndo: 'undo', historyRedo: 'redo' }[event.inputType];
+    const command = browserStep(event);
     if (!command || !this.editor?.field.contains(event.target as Node)) return;
     event.preventDefault();
     this.editor.execCommand(command);
   }
 
   /** The browser tells of these keys only while it has a step of its own to take. */
-  override handleKeyboardShortcut(event: KeyboardEvent, key: string, isModifierPressed: boolean): boolean {
-    const isRedo = key === 'z' ? event.shiftKey : key === 'y' && event.ctrlKey && !browserChecks.isMac;
+  override handleKeyboardShortcut(event: KeyboardEvent): boolean {
+    const command = historyKey(event);
     // A host that takes the keys itself sends the command.
-    if (!isModifierPressed || !(isRedo || key === 'z') || event.defaultPrevented) return false;
-    this.editor?.execCommand(isRedo ? 'redo' : 'undo');
+    if (!command || event.defaultPrevented) return false;
+    this.editor?.execCommand(command);
     return true;
   }
 

@@ -30,6 +30,9 @@ export class Field {
 
   setup(): void {}
 
+  /** The text was changed while nobody writes in it. */
+  showValue(): void {}
+
   /** The field shows its value in a simpler form. Until somebody changes it, the note keeps the stored one. */
   markLoaded(): void {
     this.loaded = { html: this.getHTML(), context: this.context };

@@ -49,7 +49,7 @@ export class LinkField extends Field {
       line.classList.toggle('vq-editable-hidden', !isShown);
       preview.classList.toggle('vq-editable-hidden', isShown);
     };
-    const refresh = () => {
+    this.showValue = () => {
       const value = this.getValue();
       const representation = this.createRepresentationElement(value);
       if (representation instanceof Element) representation.setAttribute('tabindex', '-1');
@@ -57,14 +57,14 @@ export class LinkField extends Field {
       line.textContent = value;
       showLine(!value);
     };
-    refresh();
+    this.showValue();
     preview.addEventListener('click', ({ target }) => {
       if (template.config.readOnly || (target as Element).closest('a')) return;
       showLine(true);
       line.focus();
     });
     line.addEventListener('focus', () => showLine(true));
-    line.addEventListener('blur', refresh);
+    line.addEventListener('blur', () => this.showValue());
     container.classList.add('vq-editable-container');
   }
 
