@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { EditorPage } from './editorPage.ts';
-import { linesOf, sharedRooms } from './sharedRooms.ts';
+import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
 
@@ -52,4 +52,40 @@ test('an older version is read, and the note stays what it is', async () => {
   expect(await added.first().evaluate(element => getComputedStyle(element).backgroundColor)).not.toBe(
     'rgba(0, 0, 0, 0)',
   );
+});
+
+test('an older version takes the note’s place while somebody else writes, and can be taken back', async () => {
+  const { pages, settled } = await share('<p>first line</p><p>second line</p><p>third</p>', 'web', 'web');
+  const [reader, writer] = pages;
+  const snapshot = await reader.call('queryCommandValue', 'rteversion');
+  await write(reader, 'first line', ' and more');
+  await settled();
+  const show = async () => {
+    await reader.call('execCommand', 'rteversion', JSON.stringify({ snapshot }));
+    await expect.poll(() => linesOf(reader)).toEqual(['first line', 'second line', 'third']);
+  };
+  await show();
+  // The version is drawn again for what others write, and would be once more when it is no longer on show.
+  await inEditor(reader, ({ view }) => {
+    const { binding } = view.state['y-sync$'];
+    binding.showVersionAgain();
+    binding.unrenderSnapshot();
+  });
+  await write(writer, 'second line', '!');
+  await expect.poll(() => linesOf(reader)).toEqual(['first line and more', 'second line!', 'third']);
+
+  await show();
+  await inEditor(reader, ({ view }) => {
+    const { snapshot } = view.state['y-sync$'];
+    view.dispatch(view.state.tr.setMeta('y-sync$', { snapshot, restore: true }));
+  });
+  await write(writer, 'third', ' one');
+  await write(reader, 'first line', ' it is');
+  await settled();
+  for (const page of pages)
+    expect(await linesOf(page)).toEqual(['first line it is', 'second line', 'third one']);
+  for (let step = 0; step < 2; step++) await reader.call('execCommand', 'undo');
+  await settled();
+  for (const page of pages)
+    expect(await linesOf(page)).toEqual(['first line and more', 'second line!', 'third one']);
 });

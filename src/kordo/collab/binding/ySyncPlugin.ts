@@ -57,6 +57,7 @@ const isBlank = (doc: Node): boolean => {
 };
 
 const stateOf = (state: EditorState): YSyncState => pluginKeys.ySync.getState(state)!;
+const historyOf = ({ state }: EditorView): YUndoState | undefined => pluginKeys.yUndo.getState(state);
 
 /** Binds the editor's document to the fragment of a shared document. */
 export function ySyncPlugin(
@@ -73,14 +74,18 @@ export function ySyncPlugin(
   let binding: CollabBinding | undefined;
 
   function showVersion(view: EditorView, { snapshot, prevSnapshot, restore }: Meta): void {
-    if (view.isDestroyed || !binding) return;
+    // The live note may be back on show by now.
+    if (view.isDestroyed || !binding || !showsVersion(view.state)) return;
     if (!restore) {
       binding._renderSnapshot(snapshot ?? null, prevSnapshot ?? emptySnapshot, stateOf(view.state));
       return;
     }
     binding._renderSnapshot(snapshot ?? null, snapshot ?? emptySnapshot, stateOf(view.state));
     view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { snapshot: null, prevSnapshot: null }));
+    const { undoManager } = historyOf(view) ?? {};
+    undoManager?.stopCapturing();
     binding._editorChanged(view.state.doc);
+    undoManager?.stopCapturing();
   }
 
   let shown: EditorView | undefined;
@@ -90,8 +95,7 @@ export function ySyncPlugin(
   function writeStepsBefore(view: EditorView, own: CollabBinding, addToHistory: boolean): void {
     for (const { doc, selection } of beforeSteps.splice(0)) {
       if (doc !== own.syncedDoc) own._editorChanged(doc, false, addToHistory);
-      const history: YUndoState | undefined = pluginKeys.yUndo.getState(view.state);
-      history?.startStep(keepSelection(own, { selection }));
+      historyOf(view)?.startStep(keepSelection(own, { selection }));
     }
   }
 
@@ -159,18 +163,23 @@ export function ySyncPlugin(
         view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { binding: own }));
         own.showVersionAgain();
       });
+      let wasVersion = false;
       let unlock: Untie | undefined;
+      /** A lock draws the view anew, which comes through here again. */
+      const followVersion = () => {
+        const isVersion = showsVersion(view.state);
+        if (isVersion === wasVersion) return;
+        wasVersion = isVersion;
+        if (isVersion) unlock = noteLives.current.access.lock();
+        else unlock?.();
+      };
       return {
         update(_view, prevState) {
           const before = stateOf(prevState) as YSyncState | undefined;
           const state = stateOf(view.state) as YSyncState | undefined;
           // While the next note takes this one's place, what leaves the page may still change the view's state.
           if (state?.type !== fragment) return;
-          if (showsVersion(view.state)) unlock ??= noteLives.current.access.lock();
-          else if (unlock) {
-            unlock();
-            unlock = undefined;
-          }
+          followVersion();
           if (before?.deferredRendering !== state.deferredRendering && state.deferredRendering === false)
             HostNotifier.send('rteContentLoaded');
           if (state.deferredRendering || showsVersion(view.state)) return;
