@@ -60,7 +60,9 @@ export class RemoteCursorCoordinator {
         await new Promise(requestAnimationFrame);
         coords = await this.asyncCalculateCoords(head);
       }
-      if (this.view.isDestroyed || !this.measured.has(id)) return;
+      const asked = this.asked.get(id);
+      const hasMovedOn = asked && (asked.anchor !== anchor || asked.head !== head);
+      if (this.view.isDestroyed || !this.measured.has(id) || hasMovedOn) return;
       this.update(id, { anchor, head, color, name, coords });
     } catch (error) {
       // The note has become shorter meanwhile: the caret's new place is on its way.

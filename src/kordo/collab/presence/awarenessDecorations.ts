@@ -1,6 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import { TableMap } from 'prosemirror-tables';
+import { Mapping } from 'prosemirror-transform';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { createRelativePositionFromJSON } from 'yjs';
 import { getLogger } from '../../../common/log/loggers';
@@ -89,13 +90,14 @@ function blockWithCaret($head: ResolvedPos, isCaret: boolean, state: AwarenessRe
   return null;
 }
 
-/** Shows where the others are. */
+/** Shows where the others are. `unwritten` leads from the shared document to what the editor holds by now. */
 export function awarenessDecorations(
   editorState: EditorState,
   controller: AwarenessController,
   colorOf: (userDeviceID: string) => string,
   force: boolean,
   drawn: DrawnCursors,
+  unwritten = new Mapping(),
 ): DecorationSet {
   const sync: YSyncState | undefined = pluginKeys.ySync.getState(editorState);
   if (!sync?.binding) return DecorationSet.empty;
@@ -120,6 +122,15 @@ export function awarenessDecorations(
   }
   return DecorationSet.create(doc, decorations);
 
+  /** Who is at the end of a line stays in that, whatever comes below it. */
+  function placeNow(pos: number): number {
+    const behind = unwritten.map(pos);
+    const before = unwritten.map(pos, -1);
+    if (behind === before || doc.resolve(behind).sameParent(doc.resolve(before))) return behind;
+    const { parent, parentOffset } = sync!.binding!.syncedDoc!.resolve(pos);
+    return parentOffset === parent.content.size ? before : behind;
+  }
+
   function show(id: number, state: AwarenessRecord): Decoration[] {
     const found = editorCursorOf(sync!.binding!, state);
     if (!found || !state.localAwarenessInfo) {
@@ -127,7 +138,7 @@ export function awarenessDecorations(
       return [];
     }
     const { color, name } = identityOf(state, colorOf);
-    const [anchor, head] = [Math.min(found.anchor, last), Math.min(found.head, last)];
+    const [anchor, head] = [found.anchor, found.head].map(pos => Math.min(placeNow(pos), last));
     const [from, to] = [Math.min(anchor, head), Math.max(anchor, head)];
     const { type } = state.localAwarenessInfo;
     if (type === AwarenessInfoType.NODE || type === AwarenessInfoType.MENU) {

@@ -1,11 +1,13 @@
 import { AllSelection, type EditorState, NodeSelection, Plugin, type Selection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
+import { Mapping } from 'prosemirror-transform';
 import type { DecorationSet, EditorView } from 'prosemirror-view';
 import { compareRelativePositions, createRelativePositionFromJSON, relativePositionToJSON } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { debounce } from '../../../common/timing/debounce';
 import { AwarenessInfoType } from '../../base/document/decorationAwareness';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { showsShared } from '../../base/editor/sharedMetas';
 import { setAwarenessData } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
@@ -30,6 +32,8 @@ interface RemoteCursorState {
   cursor: LocalCursor;
   localAwarenessInfo: LocalInfo;
   decorations: DecorationSet;
+  /** What was changed here since the shared document was written: that still has the others in their old places. */
+  unwritten: Mapping;
 }
 
 declare module '../../base/editor/pluginKeys' {
@@ -123,10 +127,14 @@ export function remoteCursorPlugin(
         cursor: { anchor: null, head: null },
         localAwarenessInfo: { type: AwarenessInfoType.TEXT, detail: null },
         decorations: awarenessDecorations(state as EditorState, controller, colorOf, false, drawn),
+        unwritten: new Mapping(),
       }),
-      apply(tr, value, _before, state) {
+      apply(tr, value, before, state) {
         const meta: Meta | undefined = tr.getMeta(key);
-        const isChangeOrigin = pluginKeys.ySync.getState(state)?.isChangeOrigin;
+        const { isChangeOrigin, binding } = pluginKeys.ySync.getState(state) ?? {};
+        const isWritten = showsShared(tr) || binding?.syncedDoc === before.doc;
+        const unwritten = new Mapping(isWritten ? [] : value.unwritten.maps);
+        if (!showsShared(tr)) unwritten.appendMapping(tr.mapping);
         const isRedrawn = meta?.awarenessUpdated || meta?.resized || isChangeOrigin || tr.docChanged;
         const decorations = isRedrawn
           ? awarenessDecorations(
@@ -135,17 +143,18 @@ export function remoteCursorPlugin(
               colorOf,
               !meta?.awarenessUpdated && !!meta?.resized,
               drawn,
+              unwritten,
             )
           : value.decorations;
         if (meta?.localAwarenessInfo) {
           const { anchor, head, type, detail } = meta.localAwarenessInfo;
-          return { cursor: { anchor, head }, localAwarenessInfo: { type, detail }, decorations };
+          return { cursor: { anchor, head }, localAwarenessInfo: { type, detail }, decorations, unwritten };
         }
-        if (tr.selectionSet) return { ...describe(getSelection(state)), decorations };
+        if (tr.selectionSet) return { ...describe(getSelection(state)), decorations, unwritten };
         if (!isRedrawn) return value;
         const moved = (pos: number | null) => pos && tr.mapping.map(pos);
         const cursor = { anchor: moved(value.cursor.anchor), head: moved(value.cursor.head) };
-        return { ...value, cursor, decorations };
+        return { ...value, cursor, decorations, unwritten };
       },
     },
     props: {

@@ -64,6 +64,32 @@ test('a caret and selected text show in the text', async () => {
   expect(found).toEqual({ carets: ['Ann 5'], marks: ['text ne '] });
 });
 
+test('they stay with their text while somebody else writes before it', async () => {
+  const [a, b] = [openPage(note), openPage()];
+  await started();
+  synchronize(a, b);
+  a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, 5, 8)));
+  const state = structuredClone(a.controller.getLocalState());
+  b.controller.receive([{ id: a.doc.clientID, clock: 9, state }]);
+  const marked = () =>
+    pluginKeys.remoteCursor
+      .getState(b.view.state)!
+      .decorations.find()
+      .map(({ from, to }) => b.view.state.doc.textBetween(from, to));
+  await expect.poll(marked).toEqual(['two']);
+  for (const text of ['at once ', 'and ']) {
+    b.view.dispatch(b.view.state.tr.insertText(text, 1));
+    expect(marked()).toEqual(['two']);
+  }
+  b.view.dispatch(b.view.state.tr.delete(1, 5));
+  expect(marked()).toEqual(['two']);
+  // The next line begins where hers ends.
+  b.view.dispatch(b.view.state.tr.split(16));
+  expect(marked()).toEqual(['two']);
+  const heads = () => [...editorStore.getState().awareness.values()].map(({ head }) => head);
+  await expect.poll(heads).toEqual([16]);
+});
+
 test('who is in a table or has selected cells or a block has a frame there and no caret', async () => {
   const inCell = await shownOf(({ state }) => TextSelection.create(state.doc, 13));
   expect(inCell).toEqual({ carets: [], marks: expect.arrayContaining([expect.stringMatching(/^table /)]) });
