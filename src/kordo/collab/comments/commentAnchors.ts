@@ -208,10 +208,12 @@ export function applyThreadChanges(
     if (thread.quoteType === 'text') statuses.set(thread.guid, thread.status);
     else markBlock(tr, thread, decodeRange(view.state, thread.range));
   }
+  // Who can't write now takes no marks out of the note: they only cease to show.
+  if (!view.editable) for (const id of gone) statuses.set(id, ThreadStatus.DELETE);
   updateMarks(tr, statuses);
   if (gone.size) {
     visitCommentMarks(tr.doc, (mark, from, to) => {
-      if (gone.has(mark.attrs.id)) tr.removeMark(from, to, mark);
+      if (view.editable && gone.has(mark.attrs.id)) tr.removeMark(from, to, mark);
     });
     tr.doc.descendants((node, pos) => {
       const list = blockCommentsOf(node);

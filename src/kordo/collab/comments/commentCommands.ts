@@ -67,6 +67,12 @@ const exec = (
     dispatch ? run(value ?? {}, view) : Boolean(editorStore.getState().noteInformation.realtime),
 });
 
+/** Whom the host lets only read the note changes nothing of what is said about it either. */
+const isReadOnly = () => editorStore.getState().noteInformation.editable === false;
+
+const change = (run: (value: Given, view: EditorView) => boolean) =>
+  exec((value, view) => !isReadOnly() && run(value, view));
+
 const query = (answer: (value: Given, view: EditorView) => unknown): CommandModule<Given> => ({
   queryCommandValue: ({ value, view }) => answer(value ?? {}, view),
 });
@@ -122,7 +128,7 @@ const addThread = exec(({ text = '', atMentionUsers = [], range, quote }, view) 
   return true;
 });
 
-const replyThread = exec(({ threadId, text = '', atMentionUsers = [] }) => {
+const replyThread = change(({ threadId, text = '', atMentionUsers = [] }) => {
   const delegator = delegatorOfNote();
   if (!delegator || !threadId || countComments(threadId) >= threadCommentLimit) return false;
   const guid = crypto.randomUUID();
@@ -144,7 +150,7 @@ const replyThread = exec(({ threadId, text = '', atMentionUsers = [] }) => {
   return true;
 });
 
-const editComment = exec(({ threadId, commentId, text = '', atMentionUsers = [] }) => {
+const editComment = change(({ threadId, commentId, text = '', atMentionUsers = [] }) => {
   if (!threadId || !commentId || !(text || atMentionUsers.length)) return false;
   const delegator = comments();
   const comment = delegator.getComment(threadId, commentId);
@@ -172,7 +178,7 @@ const editComment = exec(({ threadId, commentId, text = '', atMentionUsers = [] 
 
 /** Gives a thread another status. */
 const threadStatus = (status: number, resolver: () => number | null) =>
-  exec(({ threadId }) => {
+  change(({ threadId }) => {
     if (!threadId) return false;
     comments().updateThread({ guid: threadId, resolver: resolver(), status });
     return true;
@@ -189,7 +195,7 @@ const deleteComment: CommandModule<Given> = {
   execCommand({ name, value, state, dispatch, view, editor }) {
     if (!dispatch) return Boolean(editorStore.getState().noteInformation.realtime);
     const { threadId, commentId } = value ?? {};
-    if (!threadId || !commentId || !comments().getComment(threadId, commentId)) return false;
+    if (isReadOnly() || !threadId || !commentId || !comments().getComment(threadId, commentId)) return false;
     // The thread's first comment has its guid, whatever order the document gives them in.
     if (commentId === threadId) {
       log.warn('正在尝试删除第一条评论，请使用deleteThread接口');

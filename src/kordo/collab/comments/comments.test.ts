@@ -103,6 +103,32 @@ test('a thread on text marks it, takes replies up to the limit, and follows its 
   expect(threads('undeleted')).toEqual([]);
 });
 
+test('who may only read a note changes no comment, and writes nothing when somebody else does', async () => {
+  await openNote(p('one two'));
+  select(1, 4);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  const [{ guid: threadId }] = threads('undeleted');
+  dispatchToStore(setNoteInformation({ editable: false }));
+  view.setProps({ editable: () => false });
+  const value = { threadId, commentId: threadId, text: 'no' };
+  for (const name of [
+    'replyThread',
+    'editComment',
+    'resolveThread',
+    'reOpenThread',
+    'deleteThread',
+    'deleteComment',
+  ])
+    expect([name, run(name, value)]).toEqual([name, false]);
+  expect(threads('undeleted')).toMatchObject([{ status: 0, comments: [{ text: 'Why?' }] }]);
+
+  const written = vi.fn();
+  bindingOf(view.state)!.doc.on('update', written);
+  delegator.updateThread({ guid: threadId, status: 2 });
+  expect(marks()).toEqual(['one:2']);
+  expect(written).not.toHaveBeenCalled();
+});
+
 test('a thread on a block stays with it when it moves', async () => {
   await openNote(p('one'), block('callout', p('in')), p('two'), p('3'));
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
