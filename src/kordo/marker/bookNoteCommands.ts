@@ -3,7 +3,7 @@ import { TextSelection } from 'prosemirror-state';
 import type { CommandModule } from '../base/commands/commandModule';
 import { markerKind, selectionInMarkers } from '../base/schema/markerGroupFinder';
 import { type MarkerKindName, markerSummaryCodec } from '../base/schema/markerSummaryCodec';
-import { SetAttrsStep } from '../base/views/SetAttrsStep';
+import { setPageNumber } from './pageNumbers';
 
 /** The texts of all passages that the reader marked, and the notes on them. */
 export const summaryCommand: CommandModule = {
@@ -81,20 +81,10 @@ export const addPassageCommand: CommandModule<Passage> = {
 
 /** Corrects the page number of a passage. */
 export const updatePageNumberCommand: CommandModule<Passage> = {
-  execCommand({ value, state: { tr, doc }, dispatch }) {
+  execCommand({ value, state: { tr }, dispatch }) {
     if (!value?.guid) return false;
     if (!dispatch) return true;
-    doc.descendants((node, pos) => {
-      const record = node.attrs.summary && markerSummaryCodec.decode(node.attrs.summary);
-      const kind = record && markerSummaryCodec.kindOf(record);
-      if (kind && record[kind]?.guid === value.guid) {
-        const summary = markerSummaryCodec.encode({
-          [kind]: { ...record[kind], pageNum: value.pageNum ?? '' },
-        });
-        if (summary) tr.step(new SetAttrsStep(pos, { ...node.attrs, summary }));
-      }
-      return !node.isTextblock;
-    });
+    setPageNumber(tr, value.guid, value.pageNum ?? '');
     if (tr.docChanged) dispatch(tr);
     return true;
   },

@@ -11,6 +11,7 @@ import {
 } from './bookNoteCommands';
 import { dressMarkedParagraph } from './markerDressing';
 import { markerPlugin } from './markerPlugin';
+import { pageNumberPlugin } from './pageNumbers';
 import './marker.css';
 import './bookCover.css';
 
@@ -29,5 +30,5 @@ export const markerFeature: EditorFeature = {
     bookfragment: bookFragmentCommand,
     userexperience: userExperienceCommand,
   }),
-  plugins: () => [markerPlugin()],
+  plugins: () => [markerPlugin(), pageNumberPlugin()],
 };
