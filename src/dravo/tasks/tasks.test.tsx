@@ -619,3 +619,28 @@ test('the browser’s own cut across a list takes the tasks along', async () => 
       { action: 'create', data: [{ title: 'milk' }, { title: 'bread' }] },
     ]);
 });
+
+test('the app’s undo takes back what is written in a title, and then what was done in the note before', async () => {
+  await startWithTasks('a');
+  const title = () => titles().at(-1)?.value;
+  const run = async (command: string) => {
+    const isDone = editor.execCommand(command);
+    await settle();
+    return [isDone, title()];
+  };
+  placeCaret(editor, 'before');
+  document.execCommand('insertText', false, '!');
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End}{Enter}milk');
+  await settle();
+  expect([title(), editor.queryCommandValue('undo')]).toEqual(['milk', true]);
+  expect(await run('undo')).toEqual([true, '']);
+  expect(await run('redo')).toEqual([true, 'milk']);
+  await userEvent.keyboard('{Home}{Delete}');
+  expect(await run('undo')).toEqual([true, 'milk']);
+  expect(await run('undo')).toEqual([true, '']);
+  expect(await run('undo')).toEqual([true, 'a']);
+  expect(editor.field.textContent).toBe('before!after');
+  await run('undo');
+  expect(editor.field.textContent).toBe('beforeafter');
+});

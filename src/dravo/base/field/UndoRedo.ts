@@ -3,6 +3,7 @@ import type { Editor } from '../editor/Editor';
 import { BasePlugin } from '../plugins/BasePlugin';
 import { scrollSelectionIntoView } from '../range/scrollSelectionIntoView';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
+import { BoxHistory } from './BoxHistory';
 import { ChangeHistory } from './ChangeHistory';
 import { browserStep, historyKey } from './historyKeys';
 import { WritingPlace } from './WritingPlace';
@@ -13,6 +14,7 @@ const pause = 1000;
 /** Keeps the field's history, also in view mode, and steps through it for "+undo" and "+redo". */
 export class UndoRedo extends BasePlugin {
   override readonly activeOnUneditableFields = true;
+  readonly boxes = new BoxHistory();
   private history?: ChangeHistory;
   private timer?: ReturnType<typeof setTimeout>;
   /** Commands that run within commands: together they are one step. */
@@ -32,6 +34,9 @@ export class UndoRedo extends BasePlugin {
     this.history = new ChangeHistory(editor.field);
     this.history.isDark = isDarkmodeEnabled();
     editor.listen(document, 'beforeinput', event => this.takeBrowserStep(event), true);
+    for (const type of ['focusin', 'beforeinput'] as const)
+      editor.listen(document, type, () => this.boxes.look(), true);
+    editor.listen(document, 'input', event => this.boxes.note(event as InputEvent), true);
     // WebKit deletes what a word will replace before it tells that the word begins.
     let isReplacing = false;
     editor.listen(editor.field, 'beforeinput', (event: InputEvent) => {

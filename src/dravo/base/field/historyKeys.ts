@@ -1,9 +1,9 @@
 import { browserChecks } from '../../../common/dom/browserChecks';
 
-export type HistoryCommand = 'undo' | 'redo';
+export type StepDirection = 'undo' | 'redo';
 
 /** What the key asks for, pressed with Control or Command. */
-export function historyKey(event: KeyboardEvent): HistoryCommand | undefined {
+export function historyKey(event: KeyboardEvent): StepDirection | undefined {
   const key = event.key.toLowerCase();
   if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
   if (key === 'z') return event.shiftKey ? 'redo' : 'undo';
@@ -11,5 +11,5 @@ export function historyKey(event: KeyboardEvent): HistoryCommand | undefined {
 }
 
 /** The step that the browser is about to take by itself. */
-export const browserStep = ({ inputType }: InputEvent): HistoryCommand | undefined =>
-  ({ historyUndo: 'undo', historyRedo: 'redo' })[inputType] as HistoryCommand | undefined;
+export const browserStep = ({ inputType }: InputEvent): StepDirection | undefined =>
+  ({ historyUndo: 'undo', historyRedo: 'redo' })[inputType] as StepDirection | undefined;

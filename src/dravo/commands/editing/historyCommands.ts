@@ -1,3 +1,4 @@
+import type { StepDirection } from '../../base/field/historyKeys';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { refreshSearch } from '../search/refreshSearch';
 
@@ -8,13 +9,14 @@ class HistoryCommand extends SingleCommand {
 
   constructor(
     className: string,
-    private readonly direction: 'undo' | 'redo',
+    private readonly direction: StepDirection,
   ) {
     super(className, direction);
   }
 
   override execCommand(): unknown {
     const editor = this.editor!;
+    if (editor.undoRedo?.boxes.step(this.direction)) return true;
     // A text box has a history of its own; the title of a task that was just made has none yet.
     const box = editor.getFormField();
     const isOwnMatter = box && (box.value || !box.hasAttribute('data-of-note'));
@@ -26,7 +28,10 @@ class HistoryCommand extends SingleCommand {
   }
 
   override queryCommandValue(): boolean {
-    return Boolean(this.editor!.queryCommandValue(`+${this.direction}`));
+    const editor = this.editor!;
+    return Boolean(
+      editor.undoRedo?.boxes.can(this.direction) || editor.queryCommandValue(`+${this.direction}`),
+    );
   }
 }
 
