@@ -10,6 +10,8 @@ export abstract class ProtocolPlugin {
   abstract readonly TYPE_ID: number;
   /** What comes changes nothing that a pause protects, and isn't said again by itself. */
   readonly hearsInPause: boolean = false;
+  /** What comes in a pause isn't said again by itself: it is heard when that ends. */
+  readonly waitsInPause: boolean = false;
   status: 'START' | 'STOP' = 'STOP';
   private send: Send = () => {};
   private isOpen = () => true;

@@ -63,6 +63,8 @@ export class WebsocketProvider {
   /** Connections in a row that the service opened and closed without a word. */
   private refusals = 0;
   private hasHeard = false;
+  /** Frames that wait for the end of a pause. */
+  private held: Pick<MessageEvent, 'data'>[] = [];
 
   constructor(
     server: string,
@@ -140,6 +142,7 @@ export class WebsocketProvider {
 
   resume(): void {
     this.messageSuspend = false;
+    for (const message of this.held.splice(0)) this.onMessageHandler(message);
     for (const protocol of this.protocols) protocol.onOpen();
   }
 
@@ -177,6 +180,7 @@ export class WebsocketProvider {
   onCloseHandler(): void {
     this.ws = null;
     this.wsconnecting = false;
+    this.held = [];
     if (this.wsconnected) {
       this.wsconnected = false;
       this.refusals = this.hasHeard ? 0 : this.refusals + 1;
@@ -193,7 +197,14 @@ export class WebsocketProvider {
     );
   }
 
+  private holdsBack(data: unknown): boolean {
+    if (!this.messageSuspend || !(data instanceof ArrayBuffer)) return false;
+    const [type] = new Uint8Array(data);
+    return this.protocols.some(({ TYPE_ID, waitsInPause }) => TYPE_ID === type && waitsInPause);
+  }
+
   onMessageHandler({ data }: Pick<MessageEvent, 'data'>): void {
+    if (this.holdsBack(data)) this.held.push({ data });
     const protocols = this.messageSuspend
       ? this.protocols.filter(({ hearsInPause }) => hearsInPause)
       : this.protocols;

@@ -20,6 +20,7 @@ export class AwarenessProtocol extends ProtocolPlugin {
   static OUT_DATED_TIMEOUT = 30_000;
 
   readonly TYPE_ID = 1;
+  override readonly waitsInPause = true;
   readonly awarenessController = AwarenessController.forceCreateInstance();
   private readonly refreshTimer: ReturnType<typeof setInterval>;
   private returnTimer?: ReturnType<typeof setTimeout>;

@@ -33,6 +33,7 @@ const visible = (list: readonly Collaborator[]) =>
 /** Keeps the list of those who have the note open too: they announce themselves, and answer heartbeats. */
 export class OnlineCheckProtocol extends ProtocolPlugin {
   readonly TYPE_ID = 5;
+  override readonly waitsInPause = true;
   readonly knownCollaborators = new Map<string, Collaborator>();
   heartBeatInterval = 30_000;
   onlineCheckInterval = 30_000;

@@ -229,6 +229,33 @@ describe('who is there', () => {
     ]);
   });
 
+  test('who moves, comes or goes while another composes a word is where he is once that word has ended', () => {
+    const list = vi.fn();
+    const awareness = new AwarenessProtocol(new Doc());
+    const online = new OnlineCheckProtocol('d0', 0, 1, () => '#fff', list);
+    const { provider } = connect([awareness, online]);
+    const b = page('b');
+    settle();
+    provider.suspend();
+    b.awareness.awarenessController.setLocalStateField('user', { name: 'Ben' });
+    connect([
+      new OnlineCheckProtocol(
+        'd1',
+        1,
+        2,
+        () => '#fff',
+        () => {},
+      ),
+    ]);
+    vi.advanceTimersByTime(10);
+    for (const socket of service.sockets) socket.arrive();
+    expect(awareness.awarenessController.getState(b.doc.clientID)).toBeUndefined();
+    expect(list).not.toHaveBeenCalled();
+    provider.resume();
+    expect(awareness.awarenessController.getState(b.doc.clientID)).toEqual({ user: { name: 'Ben' } });
+    expect(list).toHaveBeenCalledWith([expect.objectContaining({ userDeviceID: 'd1' })]);
+  });
+
   test('a page that announces its end is gone at once, and back when it stays', () => {
     const [a, b] = [page('a'), page('b')];
     settle();
