@@ -7,7 +7,7 @@ import { linesOf, textBetween } from '../base/blocks/blockLines';
 import { inCodeblock } from '../base/blocks/codeBlocks';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { noteLives } from '../base/editor/noteLives';
-import { asUpkeep } from '../base/editor/sharedMetas';
+import { asLock, asUpkeep } from '../base/editor/sharedMetas';
 import { markerRecord } from '../base/schema/markerGroupFinder';
 import { markupText } from '../base/text/readableText';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
@@ -85,7 +85,7 @@ export async function lockSelection(view: EditorView, passphrase: string, hint: 
     tr.replaceWith(start, tr.mapping.map(to), block);
     tr.setSelection(TextSelection.create(tr.doc, start + 1));
   }
-  view.dispatch(asUndoStep(tr.scrollIntoView()));
+  view.dispatch(asLock(asUndoStep(tr.scrollIntoView())));
   return true;
 }
 
@@ -124,7 +124,8 @@ export function restoreText(view: EditorView, end: number, markup: string): void
   const open = (edge: Node | null) => (edge?.type === schema.nodes.p ? 1 : 0);
   tr.replace(end - 1, end, new Slice(blocks, open(blocks.firstChild), open(blocks.lastChild)));
   const after = tr.mapping.map(end);
-  view.dispatch(asUndoStep(tr.setSelection(TextSelection.near(tr.doc.resolve(after), -1)).scrollIntoView()));
+  tr.setSelection(TextSelection.near(tr.doc.resolve(after), -1)).scrollIntoView();
+  view.dispatch(asLock(asUndoStep(tr)));
 }
 
 /**

@@ -35,7 +35,8 @@ export function codeOf(lines: readonly Fragment[], schema: Schema, keeps: (mark:
   });
 }
 
-const fitsIntoCode = (piece: Node) => piece.isText || piece.type.name === 'todo' || chipText(piece) !== '';
+export const fitsIntoCode = (piece: Node) =>
+  piece.isText || piece.type.name === 'todo' || chipText(piece) !== '';
 
 /** Tables, pictures and files have no place among lines of text, nor has encrypted text in code: they would be lost. */
 export function holdsMoreThanText(doc: Node, from: number, to: number, isForCode: boolean): boolean {

@@ -49,6 +49,10 @@ const forceRender = 'yForceRender';
 export const writeBlocksAnew = (tr: Transaction): Transaction =>
   tr.setMeta(pluginKeys.ySync, { forceSyncPNode: true });
 
+/** Text is locked, or what was locked stands in its place for good. */
+export const asLock = (tr: Transaction): Transaction => tr.setMeta('lock', true);
+export const isLock = (tr: Transaction): boolean => tr.getMeta('lock') === true;
+
 /** The host has handed over all that it kept of the note. */
 export const endContentLoading = (tr: Transaction): Transaction =>
   tr.setMeta(pluginKeys.ySync, contentLoading);

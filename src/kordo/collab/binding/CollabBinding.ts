@@ -41,7 +41,7 @@ import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
 import { addedIn, isLive, itemOf, type LetterId, Lines, type SharedType } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
-import { MoveLedger } from '../moves/MoveLedger';
+import { type Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
@@ -162,7 +162,7 @@ export class CollabBinding {
     this.typed = new TypedWords(this.ledger, this.lines);
     this.madeComments = new MadeComments(this.ledger);
     this.cutWords = new CutWords(this.ledger);
-    this.mender = new MergeMender(this.ledger, this.lines, this.typed);
+    this.mender = new MergeMender(this.ledger, this.lines, this.typed, id => this.cutWords.successorOf(id));
     this.whereIs = this.mender.whereIs;
     this.doc.on('beforeObserverCalls', this.mendMerge);
     this.doc.on('beforeAllTransactions', this.keepSelection);
@@ -439,7 +439,8 @@ export class CollabBinding {
 
   private isCode(id: LetterId): boolean {
     const { doc, lines } = this;
-    return hasRole(lines.nodeTypeOf(lines.around(itemOf(doc, id)!)), 'code');
+    const item = itemOf(doc, id);
+    return hasRole(lines.nodeTypeOf(item && lines.around(item)), 'code');
   }
 
   /** What others have made on a letter that was cut goes on with the one that was pasted for it. */
@@ -447,6 +448,23 @@ export class CollabBinding {
     if (pasted === undefined || (this.isCode(pasted) && !this.isCode(cut))) return [];
     // The note tells of a thread before the comments do.
     return [[pasted, threads.filter(thread => this.stateOf(thread) !== 'deleted')]];
+  }
+
+  /** What somebody locked after it was cut is pasted as the locked block. */
+  private lockPasted(pasted: readonly [cut: LetterId, pasted: LetterId][]): void {
+    const locks = new Map<Lock, LetterId[]>();
+    for (const [cut, letter] of pasted) {
+      const lock = this.ledger.lockKeeping(cut);
+      if (lock) locks.set(lock, [...(locks.get(lock) ?? []), letter]);
+    }
+    if (!locks.size) return;
+    this.doc.transact(transaction => {
+      const mover = this.moverFor(transaction);
+      mover.move.isMending = true;
+      mover.erase([...locks.values()].flat());
+      for (const [lock, [letter]] of locks) mover.bringLock(lock, letter, true);
+      mover.finish();
+    }, notToHistory);
   }
 
   /** Words were pasted on which others had commented after they were cut. */
@@ -629,7 +647,13 @@ export class CollabBinding {
   }
 
   /** Writes the editor's document into the shared one. `before` is what was selected until then. */
-  _editorChanged(doc: Node, forceSyncPNode = false, addToHistory = true, before?: Selection): void {
+  _editorChanged(
+    doc: Node,
+    forceSyncPNode = false,
+    addToHistory = true,
+    before?: Selection,
+    isLock = false,
+  ): void {
     if (this.isBehind) return;
     this.beforeVersion = undefined;
     const { view, mapping, type } = this;
@@ -646,7 +670,7 @@ export class CollabBinding {
           transaction => {
             writeFragment(this.doc, type, doc, mapping, changed, $caret, selected);
             endFormats(transaction);
-            this.recordMoves(transaction, this.typedOver(before));
+            this.recordMoves(transaction, this.typedOver(before), isLock);
             pasted = this.cutWords.note(
               transaction,
               () => this.mender.textsBefore(transaction),
@@ -670,7 +694,10 @@ export class CollabBinding {
         log.error('The note was not written into the shared document:', errorText(error));
       }
     });
-    if (isWritten) this.commentPasted(pasted);
+    if (isWritten) {
+      this.lockPasted(pasted);
+      this.commentPasted(pasted);
+    }
     // A block is written anew by other changes than a drop too, and would lose its threads as well.
     if (isWritten && (forceSyncPNode || changed.length))
       view.someProp('onDocUpdateToYFragmentDone', handle =>
@@ -692,7 +719,11 @@ export class CollabBinding {
     return typed;
   }
 
-  private recordMoves(transaction: SharedTransaction, typed: ReadonlyMap<XmlElement, Stretch>): void {
+  private recordMoves(
+    transaction: SharedTransaction,
+    typed: ReadonlyMap<XmlElement, Stretch>,
+    isLock = false,
+  ): void {
     const { mapping, lines } = this;
     const mover = this.moverFor(transaction);
     const carried = recordWrite(
@@ -700,6 +731,7 @@ export class CollabBinding {
       element => mapping.leftOut.has(element),
       formats => hiddenAttributes(lines.schema, formats),
       typed,
+      isLock,
     );
     this.typed.note(transaction);
     for (const element of carried) {

@@ -6,7 +6,7 @@ import type { Untie } from '../../../common/note/NoteLife';
 import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { endsContentLoading, showsShared, showsVersion } from '../../base/editor/sharedMetas';
+import { endsContentLoading, isLock, showsShared, showsVersion } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
@@ -89,6 +89,7 @@ export function ySyncPlugin(
   }
 
   let shown: EditorView | undefined;
+  let locksText = false;
   /** What the note was before plugins added changes that are undone alone, such as typed patterns. */
   const beforeSteps: Pick<EditorState, 'doc' | 'selection'>[] = [];
 
@@ -129,6 +130,7 @@ export function ySyncPlugin(
           beforeSteps.push({ doc: state.doc, selection: state.selection });
         const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
         if (endsContentLoading(tr)) onContentLoading?.();
+        locksText ||= isLock(tr);
         const change: Meta = typeof meta === 'object' ? meta : {};
         const isChangeOrigin = !!change.isChangeOrigin;
         const addToHistory = tr.getMeta('addToHistory') !== false;
@@ -189,7 +191,8 @@ export function ySyncPlugin(
           hasWritten = true;
           if (beforeSteps.length) writeStepsBefore(view, own, state.addToHistory);
           const selected = prevState.doc === own.syncedDoc ? prevState.selection : undefined;
-          own._editorChanged(doc, state.forceSyncPNode, state.addToHistory, selected);
+          own._editorChanged(doc, state.forceSyncPNode, state.addToHistory, selected, locksText);
+          locksText = false;
           if (state.forceSyncPNode)
             view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));
         },

@@ -36,10 +36,10 @@ import {
   sharedId,
   typeIn,
 } from './letters';
-import type { Move, MoveLedger, Span } from './MoveLedger';
+import type { Lock, Move, MoveLedger, Span } from './MoveLedger';
 import { Mover } from './Mover';
 import { recordWrite } from './recordWrite';
-import { follow, rehome } from './rehome';
+import { follow, rehome, type WhereIs } from './rehome';
 import type { TypedWords } from './TypedWords';
 
 /** The origin of the changes that put right what a merge has left. They are nobody's to undo. */
@@ -96,6 +96,8 @@ export class MergeMender {
     private readonly ledger: MoveLedger,
     private readonly lines: Lines,
     private readonly typed: TypedWords,
+    /** The letter that this user has pasted for one that they had cut. */
+    private readonly pastedFor: WhereIs = () => undefined,
   ) {}
 
   readonly whereIs = (id: LetterId): LetterId | undefined => this.ledger.whereIs(this.guessed.get(id) ?? id);
@@ -241,7 +243,7 @@ export class MergeMender {
   private mendLetters(merge: Transaction, isEditable: boolean): boolean {
     const { ledger, lines } = this;
     const { doc } = ledger;
-    const { spans, gone } = ledger.readRecords();
+    const { spans, gone, locks } = ledger.readRecords();
     const keptDeletions = keptUpdates.get(doc);
     if (keptDeletions)
       for (const [client, to] of merge.afterState) {
@@ -258,6 +260,8 @@ export class MergeMender {
     // Who only reads changes nothing.
     if (!isEditable && !this.kept.length && !doc.store.clients.has(doc.clientID)) return false;
     const losers = this.losersAmong(spans);
+    const locked = this.lockedAmong(spans, locks);
+    for (const id of [...locked.values(), this.unlockedAmong(spans)].flat()) losers.add(id);
     const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
     const stood: Counts = item => isLive(item) || isCutOff(item);
     const formats = this.formatsLeftBehind(spans, stood);
@@ -279,10 +283,12 @@ export class MergeMender {
       const mover = new Mover(transaction, ledger, lines);
       mover.move.isMending = true;
       const emptied = this.eraseCopies(mover, losers);
+      for (const [lock, [letter]] of locked) mover.bringLock(lock, letter);
       // This user had emptied a line and left it standing.
       for (const id of losers) {
         const source = ledger.whereIs(id) === undefined ? ledger.sourceOf(id) : undefined;
-        const old = source && lines.around(itemOf(doc, source.id)!);
+        const item = source && itemOf(doc, source.id);
+        const old = item && lines.around(item);
         if (old && isCutOff(old._item!)) emptied.delete(lines.around(itemOf(doc, id)!)!);
       }
       const hasLost = deletedIn(transaction);
@@ -304,6 +310,7 @@ export class MergeMender {
       for (const [line, move] of this.eraseCopies(mover, this.losersAmong(mover.spans)))
         mover.prune(line, type => move.hasMade(type));
       this.joinWords(mover, new Set([...grown, ...emptied.keys(), ...this.linesWith(mover.spans)]));
+      mover.clearCode();
       const found = [...formats].flatMap(([id, change]) => {
         const now = this.whereIs(id);
         return now === undefined ? [] : [[now, change] as const];
@@ -466,6 +473,39 @@ export class MergeMender {
     return losers;
   }
 
+  /** Letters that somebody has locked, and that another brought back, or took elsewhere, without knowing of it. */
+  private lockedAmong(spans: readonly Span[], locks: readonly Lock[]): Map<Lock, LetterId[]> {
+    const { ledger } = this;
+    const found = new Map<Lock, LetterId[]>();
+    const look = (id: LetterId) => {
+      const lock = isAlive(ledger.doc, id) ? ledger.lockOn(id) : undefined;
+      if (lock) found.set(lock, [...(found.get(lock) ?? []), id]);
+    };
+    for (const lock of locks)
+      for (let id = lock.from; id < lock.from + lock.length; id++) {
+        for (const member of ledger.familyOf(id)) look(member);
+        const pasted = this.pastedFor(id);
+        if (pasted !== undefined && ledger.lockKeeping(id) === lock)
+          found.set(lock, [...(found.get(lock) ?? []), pasted]);
+      }
+    for (const { to, length } of spans) for (let id = to; id < to + length; id++) look(id);
+    return found;
+  }
+
+  /** Of a text that two have unlocked, or one while another brought it back, the block goes, and what stands twice. */
+  private unlockedAmong(spans: readonly Span[]): LetterId[] {
+    const { ledger } = this;
+    const blocks = new Set<LetterId>();
+    for (const { to, length } of spans)
+      for (let id = to; id < to + length; id++) for (const block of ledger.blocksAbout(id)) blocks.add(block);
+    return [...blocks].flatMap(block => {
+      const unlocked = ledger.unlockedFrom(block);
+      const back = ledger.takenBackFrom(block);
+      if (back.length) return [...unlocked, ...ledger.standing(block)];
+      return unlocked.length ? ledger.standing(block) : [];
+    });
+  }
+
   /** A letter that this user typed or moved went down with its line, whose deleter didn't know of it. */
   private isStranded(id: LetterId): boolean {
     const { ledger } = this;
@@ -479,9 +519,16 @@ export class MergeMender {
 
   private isLeftBehind(id: LetterId, by: LetterId, line: XmlElement): boolean {
     const copies = this.ledger.copiesOf(by);
-    if (copies.length) return copies.every(({ span }) => !span.move.hasSeen(id));
+    const { ledger, lines } = this;
+    if (copies.length) {
+      // Who has parted a text since, or locked some of it, has written it anew.
+      const stoodHere = [...ledger.lineageOf(id), ...ledger.lockedIn(id)].filter(other => {
+        const item = itemOf(ledger.doc, other);
+        return item && lines.around(item) === line;
+      });
+      return copies.every(({ span }) => ![id, ...stoodHere].some(other => span.move.hasSeen(other)));
+    }
     // The neighbour was one copy too many, and its line with it. What the winner's mover had left there stays.
-    const { ledger } = this;
     const winner = ledger.whereIs(by);
     if (winner === undefined || !ledger.sourceOf(by)?.span.move.hasMade(line)) return false;
     const shared = ledger.lineageOf(by);

@@ -4,11 +4,13 @@ import {
   idOf,
   isAlive,
   isGone,
+  itemOf,
   type LetterId,
   letterId,
   parentOf,
   type SharedType,
   sharedId,
+  typeIn,
 } from './letters';
 import { Records, rowsIn } from './Records';
 
@@ -60,6 +62,9 @@ export interface Span {
   isReturn: boolean;
 }
 
+/** Letters that somebody has locked: `to` is the block that holds them all. */
+export type Lock = Span;
+
 /** A letter at the other end of a span. */
 export interface Relative {
   id: LetterId;
@@ -71,6 +76,8 @@ interface StoredMove {
   start: number;
   copies: number[][];
   returns: number[][];
+  /** The same with the clock of the block that holds them. */
+  locks?: number[][];
   gone: number[][];
   seen: number[][];
   mending?: true;
@@ -78,6 +85,23 @@ interface StoredMove {
 }
 
 const shelf = 64;
+
+/** Records are outside input. */
+const mostLocked = 1_000_000;
+
+/** What a locked block holds has letters of its own, by a client that nobody is. */
+function letterIn(block: LetterId, index: number): LetterId | undefined {
+  const { client, clock } = sharedId(block);
+  const inside = (clock + 1) * 2 ** 32 + client;
+  return Number.isSafeInteger(inside) ? letterId(createID(inside, index)) : undefined;
+}
+
+function blockWith(letter: LetterId): LetterId | undefined {
+  const { client } = sharedId(letter);
+  return client < 2 ** 32
+    ? undefined
+    : letterId(createID(client % 2 ** 32, Math.floor(client / 2 ** 32) - 1));
+}
 
 /** Spans by the letters that they cover at one of their ends. */
 class SpanIndex {
@@ -93,6 +117,10 @@ class SpanIndex {
       if (!spans) this.shelves.set(at, [span]);
       else if (spans.at(-1) !== span) spans.push(span);
     }
+  }
+
+  get isEmpty(): boolean {
+    return !this.shelves.size;
   }
 
   covering(id: LetterId): Span[] {
@@ -112,6 +140,10 @@ export class MoveLedger {
   readonly columns = new ColumnBook();
   private readonly bySource = new SpanIndex('from');
   private readonly byCopy = new SpanIndex('to');
+  private readonly locked = new SpanIndex('from');
+  private readonly byBlock = new Map<LetterId, Lock[]>();
+  /** Blocks that somebody has unlocked for good. */
+  private readonly opened = new Set<LetterId>();
   private readonly deleters = new Map<LetterId, Move[]>();
   private readonly answers: Move[] = [];
   private readonly records: Records<StoredMove>;
@@ -124,19 +156,26 @@ export class MoveLedger {
   }
 
   /** Takes in the records that have come since the last call; answers what they have moved and deleted. */
-  readRecords(): { spans: Span[]; gone: LetterId[] } {
+  readRecords(): { spans: Span[]; gone: LetterId[]; locks: Lock[] } {
     const spans: Span[] = [];
+    const locks: Lock[] = [];
     const gone: LetterId[] = [];
     for (const [{ client, clock }, stored] of this.records.unread()) {
       if (typeof stored.start !== 'number') continue;
       const move = new Move(client, stored.start, clock);
       for (const span of this.read(move, stored)) spans.push(span);
+      for (const [client, source, block, length] of rowsIn(stored.locks, 4)) {
+        if (length > mostLocked) continue;
+        const [from, to] = [letterId(createID(client, source)), letterId(createID(move.client, block))];
+        locks.push({ from, to, length, move, isReturn: false });
+        this.addLock(locks.at(-1)!);
+      }
       for (const [client, clock] of rowsIn(stored.gone, 2)) {
         gone.push(letterId(createID(client, clock)));
         this.addGone(gone.at(-1)!, move);
       }
     }
-    return { spans, gone };
+    return { spans, gone, locks };
   }
 
   private read(move: Move, stored: Partial<StoredMove>): Span[] {
@@ -158,17 +197,22 @@ export class MoveLedger {
   }
 
   /** Writes down the move that this page is making. */
-  writeRecord(transaction: Transaction, move: Move, spans: readonly Span[], gone: readonly LetterId[]): void {
+  writeRecord(
+    transaction: Transaction,
+    move: Move,
+    spans: readonly Span[],
+    gone: readonly LetterId[],
+    locks: readonly Lock[],
+  ): void {
     const { clientID, store } = transaction.doc;
     const pair = (id: LetterId) => [sharedId(id).client, sharedId(id).clock];
-    const rows = (isReturn: boolean) =>
-      spans
-        .filter(span => span.isReturn === isReturn)
-        .map(({ from, to, length }) => [...pair(from), sharedId(to).clock, length]);
+    const row = ({ from, to, length }: Span) => [...pair(from), sharedId(to).clock, length];
+    const rows = (isReturn: boolean) => spans.filter(span => span.isReturn === isReturn).map(row);
     const stored: StoredMove = {
       start: move.start,
       copies: rows(false),
       returns: rows(true),
+      ...(locks.length && { locks: locks.map(row) }),
       gone: gone.map(pair),
       seen: [...move.seen],
       ...(move.isMending && { mending: true }),
@@ -182,11 +226,90 @@ export class MoveLedger {
 
   /** Takes in a span, or what it has grown by from an offset on. */
   add(span: Span, offset = 0): void {
+    const block = offset ? undefined : blockWith(span.from);
+    if (block !== undefined) this.opened.add(block);
     this.bySource.add(span, offset);
     this.byCopy.add(span, offset);
     if (!span.isReturn) span.move.weight += span.length - offset;
     else if (this.erased.size)
       for (let i = offset; i < span.length; i++) this.erased.delete(this.originalOf(span.from + i));
+  }
+
+  /** Takes in locked letters, or by how many they have grown. */
+  addLock(lock: Lock, offset = 0): void {
+    this.locked.add(lock, offset);
+    if (!offset) this.byBlock.set(lock.to, [...(this.byBlock.get(lock.to) ?? []), lock]);
+  }
+
+  /** The blocks in which a letter was locked, wherever it stood then. */
+  locksOf(id: LetterId): Lock[] {
+    return this.locked.isEmpty ? [] : this.familyOf(id).flatMap(member => this.locked.covering(member));
+  }
+
+  /** The block that holds a letter. Only who locked it can take that back. */
+  lockOn(id: LetterId): Lock | undefined {
+    const locks = this.locksOf(id);
+    if (!locks.length) return;
+    const spans = this.familyOf(id).flatMap(member => this.sourceOf(member)?.span ?? []);
+    const isTakenBack = ({ move: { client, end } }: Lock) =>
+      spans.some(({ isReturn, move }) => isReturn && move.client === client && move.start >= end);
+    return locks.find(lock => !isTakenBack(lock));
+  }
+
+  /** Two who unlock a text for good have written the same letters. */
+  letterIn(block: LetterId, index: number): LetterId | undefined {
+    return letterIn(this.originalOf(block), index);
+  }
+
+  /** What stands in the place of a block, since somebody has unlocked it for good. */
+  unlockedFrom(block: LetterId): LetterId[] {
+    const found: LetterId[] = [];
+    if (!this.opened.has(this.originalOf(block))) return found;
+    for (let i = 0; ; i++) {
+      const letter = this.letterIn(block, i);
+      if (letter === undefined || !this.copiesOf(letter).length) return found;
+      found.push(...this.standing(letter));
+    }
+  }
+
+  /** The letters that went into a block, where they stood then. */
+  lockedIn(block: LetterId): LetterId[] {
+    const locks = this.byBlock.size ? this.familyOf(block).flatMap(id => this.byBlock.get(id) ?? []) : [];
+    return locks.flatMap(({ from, length }) => Array.from({ length }, (_, i) => from + i));
+  }
+
+  /** What stands in the place of a block, since whoever locked it has taken that back. */
+  takenBackFrom(block: LetterId): LetterId[] {
+    const letters = this.lockedIn(block).flatMap(id => this.standing(id));
+    return letters.filter(id => !this.lockOn(id));
+  }
+
+  /** The blocks that a letter is, was locked in, or came from, as far as there are any. */
+  blocksAbout(id: LetterId): LetterId[] {
+    if (!this.byBlock.size && !this.opened.size) return [];
+    const original = this.originalOf(id);
+    const own =
+      blockWith(original) ?? (this.opened.has(original) || this.byBlock.has(original) ? original : []);
+    return [own, this.locksOf(id).map(({ to }) => this.originalOf(to))].flat();
+  }
+
+  /** The block that still keeps a letter which stands nowhere. */
+  lockKeeping(id: LetterId): Lock | undefined {
+    const lock = this.lockOn(id);
+    const isOpen = lock && [...this.unlockedFrom(lock.to), ...this.takenBackFrom(lock.to)].length > 0;
+    return isOpen ? undefined : lock;
+  }
+
+  /** A locked block went down with its line, whose deleter didn't know of it. */
+  isBuried(block: LetterId): boolean {
+    const family = this.familyOf(block);
+    if (family.some(id => isAlive(this.doc, id))) return false;
+    const ends = family.filter(id => !this.copiesOf(id).length);
+    return !ends.some(id => {
+      const item = itemOf(this.doc, id);
+      const deleters = this.deletersAround(item && typeIn(item));
+      return deleters.some(move => !move.isMending && move.hasSeen(id));
+    });
   }
 
   private addGone(id: LetterId, move: Move): void {
@@ -266,6 +389,11 @@ export class MoveLedger {
   /** All that are the same letter as this one, by rank. */
   familyOf(id: LetterId): LetterId[] {
     return this.descendantsOf(this.originalOf(id));
+  }
+
+  /** All places where a letter stands; by rights one at most. */
+  standing(id: LetterId): LetterId[] {
+    return this.familyOf(id).filter(member => isAlive(this.doc, member));
   }
 
   /** Where a letter stands now, if anywhere. */

@@ -9,14 +9,19 @@ import {
   type XmlFragment,
   XmlText,
 } from 'yjs';
+import { fitsIntoCode } from '../../base/blocks/blockLines';
+import { hasRole } from '../../base/schema/nodeRoles';
 import {
   addedIn,
+  asLetter,
+  attributesOf,
   type Counts,
   deepCopy,
   emptyCopy,
   eraseLetters,
   idOf,
   indexOf,
+  isAlive,
   isGone,
   isLive,
   itemOf,
@@ -32,7 +37,7 @@ import {
   sharedId,
   typeIn,
 } from './letters';
-import { Move, type MoveLedger, type Span } from './MoveLedger';
+import { type Lock, Move, type MoveLedger, type Span } from './MoveLedger';
 
 /** Beside a letter that stands in the note, or inside a line that is named by its own id. */
 export interface Place {
@@ -44,6 +49,7 @@ export interface Place {
 export class Mover {
   readonly move: Move;
   readonly spans: Span[] = [];
+  private readonly locks: Lock[] = [];
 
   /** `counts` says which items belong to the letters that are put somewhere, deleted as they may be. */
   constructor(
@@ -66,6 +72,74 @@ export class Mover {
     const span = { from, to, length: 1, move: this.move, isReturn };
     this.spans.push(span);
     this.ledger.add(span);
+  }
+
+  /** A letter went into a locked block. */
+  lock(letter: LetterId, block: LetterId): void {
+    const last = this.locks.at(-1);
+    if (last?.to === block && last.from + last.length === letter) {
+      last.length++;
+      this.ledger.addLock(last, last.length - 1);
+      return;
+    }
+    const lock = { from: letter, to: block, length: 1, move: this.move, isReturn: false };
+    this.locks.push(lock);
+    this.ledger.addLock(lock);
+  }
+
+  /**
+   * A locked block that went down with its line, or was taken out of it, stands where its text did, which has gone
+   * from there.
+   */
+  bringLock({ to }: Lock, letter: LetterId, isBack = false): void {
+    const { ledger, lines, counts } = this;
+    const { doc } = ledger;
+    const now = ledger.whereIs(to);
+    const item = itemOf(doc, now ?? to)!;
+    const element = typeIn(item);
+    const line = lines.around(itemOf(doc, letter)!);
+    if (!(element instanceof XmlElement) || !line || isGone(line)) return;
+    const left = lines.around(item);
+    const rescue = now === undefined ? undefined : ledger.sourceOf(now)?.span.move;
+    const isRescued = rescue?.isMending && rescue.hasMade(left);
+    if (now === undefined ? !ledger.isBuried(to) : !isBack || !(isRescued || left === line)) return;
+    const letters = lines.letters(line, () => true);
+    const at = letters.findIndex(({ id }) => id === letter);
+    const before = letters.slice(0, at).findLast(({ id }) => isAlive(doc, id));
+    const behind = letters.slice(at).find(({ id }) => isAlive(doc, id));
+    const near = before ?? behind;
+    if (now !== undefined && [before?.id, behind?.id].includes(now)) return;
+    const side = near && near === behind ? 'before' : 'after';
+    this.counts = () => true;
+    this.put([asLetter(element)], { id: near?.id ?? idOf(line), side });
+    this.counts = counts;
+    if (isRescued && left) this.prune(left, type => rescue.hasMade(type));
+  }
+
+  /** A locked text, or a picture, in a line that is code now stands below that: code would lose it. */
+  clearCode(): void {
+    const { ledger, lines, spans } = this;
+    const { doc } = ledger;
+    const isCode = (type: SharedType | undefined) => hasRole(lines.nodeTypeOf(type), 'code');
+    const lineOf = (id: LetterId) => {
+      const item = itemOf(doc, id);
+      return item && lines.around(item);
+    };
+    for (const line of new Set(spans.map(({ to }) => lineOf(to)))) {
+      if (!line || isGone(line) || !isCode(line)) continue;
+      for (const letter of lines.letters(line, isLive).reverse()) {
+        const type = lines.nodeTypeOf(letter.element);
+        if (!letter.element || !type || fitsIntoCode(type.create(attributesOf(letter.element, isLive))))
+          continue;
+        const home = ledger
+          .lineageOf(letter.id)
+          .map(lineOf)
+          .find(home => home && !isCode(home));
+        if (!home) continue;
+        this.putInOwnLine([letter], home, line._item!, 'after');
+        this.erase([letter.id]);
+      }
+    }
   }
 
   erase(ids: Iterable<LetterId>): void {
@@ -192,7 +266,7 @@ export class Mover {
 
   /** Leaves the record, if anything was moved or an element deleted. */
   finish(): void {
-    const { transaction, move, spans, lines } = this;
+    const { transaction, move, spans, locks, lines } = this;
     const { doc } = transaction;
     if (!move.isMending) this.ledger.columns.follow(transaction, lines);
     const isNew = addedIn(transaction);
@@ -201,7 +275,7 @@ export class Mover {
       const type = struct instanceof Item && !isNew(struct) && typeIn(struct);
       if (type && !isGone(parentOf(type)!)) gone.push(type);
     });
-    if (!gone.length && !spans.length && !move.isAnswer) return;
+    if (!gone.length && !spans.length && !locks.length && !move.isAnswer) return;
     const seen = (client: number) => move.seen.set(client, getState(doc.store, client));
     const lookThrough = (type: SharedType | undefined): void => {
       if (!type) return;
@@ -219,6 +293,6 @@ export class Mover {
     const sources = spans.map(({ from }) => itemOf(doc, from)).map(item => item && lines.around(item));
     for (const type of new Set([...gone, ...sources])) lookThrough(type);
     move.seen.delete(move.client);
-    this.ledger.writeRecord(transaction, move, spans, gone.map(idOf));
+    this.ledger.writeRecord(transaction, move, spans, gone.map(idOf), locks);
   }
 }

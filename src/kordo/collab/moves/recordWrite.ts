@@ -147,6 +147,25 @@ function carryFormats({ transaction }: Mover, copies: Map<LetterId, Formats>): v
   }
 }
 
+/** Text went into a locked block, or what such a block held stands in its place for good. */
+function recordLock(mover: Mover, deleted: readonly Run[], added: readonly Run[]): void {
+  const { ledger, lines } = mover;
+  const isBlock = ({ letters: [{ element }] }: Run) => lines.isLeaf(element);
+  const blocks = added.filter(isBlock);
+  const unlocked = deleted.find(isBlock);
+  if (unlocked) {
+    const letters = added.flatMap(run => run.letters);
+    for (const [index, { id }] of letters.entries()) {
+      const source = ledger.letterIn(unlocked.letters[0].id, index);
+      if (source !== undefined) mover.copied(source, id, true);
+    }
+  } else if (blocks.length)
+    for (const { line, letters } of deleted.filter(isText)) {
+      const block = blocks.find(other => other.line === line) ?? blocks[0];
+      for (const { id } of letters) mover.lock(id, block.letters[0].id);
+    }
+}
+
 /**
  * Finds what the write of the editor's document has moved, and records it. What the editor doesn't show, and
  * so couldn't write again, goes along with the text that it stood in: `isHidden` says which elements these
@@ -158,6 +177,7 @@ export function recordWrite(
   isHidden: (element: XmlElement) => boolean,
   hiddenFormats: (formats: Formats) => Formats | undefined,
   typed: ReadonlyMap<XmlElement, Stretch> = new Map(),
+  isLock = false,
 ): XmlElement[] {
   const { transaction, lines, ledger } = mover;
   const { doc } = transaction;
@@ -185,11 +205,13 @@ export function recordWrite(
   }
 
   const moved = new Set<LetterId>();
+  const placed = new Set<LetterId>();
   const formatsOf = new Map<Formats, Formats | undefined>();
   const carried = new Map<LetterId, Formats>();
   matchRuns(deleted, added, ({ id, formats }, copy) => {
     mover.copied(id, copy.id);
     moved.add(id);
+    placed.add(copy.id);
     if (!formatsOf.has(formats)) formatsOf.set(formats, hiddenFormats(formats));
     const hidden = formatsOf.get(formats);
     if (hidden) carried.set(copy.id, hidden);
@@ -198,6 +220,14 @@ export function recordWrite(
   for (const { letters } of deleted)
     for (const { id } of letters)
       if (!moved.has(id) && ledger.whereIs(id) === undefined) ledger.markErased(id);
+  if (isLock) {
+    const rest = (runs: Run[], taken: Set<LetterId>) =>
+      runs.flatMap(run => {
+        const letters = run.letters.filter(({ id }) => !taken.has(id));
+        return letters.length ? { ...run, letters } : [];
+      });
+    recordLock(mover, rest(deleted, moved), rest(added, placed));
+  }
   carryFormats(mover, carried);
 
   const copies: XmlElement[] = [];

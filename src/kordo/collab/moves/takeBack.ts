@@ -32,7 +32,7 @@ import {
   sharedId,
   typeIn,
 } from './letters';
-import type { Move } from './MoveLedger';
+import type { Lock, Move } from './MoveLedger';
 import type { Mover } from './Mover';
 import { cellNameOf, follow, rehome } from './rehome';
 import { alignRows, bringCellsHome } from './returnedCells';
@@ -76,6 +76,9 @@ class TakeBack {
   /** For a line that the step joined letters to: the lines in which its own letters stand now. */
   private readonly successors = new Map<XmlElement, Set<XmlElement | undefined>>();
 
+  /** What holds letters that would have come back, each with one of those. */
+  private readonly locks = new Map<Lock, LetterId>();
+
   /** Lines that stood for a missing cell, each with the change that may have made them. */
   private readonly strayed = new Map<XmlElement, Move>();
 
@@ -95,6 +98,7 @@ class TakeBack {
     for (const item of this.itemsIn(step.insertions)) this.sortInserted(item);
     for (const item of this.itemsIn(step.deletions)) if (lines.isLetter(item)) this.sortDeleted(item);
     const left = this.linesOf(this.doomed);
+    this.lockAgain();
     mover.erase(this.doomed);
     for (const [line, move] of this.strayed) mover.prune(line, type => move.hasMade(type));
 
@@ -131,9 +135,11 @@ class TakeBack {
       }
     bringCellsHome(mover, this.made);
     this.deleteEmptied();
+    for (const [lock, letter] of this.locks) mover.bringLock(lock, letter, true);
     const isNew = addedIn(transaction);
     for (const line of this.needless) mover.prune(line, type => !!type?._item && isNew(type._item));
     alignRows(mover);
+    mover.clearCode();
     // Formats were deleted behind the back of the library's shortcuts into their texts.
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
     this.commentReturned();
@@ -241,9 +247,13 @@ class TakeBack {
           : !this.copies.has(standing) &&
             !this.hasGoneAlong(standing) &&
             !(back !== undefined && (this.isInMovedRow(standing, back) || this.isStray(standing, back)));
+      const lock = ledger.lockOn(id);
+      const isOwnLock = lock && covers(step.insertions, lock.to) && !ledger.unlockedFrom(lock.to).length;
+      const isLocked = (lock && !isOwnLock) || this.isUnlockedByOthers(id);
+      if (lock && !isOwnLock && back !== undefined) this.locks.set(lock, back);
       if (back === undefined) {
-        if (standing === undefined && !wasMoved) this.homeless.add(id);
-      } else if (isOthers) {
+        if (standing === undefined && !wasMoved && !isLocked) this.homeless.add(id);
+      } else if (isOthers || isLocked) {
         this.doomed.add(back);
         const line = mover.lines.around(itemOf(this.doc, back)!);
         if (line) this.needless.add(line);
@@ -258,6 +268,23 @@ class TakeBack {
         this.reformatted.set(back, { ...this.changesTo(standing), ...this.commentsOn(standing) });
       }
     }
+  }
+
+  /** It is a locked block, and what it held stands in its place. */
+  private isUnlockedByOthers(id: LetterId): boolean {
+    const { ledger, lines } = this.mover;
+    if (!lines.isLeaf(typeIn(itemOf(this.doc, id)!))) return false;
+    return [...ledger.unlockedFrom(id), ...ledger.takenBackFrom(id)].some(letter => !this.doomed.has(letter));
+  }
+
+  /** This user had taken back that they locked a text, and does it again. */
+  private lockAgain(): void {
+    const { doomed, mover, step } = this;
+    for (const id of doomed)
+      for (const { to } of mover.ledger.locksOf(id)) {
+        const block = covers(step.deletions, to) ? this.restoredAs(to) : to;
+        if (block !== to && isAlive(this.doc, block)) mover.lock(id, block);
+      }
   }
 
   /** It stands in its own cell, in a row that this step has moved and that moves back now. */

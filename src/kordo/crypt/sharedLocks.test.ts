@@ -1,0 +1,190 @@
+import type { Node } from 'prosemirror-model';
+import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { asUndoStep } from '../base/commands/undoSteps';
+import { pluginKeys } from '../base/editor/pluginKeys';
+import { block, p, schema } from '../base/testing/noteView';
+import {
+  type Client,
+  closeAll,
+  inEitherOrder,
+  openShared,
+  started,
+  synchronize,
+} from '../collab/testing/testClients';
+import { lockSelection, restoreText, unlockSelection } from './lockedText';
+
+// Readable, and ready at once.
+vi.mock('./cipher/textCipher', () => ({
+  encryptText: async (_: string, markup: string) => btoa(markup),
+  decryptText: async (_: string, text: string) => atob(text),
+}));
+
+afterEach(closeAll);
+
+type Change = (tr: Transaction, from: number) => unknown;
+
+const write = (node: Node): string => {
+  if (node.isText || node.type.name === 'crypt') return node.text ?? '*';
+  return `${node.type.name}(${node.children.map(write).join('')})`;
+};
+const read = ({ view }: Client): string => view.state.doc.children.map(write).join(' ');
+
+function find({ view }: Client, text: string): number {
+  let found = -1;
+  view.state.doc.descendants((node, pos) => {
+    const at = node.isTextblock ? node.textBetween(0, node.content.size, '', '*').indexOf(text) : -1;
+    if (at >= 0 && found < 0) found = pos + 1 + at;
+  });
+  return found;
+}
+
+/** With the caret right before the word that is locked. */
+function change(client: Client, make: Change): void {
+  const from = find(client, 'two');
+  const { view } = client;
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from)));
+  const { tr } = view.state;
+  make(tr, from);
+  view.dispatch(asUndoStep(tr));
+}
+
+async function lock(client: Client): Promise<void> {
+  const { view } = client;
+  const from = find(client, 'two');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, from + 3)));
+  expect(await lockSelection(view, 'pass', '')).toBe(true);
+}
+
+async function unlock(client: Client): Promise<void> {
+  const { view } = client;
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, find(client, '*'))));
+  expect(await unlockSelection(view, 'pass', restoreText)).toBe(true);
+}
+
+const history = ({ view }: Client) => pluginKeys.yUndo.getState(view.state)!.undoManager;
+const note = () => [p('zero'), p('one two three'), p('end')];
+const line = (tr: Transaction) => [tr.selection.$from.before(1), tr.selection.$from.after(1)] as const;
+
+const toCode: Change = tr => {
+  const { textContent } = tr.selection.$from.parent;
+  tr.replaceWith(...line(tr), schema.nodes.codeblock.create(null, schema.text(textContent)));
+};
+
+describe('what A locks is not in the clear again when B, not knowing of it,', () => {
+  test.each<[string, Change, string]>([
+    ['deletes the line', tr => tr.delete(...line(tr)), 'p(zero) p(*) p(end)'],
+    ['deletes the word', (tr, from) => tr.delete(from, from + 3), 'p(zero) p(one * three) p(end)'],
+    [
+      'writes over it',
+      (tr, from) => tr.insertText('new', from, from + 3),
+      'p(zero) p(one new* three) p(end)',
+    ],
+    [
+      'makes the line a heading',
+      tr => tr.setNodeMarkup(line(tr)[0], schema.nodes.h),
+      'p(zero) h(one * three) p(end)',
+    ],
+    [
+      'makes it a list',
+      tr => tr.replaceWith(...line(tr), block('ul', block('li', tr.selection.$from.parent))),
+      'p(zero) ul(li(p(one * three))) p(end)',
+    ],
+    // Code can hold nothing locked, and would lose it.
+    ['makes it code', toCode, 'p(zero) codeblock(one  three) p(*) p(end)'],
+    ['parts it before the word', (tr, from) => tr.split(from), 'p(zero) p(one ) p(* three) p(end)'],
+    ['joins it to the one above', tr => tr.join(line(tr)[0]), 'p(zeroone * three) p(end)'],
+    [
+      'drags it',
+      tr => tr.insert(tr.doc.content.size, tr.selection.$from.parent).delete(...line(tr)),
+      'p(zero) p(end) p(one * three)',
+    ],
+  ])('%s', async (_, edit, met) => {
+    const locked = 'p(zero) p(one * three) p(end)';
+    for await (const [a, b] of inEitherOrder(...note())) {
+      change(b, edit);
+      await lock(a);
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual([met, met]);
+      for (const [client, step, expected] of [
+        [b, 'undo', locked],
+        [b, 'redo', met],
+        [b, 'undo', locked],
+        // Only who has locked it takes that back.
+        [a, 'undo', 'p(zero) p(one two three) p(end)'],
+        [a, 'redo', locked],
+      ] as const) {
+        history(client)[step]();
+        synchronize(a, b);
+        expect([step, read(a), read(b)]).toEqual([step, expected, expected]);
+      }
+    }
+    for await (const [a, b] of inEitherOrder(...note())) {
+      change(b, edit);
+      history(b).undo();
+      await lock(a);
+      // A has left by the time that the others hear of it.
+      const c = openShared([], [], 3);
+      await started();
+      synchronize(a, c);
+      synchronize(b, c);
+      expect([read(b), read(c)]).toEqual([locked, locked]);
+    }
+  });
+
+  test.each(['before', 'after'])('cuts the line, and pastes it %s that is known', async when => {
+    for await (const [a, b] of inEitherOrder(...note())) {
+      change(b, tr => tr.delete(...line(tr)));
+      const paste = () => b.view.dispatch(b.view.state.tr.insert(0, p('one two three')));
+      if (when === 'before') paste();
+      await lock(a);
+      synchronize(a, b);
+      if (when === 'after') paste();
+      synchronize(a, b);
+      const expected = 'p(one * three) p(zero) p(end)';
+      expect([read(a), read(b)]).toEqual([expected, expected]);
+    }
+  });
+});
+
+test('a text that two unlock for good stands once, and so it does when one of them takes it back', async () => {
+  const clear = 'p(zero) p(one two three) p(end)';
+  for await (const [a, b] of inEitherOrder(...note())) {
+    await lock(a);
+    synchronize(a, b);
+    await unlock(a);
+    await unlock(b);
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual([clear, clear]);
+    history(b).undo();
+    synchronize(a, b);
+    expect(read(a)).toBe(read(b));
+    expect([clear, clear.replace('two', '*')]).toContain(read(a));
+  }
+  // A takes the lock back while B unlocks it.
+  for await (const [a, b] of inEitherOrder(...note())) {
+    await lock(a);
+    synchronize(a, b);
+    history(a).undo();
+    await unlock(b);
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual([clear, clear]);
+  }
+});
+
+test('who has locked a text takes back that, and what they did before', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    change(a, tr => tr.setNodeMarkup(line(tr)[0], schema.nodes.h));
+    await lock(a);
+    synchronize(a, b);
+    const seen = [read(a)];
+    for (const step of ['undo', 'undo', 'redo', 'redo'] as const) {
+      history(a)[step]();
+      synchronize(a, b);
+      expect(read(b)).toBe(read(a));
+      seen.push(read(a));
+    }
+    const kinds = ['h(one *', 'h(one two', 'p(one two', 'h(one two', 'h(one *'];
+    expect(seen).toEqual(kinds.map(start => `p(zero) ${start} three) p(end)`));
+  }
+});
