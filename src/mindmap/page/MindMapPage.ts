@@ -9,7 +9,9 @@ import { PLATFORM, SETUP_STATE } from '../base/pageConstants';
 import { getHashProperty } from '../base/tree/treeImages';
 import type { BaseUrl, MindMapRoot, ResourceMap } from '../base/tree/treeRecord';
 import { generateBlockVqml } from '../base/tree/treeStorage';
+import { walkTree } from '../base/tree/walkTree';
 import { unsavedChanges } from '../base/unsavedChanges';
+import { openTree } from '../core/nodeRecords';
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
 import { isSameTree } from './isSameTree';
@@ -189,7 +191,10 @@ export class MindMapPage implements VQInterface {
     if (coming) Object.assign(coming, { tree: kept || tree, isAsHostKnowsIt: !kept });
     core?.update(kept || tree);
     this.hostHas((!kept && (core?.getData() as MindMapRoot)) || tree, !kept);
-    if (kept) this.connector.tellChange(core ?? { getData: () => kept });
+    if (!kept) return;
+    // What was left out of it, or put elsewhere, stays so when the next one comes.
+    unsavedChanges.noteChange(walkTree(openTree(tree)), kept);
+    this.connector.tellChange(core ?? { getData: () => kept });
   }
 
   private stopAwaiting(): void {

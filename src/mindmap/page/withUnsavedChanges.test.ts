@@ -174,6 +174,30 @@ test('a node whose words another has joined to a text that is written here stays
   expect(shape(merged(joined, given, written))).toBe(`1(a(b c(d)) ${name}(f) g g z)`);
 });
 
+test('words that another has split off a text that is written here stand once, in each newer tree', () => {
+  const [written, split] = [tree(), tree()];
+  for (const root of [written, split]) locate(root, 'e')!.record.name = 'one two three';
+  const given = structuredClone(written);
+  locate(written, 'e')!.record.name = 'one two three four';
+  const e = locate(split, 'e')!.record;
+  const rest = ['two', 'three'].map(name => ({ id: name, name, children: [] as MindMapNode[] }));
+  rest[1].children = e.children!;
+  Object.assign(e, { name: 'one ', children: [] });
+  split.children!.splice(2, 0, ...rest);
+  const done = new UnsavedChanges();
+  const kept = merged(split, given, written, done);
+  expect(shape(kept)).toBe('1(a(b c(d)) one two three four(f) g z)');
+  done.noteChange(walkTree(split), kept);
+  const later = { ...split, name: 'theirs' };
+  const see = (newer: MindMapRoot) =>
+    shape(withUnsavedChanges({ newer, given: split, current: kept }, done.sinceSaved())!);
+  expect(see(later)).toBe('theirs(a(b c(d)) one two three four(f) g z)');
+  // What has been written there since is nowhere else.
+  const longer = structuredClone(later);
+  locate(longer, 'two')!.record.name = 'two and a half';
+  expect(see(longer)).toContain('two and a half');
+});
+
 test('a picture keeps the size that it gets here, unless another has replaced it meanwhile', () => {
   const withPicture = (hash: string, resizeWidth: number) => {
     const root = { ...tree(), name: hash };

@@ -36,6 +36,35 @@ function remove(parent: MindMapNode, isGone: (node: MindMapNode) => boolean): vo
   for (const list of lists) if (parent[list]) parent[list] = parent[list].filter(node => !isGone(node));
 }
 
+/**
+ * Somebody else has split a text that the user has changed meanwhile: that one stays whole, and the words that were
+ * split off would stand twice. What hangs below them comes back to it.
+ */
+function joinSplitTexts(
+  tree: MindMapRoot,
+  known: Map<string, MindMapNode>,
+  isWritten: (id: string) => boolean,
+): void {
+  for (const node of [...walkTree(tree)]) {
+    const [before, after] = [known.get(node.id), node].map(text => lettersOf(text?.name));
+    if (!isWritten(node.id) || before === after || !before.startsWith(after)) continue;
+    const parent = locate(tree, node.id)?.parent;
+    const row = below(parent ?? node);
+    const splitOff: MindMapNode[] = [];
+    let rest = before.slice(after.length);
+    for (const other of row.slice(row.indexOf(node) + 1)) {
+      const letters = lettersOf(other.name);
+      const hasMore = known.has(other.id) || besideText.some(field => !isSame(other[field], undefined));
+      if (letters === '' || hasMore || !rest.startsWith(letters)) continue;
+      splitOff.push(other);
+      rest = rest.slice(letters.length);
+    }
+    if (rest !== '') continue;
+    remove(parent ?? node, other => splitOff.includes(other));
+    for (const child of splitOff.flatMap(below)) insert(child, node, below(node).at(-1));
+  }
+}
+
 /** Whether the host sends the tree that it knew. Each core fills in how it draws one that doesn't say. */
 export function isNoNews(newer: MindMapRoot, known: MindMapRoot): boolean {
   const { treeDirection, pathType, treeTheme, ...given } = openTree(known);
@@ -55,10 +84,13 @@ export function withUnsavedChanges(
   // Trees of earlier clients are read as the views read them.
   const [newer, given, current] = [trees.newer, trees.given, trees.current].map(openTree);
   if (newer.id !== current.id) return;
-  const tree = openTree(newer);
   const known = byId(given);
-  const there = byId(tree);
   const here = byId(current);
+  const isOwn = (node: MindMapNode | undefined, field: keyof MindMapNode) =>
+    node !== undefined && hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
+  joinSplitTexts(newer, known, id => isOwn(here.get(id), 'name'));
+  const tree = openTree(newer);
+  const there = byId(tree);
   const formerParents = parentsOf(given);
   /** Who deletes a branch doesn't mean what somebody else has taken out of it. */
   const isTakenOut = (id: string, parents: Map<string, string>, others: Map<string, MindMapNode>) => {
@@ -79,8 +111,6 @@ export function withUnsavedChanges(
   }
   const isMoved = (id: string) => hasDone(id, 'place') && moved.has(id);
 
-  const isOwn = (node: MindMapNode, field: keyof MindMapNode) =>
-    hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
   const ownFields = (node: MindMapNode, { name, relatedImage }: MindMapNode): (keyof MindMapNode)[] => {
     // Formats alone give way to another's words.
     const isWritten = isOwn(node, 'name') || (isOwn(node, 'html') && node.name === name);
@@ -149,5 +179,5 @@ export function withUnsavedChanges(
   };
   remove(tree, isGone);
   openMixedSides(tree);
-  return isSameTree(tree, newer) ? undefined : tree;
+  return isSameTree(tree, openTree(trees.newer)) ? undefined : tree;
 }
