@@ -400,7 +400,9 @@ test('the panel mentions those who were picked, and keeps what it could not send
   await expect
     .poll(() => editor.notifications('commentAtMentions'))
     .toMatchObject([{ mentions: [members[1]] }]);
-  // Who corrects the words still means the same people.
+  // Who corrects the words still means the same people, whatever they are called by now.
+  const renamed = members.map(({ userId }, i) => ({ userId, nickname: i ? `Other ${i}` : undefined }));
+  await editor.call('execCommand', 'setContactMembers', json({ members: renamed }));
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
   await page.keyboard.type(' there');
   await page.keyboard.press('Enter');
@@ -418,6 +420,8 @@ test('the panel mentions those who were picked, and keeps what it could not send
   for (let i = 1; i < 50; i++)
     await editor.call('execCommand', 'replyThread', json({ threadId, text: `${i}` }));
   const reply = page.getByPlaceholder('Reply…');
+  await reply.pressSequentially('one @o');
+  await expect.poll(() => page.getByRole('option').allInnerTexts()).toEqual(['Other 1', 'Other 2']);
   await reply.fill('one too many');
   await page.keyboard.press('Enter');
   await page.getByRole('alert').getByText('can’t take more').waitFor();

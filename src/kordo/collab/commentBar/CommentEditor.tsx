@@ -42,8 +42,9 @@ export function CommentEditor(props: CommentEditorProps) {
     area.setSelectionRange(area.value.length, area.value.length);
   }, [autoFocus]);
 
-  const isMeant = ({ nickname }: Contact) =>
-    name !== undefined && nickname.toLowerCase().includes(name.toLowerCase());
+  // A host may not know everybody's name.
+  const isMeant = ({ nickname }: Partial<Contact>) =>
+    name !== undefined && nickname?.toLowerCase().includes(name.toLowerCase());
   const offered = contacts.filter(isMeant).slice(0, 6);
 
   const keep = (changed: Draft) => {

@@ -11,7 +11,7 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import { currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
-import { draftOf } from './drafts';
+import { draftOf, mentionedStill } from './drafts';
 import { quoteLabel } from './quoteLabel';
 import { sendComment } from './sendComment';
 
@@ -107,7 +107,8 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
           initial={{ text, picked: mentions }}
           placeholder={kordoL10n.t('Comment write')}
           onCancel={() => setEdited(false)}
-          onSend={(changed, atMentionUsers) => {
+          onSend={(changed, named) => {
+            const atMentionUsers = mentionedStill({ text, picked: mentions }, named);
             const refusal = sendComment('editComment', { ...ids, text: changed, atMentionUsers });
             if (!refusal) setEdited(false);
             return refusal;

@@ -47,7 +47,7 @@ export function isAnswered({ guid, comments }: ThreadInfo): boolean {
 export function mentionedIn({ text, picked }: Draft): Contact[] {
   let rest = text;
   const named = new Set<string>();
-  const names = picked.map(({ nickname }) => nickname).sort((a, b) => b.length - a.length);
+  const names = picked.flatMap(({ nickname }) => nickname || []).sort((a, b) => b.length - a.length);
   for (const name of names) {
     const parts = rest.split(`@${name}`);
     const endsWord = (next: string) => !/\w$/.test(name) || !/^\w/.test(next);
@@ -56,4 +56,10 @@ export function mentionedIn({ text, picked }: Draft): Contact[] {
   }
   const mentioned = picked.filter(({ nickname }) => named.has(nickname));
   return [...new Map(mentioned.map(contact => [String(contact.userId), contact])).values()];
+}
+
+/** Whom a corrected comment mentions: also those whom it had called by names that this page doesn't know (any more). */
+export function mentionedStill(before: Draft, named: readonly Contact[]): Contact[] {
+  const known = new Set([...mentionedIn(before), ...named].map(({ userId }) => String(userId)));
+  return [...named, ...before.picked.filter(({ userId }) => !known.has(String(userId)))];
 }
