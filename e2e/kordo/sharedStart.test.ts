@@ -121,6 +121,64 @@ test('a note that two devices share at once has its text once, and what each has
     ]);
 });
 
+test.each([
+  ['insertunorderedlist', undefined],
+  ['heading', '2'],
+  ['blockquote', undefined],
+])(
+  'words that one device holds stay though another has changed their line (%s), and both share the note',
+  async (name, value) => {
+    const { guid } = await notes.create({ title: 'Shared' });
+    const pages = [await openPage('1'), await openPage('1', 'android')];
+    for (const page of pages) await page.setup(`<vq-note>${rich}</vq-note>`, { guid });
+    await pages[0].page.getByText('end', { exact: true }).click();
+    expect(await pages[0].call('execCommand', name, value)).toBe('true');
+    await typeAt(pages[1], 'end', ' new');
+    await Promise.all(pages.map(page => page.call('execCommand', 'convertRte')));
+    // Behind a quote at the note's end there is an empty line.
+    const written = async (page: EditorPage) => (await linesOf(page)).filter(Boolean);
+    for (const page of pages)
+      await expect.poll(() => written(page)).toEqual([...richLines.slice(0, -1), 'end new']);
+  },
+);
+
+test.each(['at once', 'one after the other'])(
+  'a note that two devices share as each has saved it stands there once, with all that only one had (%s)',
+  async order => {
+    const { guid } = await notes.create({ title: 'Shared' });
+    const pages = [await openPage('1'), await openPage('1', 'android')];
+    const [first, second] = [rich.replace('end<', 'end new<'), rich.replace('Head', 'Header')];
+    await pages[0].setup(`<vq-note>${annotated}${first}<div>one more</div></vq-note>`, { guid });
+    await pages[1].setup(
+      `<vq-note><div>first</div>${annotated}${second.replace('</ul>', '<li>b2</li></ul>')}</vq-note>`,
+      { guid },
+    );
+    const share = async (page: EditorPage) => {
+      await page.call('execCommand', 'convertRte');
+      await expect.poll(() => page.notifications('rteConvertFinished')).toHaveLength(1);
+    };
+    await typeAt(pages[1], 'end', ' new');
+    if (order === 'at once') await Promise.all(pages.map(share));
+    else for (const page of pages) await share(page);
+    const lines = [
+      'first',
+      'with a remark',
+      'Header',
+      'one two',
+      'a',
+      'b',
+      'b2',
+      'c',
+      'd',
+      'end new',
+      'one more',
+    ];
+    for (const page of pages) await expect.poll(() => linesOf(page)).toEqual(lines);
+    await pages[1].page.keyboard.type('er');
+    for (const page of pages) await expect.poll(() => linesOf(page)).toContain('end newer');
+  },
+);
+
 /** The service takes the note, and the page never hears of it. */
 async function shareUnheard(editor: EditorPage): Promise<void> {
   await onceSent(editor, 'this.close(); window.isSent = true;');

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { applyUpdate, Doc } from 'yjs';
+import { Doc } from 'yjs';
 import { NoteSyncProtocol } from '../../common/collab/NoteSyncProtocol';
 import type { ProtocolPlugin } from '../../common/collab/ProtocolPlugin';
 import { documentProtocols, isTrafficLogged, logFrame } from '../../common/collab/trafficLog';
@@ -23,8 +23,8 @@ import { type RealtimeState, setComments } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { cutHiddenElements } from '../base/vqml/staging/hiddenElements';
 import { vqmlWriter } from '../base/vqml/vqmlWriter';
-import { firstVersionOf } from './binding/firstVersion';
-import { hiddenElementsOf, noteFragment } from './binding/sharedTypes';
+import { writeFirstVersion } from './binding/firstVersion';
+import { hiddenElementsOf, type Mapping, noteFragment } from './binding/sharedTypes';
 import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
 import { yUndoPlugin } from './binding/yUndoPlugin';
 import { annotationConverter } from './comments/AnnotationConverter';
@@ -98,6 +98,9 @@ const cursorColors = deviceColors();
 
 /** Until the note that the service has just taken in has settled. */
 const beforeAnnotations = 100;
+/** Old comments are threads by then. */
+const beforeJoining = 200;
+const triesOfOthers = 25;
 
 export function createSharedNote(guid: string): SharedNote {
   const commentYDoc = createCommentDoc();
@@ -183,10 +186,20 @@ function openSocket(
   return provider;
 }
 
+/** Two devices may have shared different versions of the note. */
+function joinVersionsSoon(life: NoteLife, view: EditorView, tries = 0): void {
+  life.setTimeout(() => {
+    const binding = pluginKeys.ySync.getState(view.state)?.binding;
+    if (!binding?.joinVersions(tries < triesOfOthers)) joinVersionsSoon(life, view, tries + 1);
+  }, beforeJoining);
+}
+
 /** `onSynced` runs when the note's shared document holds all that the service has. */
 function enableCommonRte(params: RealtimeParams, view: EditorView, onSynced: () => void): WebsocketProvider {
+  const life = noteLives.current;
   const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, true);
   noteSync.onSynced = () => {
+    joinVersionsSoon(life, view);
     unconfirmedNote.forget(params.noteGuid);
     onSynced();
   };
@@ -210,6 +223,7 @@ function enableConvertRte(params: RealtimeParams, view: EditorView): WebsocketPr
   const { commentingDelegator: comments } = params;
   comments.upload = 'due';
   const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, false);
+  noteSync.onSynced = () => joinVersionsSoon(life, view);
   const convert = new ConvertProtocol(params.noteDoc, code => {
     if (code === convertTimedOut) {
       provider.destroy();
@@ -244,12 +258,14 @@ export interface OwnNote {
   readSaved(): Node;
 }
 
-function writeFirstVersion(noteDoc: Doc, guid: string, { note, readSaved }: OwnNote): void {
+function writeOwnNote(noteDoc: Doc, guid: string, { note, readSaved }: OwnNote): Mapping | undefined {
   try {
-    applyUpdate(noteDoc, firstVersionOf(note, readSaved(), unconfirmedNote.find(guid)));
+    return writeFirstVersion(noteDoc, note, readSaved(), unconfirmedNote.find(guid));
   } catch (error) {
     // The binding writes it then, as blocks that are this page's alone.
     log.error('The note is shared without what others may have of it:', errorText(error));
+    const fragment = noteFragment(noteDoc);
+    fragment.delete(0, fragment.length);
   }
 }
 
@@ -284,14 +300,20 @@ export function connect(
     userDeviceID: env.userDeviceID,
     websocketUrl: rteUrl,
   };
-  if (own) writeFirstVersion(noteDoc, noteGuid, own);
+  const written = own && writeOwnNote(noteDoc, noteGuid, own);
   shareHiddenElements(noteDoc, convertToRTE);
   const provider = convertToRTE ? enableConvertRte(params, view) : enableCommonRte(params, view, onShown);
   const fragment = noteFragment(noteDoc);
   const getFallbackNode = () => view.state.schema.nodes.fallback.create();
   const plugins = [
     yUndoPlugin(fragment),
-    ySyncPlugin(fragment, { colors: versionColors, getFallbackNode, onContentLoading: onShown, onBehind }),
+    ySyncPlugin(fragment, {
+      colors: versionColors,
+      getFallbackNode,
+      onContentLoading: onShown,
+      onBehind,
+      written,
+    }),
     remoteCursorPlugin(cursorColors),
   ];
   return { provider, plugins };

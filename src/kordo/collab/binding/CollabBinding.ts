@@ -1,4 +1,4 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
 import {
   type EditorState,
   NodeSelection,
@@ -50,6 +50,7 @@ import { isReplaced } from '../moves/takeBack';
 import { adoptShown } from './adoptShown';
 import { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
+import { joinBlocks } from './joinVersions';
 import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
 import { lostFormats } from './lostFormats';
 import { type Commented, KnownThreads, lostThreads, type ThreadState, type Threads } from './lostThreads';
@@ -64,6 +65,7 @@ import { childrenOf, isVisible, type RenderOptions, renderDoc, type Versions } f
 import { replaceChanged } from './replaceChanged';
 import { commentsAttribute, hiddenAttributes, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
+import { forgetLaterVersions, laterWriters } from './sharedVersions';
 import { type StrayThreads, strayThreads } from './strayThreads';
 import type { Stretch } from './textEdits';
 import { writeFragment } from './writeShared';
@@ -121,7 +123,6 @@ const selectedInLine = ({ $from, $to, empty }: Selection, $caret: ResolvedPos): 
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {
   readonly doc: Doc;
-  readonly mapping = new Mapping();
   /** The editor's selection before others changed the document, so that it stays with its text. */
   beforeTransactionSelection: KeptSelection | null = null;
   /** The document that the fragment is equal to. */
@@ -153,6 +154,7 @@ export class CollabBinding {
     readonly type: XmlFragment,
     readonly view: EditorView,
     readonly getFallbackNode?: () => Node,
+    readonly mapping = new Mapping(),
   ) {
     this.doc = type.doc!;
     this.useFallback = typeof getFallbackNode === 'function';
@@ -638,12 +640,68 @@ export class CollabBinding {
   begin(note: Node): boolean {
     let isCommented = false;
     if (this.type.length) {
-      const shared = renderDoc(this.type, this.options());
+      const shared = this.mapping.nodeOf(this.type) ?? renderDoc(this.type, this.options());
       isCommented = shared.rangeHasMark(0, shared.content.size, shared.type.schema.marks.comment);
       adoptShown(this.type, note, this.mapping);
     }
     this._editorChanged(note, false, false);
     return !isCommented;
+  }
+
+  /**
+   * Two devices have shared different versions of one note, and both stand there: they become one. Answers false while
+   * that can't be done, or is left to the page that brought the later one: its user may be writing there.
+   */
+  joinVersions(isLeftToOthers = false): boolean {
+    const { view, doc, type, mapping } = this;
+    const later = laterWriters(doc);
+    if (!later.size) return true;
+    if (isLeftToOthers && !later.has(doc.clientID)) return false;
+    const { state } = view;
+    const isWhole = state.doc === this.syncedDoc && !this.pluginState.deferredRendering;
+    if (!isWhole || this.isBehind || !view.editable || view.composing || showsVersion(state)) return false;
+    // The view can show one node for two blocks that read the same.
+    const previous = new Map(mapping);
+    mapping.clear();
+    const whole = renderDoc(type, this.options({ previous }));
+    const blocks = whole.children;
+    const isLater = (block: Node) => later.has(mapping.elementOf(block)?._item?.id.client ?? -1);
+    const joined = joinBlocks(
+      blocks.filter(block => !isLater(block)),
+      blocks.filter(isLater),
+    );
+    const note = whole.copy(Fragment.from(joined.blocks));
+    try {
+      this.mux('written', () =>
+        doc.transact(transaction => {
+          forgetLaterVersions(doc);
+          for (const [block, now] of joined.changes)
+            writeFragment(doc, mapping.elementOf(block) as XmlElement, now, mapping);
+          writeFragment(doc, type, note, mapping);
+          endFormats(transaction);
+          this.recordMoves(transaction, new Map());
+        }, notToHistory),
+      );
+    } catch (error) {
+      log.error('Two versions of the note stay side by side:', errorText(error));
+      this._forceRerender();
+      return true;
+    }
+    const { anchor, head } = state.selection;
+    const $head = whole.resolve(Math.min(head, whole.content.size));
+    const line = mapping.elementOf(joined.twins.get($head.parent) ?? $head.parent);
+    this.render(() =>
+      this.show(note, { firstRender: false, forceRender: false }, tr => {
+        tr.setMeta(pluginKeys.ySync, { isChangeOrigin: true });
+        const start = line && $head.parent.isTextblock ? findElement(this, line) : null;
+        if (start === null) return;
+        const [from, to] = [anchor, head].map(pos =>
+          tr.doc.resolve(Math.min(Math.max(start + 1 + pos - $head.start(), 0), tr.doc.content.size)),
+        );
+        tr.setSelection(TextSelection.between(from, to));
+      }),
+    );
+    return true;
   }
 
   /** Writes the editor's document into the shared one. `before` is what was selected until then. */

@@ -1,15 +1,21 @@
 import type { Node } from 'prosemirror-model';
 import { expect, test } from 'vitest';
-import { applyUpdate, Doc } from 'yjs';
+import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs';
 import { forRandomNotes } from '../../../common/testing/storedNotes';
 import { schema } from '../../base/testing/noteView';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
-import { firstVersionOf } from './firstVersion';
+import { writeFirstVersion } from './firstVersion';
 import { renderDoc } from './renderShared';
 import { Mapping, noteFragment } from './sharedTypes';
 
 const read = (content: string): Node => generateNoteDoc(`<vq-note>${content}</vq-note>`, schema);
+
+function firstVersionOf(...args: [note: Node, saved: Node, sent?: Uint8Array]): Uint8Array {
+  const doc = new Doc({ gc: false });
+  writeFirstVersion(doc, ...args);
+  return encodeStateAsUpdate(doc);
+}
 
 /** What everybody sees who has these updates, without the names that each page makes up. */
 function shown(...updates: Uint8Array[]): string {

@@ -1,69 +1,47 @@
 import { Fragment, type Node, type Schema } from 'prosemirror-model';
-import { applyUpdate, Doc, encodeStateAsUpdate, XmlElement, XmlText } from 'yjs';
+import { applyUpdate, type Doc, type Item, Map as SharedMap, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { getVQML, vqmlWriter } from '../../base/vqml/vqmlWriter';
+import { Lines } from '../moves/letters';
+import { MoveLedger } from '../moves/MoveLedger';
+import { Mover } from '../moves/Mover';
+import { recordWrite } from '../moves/recordWrite';
 import { numberOf } from '../steadyNames';
 import { adoptShown } from './adoptShown';
+import { ownAttributes, plainBlocks, sharedForm } from './plainBlocks';
 import { renderDoc } from './renderShared';
 import { sharedNodeAttrs } from './sharedAttrs';
-import { commentsAttribute, sharedAttrsOf } from './sharedMarks';
-import { isGroupOfText, Mapping, noteFragment } from './sharedTypes';
+import { commentsAttribute, hiddenAttributes } from './sharedMarks';
+import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from './sharedTypes';
+import { noteVersion, sharedVersions } from './sharedVersions';
 import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
 
-/** What each page makes up for itself, or is told by its host: two that read one note differ in these. */
-const ownAttributes = 'reference filename filesize mime type uploadstate'.split(' ');
-
-/** The blocks as every page reads them. */
-function plainBlocks(blocks: readonly Node[]): Node[] {
-  let count = 0;
-  const plain = (node: Node): Node => {
-    const marks = node.marks.map(mark =>
-      mark.attrs.guid ? mark.type.create({ ...mark.attrs, guid: null }) : mark,
-    );
-    if (node.isText) return node.mark(marks);
-    const attrs = { ...node.attrs };
-    for (const name of ownAttributes) if (name in attrs) attrs[name] = null;
-    if ('blockId' in attrs) attrs.blockId = String(++count);
-    return node.type.create(attrs, node.children.map(plain), marks);
-  };
-  return blocks.map(plain);
-}
-
-/** All that the shared document says of a node. */
-const sharedForm = (node: Node): unknown[] => [
-  node.type.name,
-  node.isText ? sharedAttrsOf(node) : sharedNodeAttrs(node),
-  node.text ?? node.children.map(sharedForm),
-];
-
 interface Draft {
-  doc: Doc;
+  version: number;
   mapping: Mapping;
   /** What its blocks are in the note that the host has. */
   blocks: readonly Node[];
 }
 
-function write(blocks: readonly Node[], hidden: string, clientID: number): Omit<Draft, 'blocks'> {
-  // What was deleted before anybody else saw the note is nobody's to find.
-  const doc = new Doc({ gc: true });
-  const mapping = new Mapping();
-  const ownID = doc.clientID;
-  doc.clientID = clientID;
-  doc.transact(() => {
-    const built = blocks.map(block => buildSharedType(block, mapping));
-    noteFragment(doc).insert(0, built);
-    if (hidden) doc.getMap('hidden').set('elements', hidden);
-  });
-  doc.clientID = ownID;
-  return { doc, mapping };
-}
-
 /** Equal notes make equal documents, down to the names of their letters. */
-function draftOf({ children: blocks }: Node): Draft {
+function writeSaved(doc: Doc, { children: blocks }: Node): Draft {
   const hidden = vqmlWriter.hiddenElementString;
   const plain = plainBlocks(blocks);
   const read = new TextEncoder().encode(JSON.stringify([hidden, plain.map(sharedForm)]));
-  return { ...write(plain, hidden, numberOf(read)), blocks };
+  const mapping = new Mapping();
+  const built = plain.map(block => buildSharedType(block, mapping));
+  const { clientID } = doc;
+  const version = numberOf(read);
+  doc.clientID = version;
+  try {
+    doc.transact(() => {
+      noteFragment(doc).insert(0, built);
+      if (hidden) hiddenElementsOf(doc).set('elements', hidden);
+    });
+  } finally {
+    doc.clientID = clientID;
+  }
+  return { version, mapping, blocks };
 }
 
 /** Where the comments wait while a copy of the note is written that knows nothing of them. */
@@ -82,20 +60,19 @@ function renameFormat(doc: Doc, from: string, to: string): void {
   });
 }
 
-function draftFrom(state: Uint8Array, schema: Schema): Draft {
-  const doc = new Doc({ gc: true });
+function readSent(doc: Doc, state: Uint8Array, schema: Schema): Draft {
   applyUpdate(doc, state);
   renameFormat(doc, commentsAttribute, waitingComments);
   const mapping = new Mapping();
   return {
-    doc,
+    version: sharedVersions(doc)[0]?.version ?? 0,
     mapping,
     blocks: renderDoc(noteFragment(doc), { schema, mapping, useFallback: true }).children,
   };
 }
 
 /** Blocks that are stored alike stand for each other, from both ends of the note. */
-function adoptEnds({ doc, mapping, blocks }: Draft, note: Node): void {
+function adoptEnds(doc: Doc, { mapping, blocks }: Draft, note: Node): void {
   const children = mapping.shownChildren(noteFragment(doc));
   const stored = (block: Node) => getVQML(Fragment.from(block), note.type.schema);
   const adopt = (old: number, now: number) =>
@@ -107,11 +84,29 @@ function adoptEnds({ doc, mapping, blocks }: Draft, note: Node): void {
   while (left + right < most && adopt(blocks.length - 1 - right, note.childCount - 1 - right)) right++;
 }
 
+/** Another page may have written in a line that this one has made another: its words go where the line went. */
+function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
+  doc.transact(transaction => {
+    writeFragment(doc, noteFragment(doc), note, mapping);
+    const mover = new Mover(transaction, new MoveLedger(doc), new Lines(note.type.schema));
+    recordWrite(
+      mover,
+      element => mapping.leftOut.has(element),
+      formats => hiddenAttributes(note.type.schema, formats),
+    );
+    mover.finish();
+  });
+}
+
+const hasOwnName = ({ attrs, marks }: Node): boolean =>
+  marks.some(({ attrs }) => attrs.guid) ||
+  ['blockId', ...ownAttributes].some(name => attrs[name] !== undefined && attrs[name] !== null);
+
 /** The note's blocks, cells and links are known to the others by the names that they have here. */
-function writeOwnNames({ doc, mapping }: Draft): void {
+function writeOwnNames(doc: Doc, mapping: Mapping): void {
   doc.transact(() => {
     for (const [type, shown] of [...mapping]) {
-      if (type._item?.deleted) continue;
+      if (type._item?.deleted || ![shown].flat().some(hasOwnName)) continue;
       if (isGroupOfText(shown)) writeSharedText(type as XmlText, shown, mapping);
       else if (type instanceof XmlElement) {
         const shared = type.getAttributes();
@@ -122,18 +117,29 @@ function writeOwnNames({ doc, mapping }: Draft): void {
   });
 }
 
+/** What pages tell each other of their changes is deleted as soon as it is written. */
+const isText = ({ parent }: Item) => !(parent instanceof SharedMap);
+
 /**
- * The shared document of an ordinary note, as an update. The same note may be shared on another device at this
- * moment, or have been shared before by a page that never heard the answer: the blocks of `saved`, which each
- * page reads from the host's copy, are the same ones every time, and what this page has changed since is an edit
- * of them. `sent` is what an earlier page has sent.
+ * Writes an ordinary note into its new shared document. The same note may be shared on another device at this
+ * moment, or have been shared before by a page that never heard the answer: the blocks of `saved`, which each page
+ * reads from the host's copy, are the same ones every time, and what this page has changed since is an edit of them.
+ * `sent` is what an earlier page has sent. Answers what stands for what, unless that has brought comments along.
  */
-export function firstVersionOf(note: Node, saved: Node, sent?: Uint8Array): Uint8Array {
-  const { schema } = note.type;
-  const draft = sent ? draftFrom(sent, schema) : draftOf(saved);
-  adoptEnds(draft, note);
-  writeFragment(draft.doc, noteFragment(draft.doc), note, draft.mapping);
-  writeOwnNames(draft);
-  if (sent) renameFormat(draft.doc, waitingComments, commentsAttribute);
-  return encodeStateAsUpdate(draft.doc);
+export function writeFirstVersion(doc: Doc, note: Node, saved: Node, sent?: Uint8Array): Mapping | undefined {
+  const { gc, gcFilter } = doc;
+  // What was deleted before anybody else saw the note is nobody's to find.
+  Object.assign(doc, { gc: true, gcFilter: isText });
+  try {
+    const draft = sent ? readSent(doc, sent, note.type.schema) : writeSaved(doc, saved);
+    const { mapping } = draft;
+    adoptEnds(doc, draft, note);
+    writeChanges(doc, note, mapping);
+    writeOwnNames(doc, mapping);
+    noteVersion(doc, draft.version);
+    if (!sent) return mapping;
+    renameFormat(doc, waitingComments, commentsAttribute);
+  } finally {
+    Object.assign(doc, { gc, gcFilter });
+  }
 }

@@ -11,6 +11,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
 import { keepSelection } from './keptSelection';
+import type { Mapping } from './sharedTypes';
 import type { YUndoState } from './yUndoPlugin';
 
 export interface YSyncState extends VersionColors {
@@ -38,6 +39,8 @@ declare module '../../base/editor/pluginKeys' {
 type Meta = Partial<YSyncState> & { restore?: boolean };
 
 export interface YSyncOptions extends Partial<VersionColors> {
+  /** What stands for what in the shared document, where this page has just written the note into it. */
+  written?: Mapping;
   getFallbackNode?: () => Node;
   /** The host has handed over all that it kept of the note. */
   onContentLoading?: () => void;
@@ -69,6 +72,7 @@ export function ySyncPlugin(
     getFallbackNode,
     onContentLoading,
     onBehind,
+    written,
   }: YSyncOptions = {},
 ): Plugin<YSyncState> {
   let binding: CollabBinding | undefined;
@@ -144,7 +148,7 @@ export function ySyncPlugin(
     },
     view(view) {
       shown = view;
-      const own = new CollabBinding(fragment, view, getFallbackNode);
+      const own = new CollabBinding(fragment, view, getFallbackNode, written);
       binding = own;
       let wasBehind = false;
       // A first failure is tried again at once; the user hears of the second.

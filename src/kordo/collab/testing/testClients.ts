@@ -3,6 +3,7 @@ import { EditorState, type Plugin, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
 import { schema } from '../../base/testing/noteView';
+import { writeFirstVersion } from '../binding/firstVersion';
 import { noteFragment } from '../binding/sharedTypes';
 import { ySyncPlugin } from '../binding/ySyncPlugin';
 import { yUndoPlugin } from '../binding/yUndoPlugin';
@@ -21,6 +22,7 @@ export function openShared(
   blocks: readonly Node[] = [],
   plugins: readonly Plugin[] = [],
   clientID = clients.length + 1,
+  isOwnNote = false,
 ): Client {
   const doc = new Doc({ gc: false });
   // It decides the order of what is written at one place at once.
@@ -31,13 +33,14 @@ export function openShared(
   const mount = document.body.appendChild(document.createElement('div'));
   const getFallbackNode = () => schema.nodes.fallback.create();
   const note = blocks.length ? schema.nodes.doc.create(null, blocks) : undefined;
+  const written = note && isOwnNote ? writeFirstVersion(doc, note, note) : undefined;
   const view = new EditorView(
     { mount },
     {
       state: EditorState.create({
         schema,
         doc: note,
-        plugins: [yUndoPlugin(fragment), ySyncPlugin(fragment, { getFallbackNode }), ...plugins],
+        plugins: [yUndoPlugin(fragment), ySyncPlugin(fragment, { getFallbackNode, written }), ...plugins],
       }),
     },
   );

@@ -1,0 +1,98 @@
+import fc from 'fast-check';
+import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
+import { afterEach, expect, test } from 'vitest';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { schema } from '../../base/testing/noteView';
+import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+
+afterEach(closeAll);
+
+const { nodes } = schema;
+const line = (text: string) => nodes.p.create(null, text ? schema.text(text) : null);
+
+const share = async (...notes: Node[][]) => {
+  const pages = notes.map((blocks, i) => openShared(blocks, [], i + 1, true));
+  await started();
+  synchronize(...pages);
+  return pages;
+};
+const join = ({ view }: Client) => pluginKeys.ySync.getState(view.state)!.binding!.joinVersions();
+const linesIn = ({ view }: Client) => view.state.doc.children.map(({ textContent }) => textContent);
+
+test.each([
+  { one: ['a1', 'b1', 'c1'], other: ['a1', 'new', 'c1'], all: ['a1', 'new', 'b1', 'c1'] },
+  { one: ['milk'], other: ['first', 'milk and bread'], all: ['first', 'milk and bread'] },
+  { one: ['milk and bread', 'x'], other: ['milk', 'x', ''], all: ['milk and bread', 'x', ''] },
+  { one: ['10'], other: ['100'], all: ['100', '10'] },
+  { one: ['b1', 'a1'], other: ['a1', 'b1', 'a1'], all: ['b1', 'a1', 'a1'] },
+])('$one and $other become $all', async ({ one, other, all }) => {
+  const pages = await share(one.map(line), other.map(line));
+  expect(linesIn(pages[0])).toHaveLength(one.length + other.length);
+  const { view } = pages[1];
+  const at = view.state.doc.children.findLastIndex(({ textContent }) => textContent === other[0]);
+  const start = view.state.doc.children.slice(0, at).reduce((size, { nodeSize }) => size + nodeSize, 0);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, start + 2)));
+  expect(join(pages[1])).toBe(true);
+  expect(linesIn(pages[1])).toEqual(all);
+  const { $head } = view.state.selection;
+  expect([$head.parent.textContent.slice(0, other[0].length), $head.parentOffset]).toEqual([other[0], 1]);
+  synchronize(...pages);
+  for (const page of pages) expect(join(page)).toBe(true);
+  for (const page of pages) expect(linesIn(page)).toEqual(all);
+});
+
+const words = ['one line', 'another', 'the third one', 'more', 'end', ''];
+const paragraph = fc.constantFrom(...words).map(line);
+const list = fc.array(paragraph, { minLength: 1, maxLength: 4 }).map(items =>
+  nodes.ul.create(
+    null,
+    items.map(item => nodes.li.create(null, item)),
+  ),
+);
+
+/** One writes a letter that the other doesn't know of yet. */
+const typeAt = ({ view }: Client, at: number) => {
+  const places: number[] = [];
+  view.state.doc.descendants((node, pos) => {
+    if (node.isTextblock) places.push(pos + 1, pos + 1 + node.content.size);
+  });
+  view.dispatch(view.state.tr.insertText('!', places[at % places.length]));
+};
+
+const countsOf = (blocks: readonly Node[]) => {
+  const counts = new Map<string, number>();
+  for (const top of blocks)
+    nodes.doc.create(null, top).descendants(({ text }) => {
+      if (text) counts.set(text, (counts.get(text) ?? 0) + 1);
+    });
+  return counts;
+};
+
+test.each([
+  ['once', paragraph],
+  ['whole', fc.oneof(paragraph, list)],
+])('two who join the versions of a note at once see the same, and each line is there %s', (how, block) => {
+  const note = fc.array(block, { minLength: 1 });
+  return fc.assert(
+    fc.asyncProperty(note, note, fc.nat(99), async (one, other, at) => {
+      const pages = await share(one, other);
+      if (at % 3) typeAt(pages[at % 2], at);
+      for (const page of pages) join(page);
+      synchronize(...pages);
+      expect(contentOf(pages[0])).toEqual(contentOf(pages[1]));
+      const written = pages[0].view.state.doc.textContent;
+      expect(written.split('!')).toHaveLength(at % 3 ? 2 : 1);
+      if (at % 3) return closeAll();
+      const now = countsOf(pages[0].view.state.doc.children);
+      const before = [one, other].map(countsOf);
+      for (const text of words.filter(Boolean)) {
+        const least = Math.max(...before.map(counts => counts.get(text) ?? 0));
+        if (how === 'once') expect([text, now.get(text) ?? 0]).toEqual([text, least]);
+        else expect(now.get(text) ?? 0).toBeGreaterThanOrEqual(least);
+      }
+      closeAll();
+    }),
+    { numRuns: 100 },
+  );
+});

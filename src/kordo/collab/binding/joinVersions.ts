@@ -1,0 +1,119 @@
+import { Fragment, type Node } from 'prosemirror-model';
+import { Transform } from 'prosemirror-transform';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { formOf } from './plainBlocks';
+import { commonEnds } from './textEdits';
+
+interface Joined {
+  blocks: Node[];
+  /** What takes the place of blocks that were kept. */
+  changes: Map<Node, Node>;
+  /** Lines that went, and those that hold their words. */
+  twins: Map<Node, Node>;
+  /** Whether the two have anything in common. */
+  isRelated: boolean;
+}
+
+const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
+  const threads = new Map<string, [number, number]>();
+  node.descendants((inner, pos) => {
+    for (const { type, attrs } of inner.marks)
+      if (type.name === 'comment')
+        threads.set(attrs.id, [threads.get(attrs.id)?.[0] ?? pos, pos + inner.nodeSize]);
+  });
+  return threads;
+};
+
+/** Both read the same, but each may have been commented. */
+function withComments(kept: Node, other: Node): Node {
+  const tr = new Transform(kept);
+  const known = threadsIn(kept);
+  for (const [id, range] of threadsIn(other))
+    if (!known.has(id)) tr.addMark(...range, kept.type.schema.marks.comment.create({ id }));
+  return tr.doc;
+}
+
+/** A line of one letter, or of a number, may be the start of another by chance. */
+const leastLikeness = 2;
+const splitsNumber = (text: string, at: number) =>
+  /\d/.test(text.charAt(at - 1)) && /\d/.test(text.charAt(at));
+
+/** A line to which words were added holds the one without them. */
+function joinedLine(kept: Node, other: Node): Node | undefined {
+  const [text, added] = [kept.textContent, other.textContent];
+  if (text.length < kept.content.size || added.length < other.content.size) return;
+  const [start, end] = commonEnds(text, added);
+  const least = Math.min(text.length, added.length);
+  const longer = text.length < added.length ? added : text;
+  const isAddition = start + end === least;
+  const isSure = least >= leastLikeness && ![start, longer.length - end].some(at => splitsNumber(longer, at));
+  const threads = threadsIn(kept);
+  if (!isAddition || !isSure || [...threadsIn(other).keys()].some(id => !threads.has(id))) return;
+  if (longer === text) return kept;
+  const words = other.content.cut(start, added.length - end);
+  return kept.copy(kept.content.cut(0, start).append(words).append(kept.content.cut(start)));
+}
+
+function joinedBlock(kept: Node, other: Node, twins: Joined['twins']): Node | undefined {
+  if (hasRole(kept, 'line') && hasRole(other, 'line')) {
+    const line = joinedLine(kept, other);
+    if (line) twins.set(other, kept);
+    return line;
+  }
+  if (kept.type !== other.type || !hasRole(kept, 'list', 'item', 'box')) return;
+  const inner = joinBlocks(kept.children, other.children);
+  const content = Fragment.from(inner.blocks);
+  if (!inner.isRelated || !kept.type.validContent(content)) return;
+  for (const pair of inner.twins) twins.set(...pair);
+  return inner.changes.size || content.childCount > kept.childCount ? kept.copy(content) : kept;
+}
+
+const linesOf = (block: Node): Node[] => (block.isTextblock ? [block] : block.children.flatMap(linesOf));
+
+/**
+ * Makes one note of two that were the same once. What both have stands once, what only one of them has stays: behind
+ * what it stood behind.
+ */
+export function joinBlocks(kept: readonly Node[], others: readonly Node[]): Joined {
+  const changes: Joined['changes'] = new Map();
+  const twins: Joined['twins'] = new Map();
+  const places = new Map<string, number[]>();
+  for (const [i, block] of kept.entries()) {
+    const form = formOf(block);
+    if (!places.get(form)?.push(i)) places.set(form, [i]);
+  }
+  const placeOf = others.map(block => places.get(formOf(block))?.shift());
+  const taken = new Set(placeOf);
+  const isRelated = others.some(
+    (block, i) => placeOf[i] !== undefined && (block.textContent || block.isAtom),
+  );
+  /** What comes behind each of the kept blocks; the first list comes before them all. */
+  const behind: Node[][] = Array.from({ length: kept.length + 1 }, () => []);
+  let last = -1;
+  let hasJoined = false;
+  for (const [i, block] of others.entries()) {
+    let place = placeOf[i];
+    if (place !== undefined) {
+      const commented = withComments(kept[place], block);
+      if (commented !== kept[place]) changes.set(kept[place], commented);
+      const lines = linesOf(kept[place]);
+      for (const [at, line] of linesOf(block).entries()) twins.set(line, lines[at]);
+    } else {
+      for (let next = last + 1; place === undefined && next < kept.length && !taken.has(next); next++) {
+        const joined = joinedBlock(kept[next], block, twins);
+        if (!joined) continue;
+        place = next;
+        taken.add(next);
+        hasJoined = true;
+        if (joined !== kept[next]) changes.set(kept[next], joined);
+      }
+    }
+    if (place === undefined) behind[last + 1].push(block);
+    else last = place;
+  }
+  const blocks = [
+    ...behind[0],
+    ...kept.flatMap((block, i) => [changes.get(block) ?? block, ...behind[i + 1]]),
+  ];
+  return { blocks, changes, twins, isRelated: isRelated || hasJoined };
+}
