@@ -147,6 +147,20 @@ describe('what A locks is not in the clear again when B, not knowing of it,', ()
   });
 });
 
+test('what one has cut, pasted and locked stays locked though another brings the line back that it came from', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    change(a, tr => tr.delete(...line(tr)));
+    a.view.dispatch(a.view.state.tr.insert(0, p('one two three')));
+    await lock(a);
+    change(b, tr => tr.delete(...line(tr)));
+    history(b).undo();
+    synchronize(a, b);
+    expect(read(a)).toBe(read(b));
+    expect(read(a)).toMatch(/^p\(one \* three\) [^*]*$/);
+    expect(read(a)).not.toContain('two');
+  }
+});
+
 test('a text that two unlock for good stands once, and so it does when one of them takes it back', async () => {
   const clear = 'p(zero) p(one two three) p(end)';
   for await (const [a, b] of inEitherOrder(...note())) {

@@ -464,7 +464,10 @@ export class CollabBinding {
       const mover = this.moverFor(transaction);
       mover.move.isMending = true;
       mover.erase([...locks.values()].flat());
-      for (const [lock, [letter]] of locks) mover.bringLock(lock, letter, true);
+      for (const [lock, letters] of locks) {
+        mover.bringLock(lock, letters[0], true);
+        for (const id of letters) mover.lock(id, lock.to);
+      }
       mover.finish();
     }, notToHistory);
   }
@@ -791,6 +794,12 @@ export class CollabBinding {
       typed,
       isLock,
     );
+    // Another may be bringing back what this user has cut, pasted and locked.
+    if (mover.locks.length)
+      for (const [cut, pasted] of this.cutWords.pairs()) {
+        const lock = this.ledger.lockOn(pasted);
+        if (lock && mover.locks.includes(lock)) mover.lock(cut, lock.to);
+      }
     this.typed.note(transaction);
     for (const element of carried) {
       mapping.leftOut.add(element);

@@ -66,6 +66,10 @@ export class CutWords {
     return pairs;
   }
 
+  pairs(): [cut: LetterId, pasted: LetterId][] {
+    return [...this.pasted];
+  }
+
   /** The letter that was pasted for one that is gone. */
   successorOf(id: LetterId): LetterId | undefined {
     const { ledger, pasted } = this;

@@ -283,7 +283,11 @@ export class MergeMender {
       const mover = new Mover(transaction, ledger, lines);
       mover.move.isMending = true;
       const emptied = this.eraseCopies(mover, losers);
-      for (const [lock, [letter]] of locked) mover.bringLock(lock, letter);
+      for (const [lock, letters] of locked) {
+        mover.bringLock(lock, letters[0]);
+        // Others can't know what was pasted.
+        for (const id of letters) if (!ledger.lockOn(id)) mover.lock(id, lock.to);
+      }
       // This user had emptied a line and left it standing.
       for (const id of losers) {
         const source = ledger.whereIs(id) === undefined ? ledger.sourceOf(id) : undefined;

@@ -76,7 +76,7 @@ interface StoredMove {
   start: number;
   copies: number[][];
   returns: number[][];
-  /** The same with the clock of the block that holds them. */
+  /** The same with the block that holds them, its client first. */
   locks?: number[][];
   gone: number[][];
   seen: number[][];
@@ -164,9 +164,9 @@ export class MoveLedger {
       if (typeof stored.start !== 'number') continue;
       const move = new Move(client, stored.start, clock);
       for (const span of this.read(move, stored)) spans.push(span);
-      for (const [client, source, block, length] of rowsIn(stored.locks, 4)) {
+      for (const [client, source, locker, block, length] of rowsIn(stored.locks, 5)) {
         if (length > mostLocked) continue;
-        const [from, to] = [letterId(createID(client, source)), letterId(createID(move.client, block))];
+        const [from, to] = [letterId(createID(client, source)), letterId(createID(locker, block))];
         locks.push({ from, to, length, move, isReturn: false });
         this.addLock(locks.at(-1)!);
       }
@@ -212,7 +212,9 @@ export class MoveLedger {
       start: move.start,
       copies: rows(false),
       returns: rows(true),
-      ...(locks.length && { locks: locks.map(row) }),
+      ...(locks.length && {
+        locks: locks.map(({ from, to, length }) => [...pair(from), ...pair(to), length]),
+      }),
       gone: gone.map(pair),
       seen: [...move.seen],
       ...(move.isMending && { mending: true }),
@@ -251,9 +253,10 @@ export class MoveLedger {
     const locks = this.locksOf(id);
     if (!locks.length) return;
     const spans = this.familyOf(id).flatMap(member => this.sourceOf(member)?.span ?? []);
-    const isTakenBack = ({ move: { client, end } }: Lock) =>
-      spans.some(({ isReturn, move }) => isReturn && move.client === client && move.start >= end);
-    return locks.find(lock => !isTakenBack(lock));
+    return locks.find(({ to }) => {
+      const { client, clock } = sharedId(to);
+      return !spans.some(({ isReturn, move }) => isReturn && move.client === client && move.start > clock);
+    });
   }
 
   /** Two who unlock a text for good have written the same letters. */

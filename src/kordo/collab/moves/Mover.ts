@@ -49,7 +49,7 @@ export interface Place {
 export class Mover {
   readonly move: Move;
   readonly spans: Span[] = [];
-  private readonly locks: Lock[] = [];
+  readonly locks: Lock[] = [];
 
   /** `counts` says which items belong to the letters that are put somewhere, deleted as they may be. */
   constructor(
