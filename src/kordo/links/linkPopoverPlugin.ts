@@ -77,9 +77,13 @@ function outlasts(tr: Transaction, before: Selection, isEdited: boolean): boolea
   return !deletedAcross || placeInChangedLine(tr, before.from) !== undefined;
 }
 
-/** Others write, or the host does, while a form is being filled in: its place only moves along. */
-function isWrittenBesideForm(tr: Transaction, { selection: before }: EditorState): boolean {
+/**
+ * Others write, or the host does, while a form is being filled in: its place only moves along. Nor do others open a panel
+ * that was closed.
+ */
+function isWrittenBeside(tr: Transaction, { selection: before }: EditorState): boolean {
   const { displayMode } = editorStore.getState().linkPopover;
+  if (displayMode === 'hidden') return showsShared(tr);
   const { $from, $to } = tr.selection;
   const isPlace = ($now: ResolvedPos, $then: ResolvedPos) =>
     $now.parent === $then.parent && $now.parentOffset === $then.parentOffset;
@@ -93,8 +97,7 @@ function isWrittenBesideForm(tr: Transaction, { selection: before }: EditorState
 }
 
 function nextState(tr: Transaction, old: LinkPopoverState, before: EditorState): LinkPopoverState {
-  if (isWrittenBesideForm(tr, before))
-    return { ...old, decos: old.decos.map(tr.mapping, tr.doc), actions: [] };
+  if (isWrittenBeside(tr, before)) return { ...old, decos: old.decos.map(tr.mapping, tr.doc), actions: [] };
   const { doc, selection } = tr;
   const { from, to } = selection;
   const meta: LinkMeta = tr.getMeta(pluginKeys.link) ?? {};

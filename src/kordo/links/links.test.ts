@@ -2,6 +2,7 @@ import { Plugin } from 'prosemirror-state';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
+import { pluginKeys } from '../base/editor/pluginKeys';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { resetContext } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
@@ -150,6 +151,18 @@ test('a form in which one writes an address stays while others write, and goes w
   expect(popover()).toMatchObject({ displayMode: 'create', timestamp });
   expect(view.dom.querySelector('.selectionDecoration')?.textContent).toBe('b');
   view.dispatch(view.state.tr.delete(8, view.state.doc.content.size));
+  expect(popover().displayMode).toBe('hidden');
+});
+
+test('the panel of a link stays closed while others write', () => {
+  const view = openEditor(p('above'), p(['a ', marked('link', link('http://a'))]));
+  view.updateState(view.state.reconfigure({ plugins: [linkPopoverPlugin()] }));
+  const write = () => view.dispatch(view.state.tr.insertText('x', 1).setMeta(pluginKeys.ySync, {}));
+  select(view, 11);
+  write();
+  expect(popover()).toMatchObject({ displayMode: 'info', from: 12 });
+  view.dispatch(view.state.tr.setMeta(pluginKeys.link, { clearSelection: true }));
+  write();
   expect(popover().displayMode).toBe('hidden');
 });
 

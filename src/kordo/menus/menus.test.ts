@@ -1,9 +1,14 @@
+import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { pluginKeys } from '../base/editor/pluginKeys';
 import { markerSummaryCodec } from '../base/schema/markerSummaryCodec';
+import { hideSelectMenu } from '../base/store/actions';
+import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { make, openEditor, p, shape } from '../base/testing/testEditor';
 import { blockActions } from './convertMenu/blockActions';
 import { blockTypeOf } from './convertMenu/blockTypeOf';
+import { selectMenuPlugin } from './selectMenu/selectMenuPlugin';
 
 /** As it comes from a book. */
 const passage = (guid: string) =>
@@ -44,4 +49,22 @@ test.each([
   const view = list();
   actions(view, 6).convert(target);
   expect(shape(view)).toBe(expected);
+});
+
+test('the bar of formats stays away from a form that took its place, whatever others write above', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const isShown = () => editorStore.getState().selectMenu.show;
+  const view = openEditor(p('above'), p('word'));
+  view.updateState(view.state.reconfigure({ plugins: [selectMenuPlugin()] }));
+  const write = () => {
+    view.dispatch(view.state.tr.insertText('x', 1).setMeta(pluginKeys.ySync, {}));
+    vi.runAllTimers();
+  };
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 8, 12)));
+  write();
+  expect(isShown()).toBe(true);
+  dispatchToStore(hideSelectMenu());
+  write();
+  expect(isShown()).toBe(false);
 });

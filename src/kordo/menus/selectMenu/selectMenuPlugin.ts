@@ -4,7 +4,9 @@ import { debounce } from '../../../common/timing/debounce';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { hasLeft } from '../../base/document/selectionRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { showsShared } from '../../base/editor/sharedMetas';
 import { hideSelectMenu, showSelectMenu, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { hasSelectedText, selectionFlags } from './selectionFlags';
@@ -73,6 +75,9 @@ export function selectMenuPlugin(): Plugin<SelectMenuState> {
         if (platform.getIsMobile() || meta?.ignoreSelectionChange) return state;
         const hasMoved =
           before.selection.from !== after.selection.from || before.selection.to !== after.selection.to;
+        // Others who write above only push it along: that opens no bar.
+        const opensNone = showsShared(tr) && !editorStore.getState().selectMenu.show;
+        if (opensNone && !hasLeft(tr, before, after)) return state;
         if (!hasMoved && !meta?.forceCalc) return state;
         return { bar: state.bar + Number(hasMoved), flags: state.flags + 1 };
       },
