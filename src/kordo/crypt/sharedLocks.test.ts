@@ -186,6 +186,28 @@ test('a text that two unlock for good stands once, and so it does when one of th
   }
 });
 
+test('a text that two have locked is there again when both have taken that back', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    await lock(a);
+    await lock(b);
+    synchronize(a, b);
+    const seen = [read(a)];
+    for (const [client, step] of [
+      [a, 'undo'],
+      [b, 'undo'],
+      [b, 'redo'],
+      [b, 'undo'],
+    ] as const) {
+      history(client)[step]();
+      synchronize(a, b);
+      expect(read(b)).toBe(read(a));
+      seen.push(read(a));
+    }
+    const words = ['**', '*', 'two', '*', 'two'];
+    expect(seen).toEqual(words.map(word => `p(zero) p(one ${word} three) p(end)`));
+  }
+});
+
 test('who has locked a text takes back that, and what they did before', async () => {
   for await (const [a, b] of inEitherOrder(...note())) {
     change(a, tr => tr.setNodeMarkup(line(tr)[0], schema.nodes.h));

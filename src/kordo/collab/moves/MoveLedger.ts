@@ -248,15 +248,19 @@ export class MoveLedger {
     return this.locked.isEmpty ? [] : this.familyOf(id).flatMap(member => this.locked.covering(member));
   }
 
-  /** The block that holds a letter. Only who locked it can take that back. */
-  lockOn(id: LetterId): Lock | undefined {
+  /** The blocks that hold a letter: two may have locked it at once. Only who locked it can take that back. */
+  locksOn(id: LetterId): Lock[] {
     const locks = this.locksOf(id);
-    if (!locks.length) return;
+    if (!locks.length) return locks;
     const spans = this.familyOf(id).flatMap(member => this.sourceOf(member)?.span ?? []);
-    return locks.find(({ to }) => {
+    return locks.filter(({ to }) => {
       const { client, clock } = sharedId(to);
       return !spans.some(({ isReturn, move }) => isReturn && move.client === client && move.start > clock);
     });
+  }
+
+  lockOn(id: LetterId): Lock | undefined {
+    return this.locksOn(id)[0];
   }
 
   /** Two who unlock a text for good have written the same letters. */

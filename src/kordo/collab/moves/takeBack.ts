@@ -247,10 +247,14 @@ class TakeBack {
           : !this.copies.has(standing) &&
             !this.hasGoneAlong(standing) &&
             !(back !== undefined && (this.isInMovedRow(standing, back) || this.isStray(standing, back)));
-      const lock = ledger.lockOn(id);
-      const isOwnLock = lock && covers(step.insertions, lock.to) && !ledger.unlockedFrom(lock.to).length;
-      const isLocked = (lock && !isOwnLock) || this.isUnlockedByOthers(id);
-      if (lock && !isOwnLock && back !== undefined) this.locks.set(lock, back);
+      const locks = ledger.locksOn(id);
+      const others = locks.find(({ to }) => !covers(step.insertions, to) || ledger.unlockedFrom(to).length);
+      const isLocked = others !== undefined || this.isUnlockedByOthers(id);
+      if (others && back !== undefined) {
+        this.locks.set(others, back);
+        // Another has locked it too, and may take that back as well.
+        if (locks.some(({ to }) => covers(step.insertions, to))) mover.copied(id, back, true);
+      }
       if (back === undefined) {
         if (standing === undefined && !wasMoved && !isLocked) this.homeless.add(id);
       } else if (isOthers || isLocked) {
