@@ -28,6 +28,9 @@ test.each(['web', 'android'])(
     await keyboard.press('Shift+ArrowLeft');
     await keyboard.type('x');
     await expect.poll(() => linesOf(editor)).toEqual(['one', 'twonew ex three', 'four']);
+    // Half of the word was there before.
+    for (let i = 0; i < 5; i++) await editor.call('execCommand', 'undo');
+    await expect.poll(() => linesOf(editor)).toEqual(['one', 'twonew three', 'four']);
   },
 );
 
@@ -274,8 +277,13 @@ test('what is said of a note while the service takes it in stays with its words,
     await editor.call('execCommand', 'addThread', { text: 'Why?', ...(await select(word)) });
   await editor.page.evaluate('giveUp()');
   await expect.poll(() => editor.notifications('rteConvertFinished')).toMatchObject([{ code: 102 }]);
-  // Nobody would hear of another.
+  // Nobody would hear of another, nor of an answer.
   expect(await editor.call('queryCommandEnabled', 'comment')).toBe(false);
+  const asked = JSON.stringify({ type: ['undeleted'] });
+  const [{ guid: threadId }] = JSON.parse(
+    await editor.call('queryCommandValue', 'getThreadList', asked),
+  ).undeleted;
+  expect(await editor.call('execCommand', 'replyThread', { threadId, text: 'So.' })).toBe('false');
   await editor.setup((await editor.content()).replace('two', 'three two'), { guid });
   await editor.call('execCommand', 'convertRte');
   await expect.poll(() => editor.notifications('rteConvertFinished')).toHaveLength(2);

@@ -1,7 +1,8 @@
 /** A number of 32 bits that says which numbers these are. */
-export function numberOf(numbers: Iterable<number>, start = 0x811c9dc5): number {
+export function numberOf(numbers: ArrayLike<number>, start = 0x811c9dc5): number {
   let hash = start;
-  for (const number of numbers) hash = Math.imul(hash ^ number, 0x01000193);
+  // There can be a million of them, for which an iterator takes too long.
+  for (let i = 0; i < numbers.length; i++) hash = Math.imul(hash ^ numbers[i], 0x01000193);
   return hash >>> 0;
 }
 

@@ -98,17 +98,20 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
   });
 }
 
+const namesOfBlocks = ['blockId', ...ownAttributes];
+
 const hasOwnName = ({ attrs, marks }: Node): boolean =>
   marks.some(({ attrs }) => attrs.guid) ||
-  ['blockId', ...ownAttributes].some(name => attrs[name] !== undefined && attrs[name] !== null);
+  namesOfBlocks.some(name => attrs[name] !== undefined && attrs[name] !== null);
 
 /** The note's blocks, cells and links are known to the others by the names that they have here. */
 function writeOwnNames(doc: Doc, mapping: Mapping): void {
   doc.transact(() => {
     for (const [type, shown] of [...mapping]) {
-      if (type._item?.deleted || ![shown].flat().some(hasOwnName)) continue;
-      if (isGroupOfText(shown)) writeSharedText(type as XmlText, shown, mapping);
-      else if (type instanceof XmlElement) {
+      if (type._item?.deleted) continue;
+      if (isGroupOfText(shown)) {
+        if (shown.some(hasOwnName)) writeSharedText(type as XmlText, shown, mapping);
+      } else if (type instanceof XmlElement && hasOwnName(shown)) {
         const shared = type.getAttributes();
         for (const [name, value] of Object.entries(sharedNodeAttrs(shown)))
           if (!deepEqual(shared[name], value)) type.setAttribute(name, value);

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, Plugin } from 'prosemirror-state';
+import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type Doc, emptySnapshot, type Snapshot, type XmlFragment } from 'yjs';
 import type { Untie } from '../../../common/note/NoteLife';
@@ -104,6 +104,14 @@ export function ySyncPlugin(
     }
   }
 
+  /** A word that was being composed when the note became a shared one: undo would leave the half from before. */
+  let begunWord: unknown;
+  const goesOnWithBegunWord = (tr: Transaction) => {
+    const word: unknown = tr.getMeta('composition');
+    if (begunWord === true && tr.docChanged) begunWord = word;
+    return word !== undefined && word === begunWord;
+  };
+
   return new Plugin<YSyncState>({
     key: pluginKeys.ySync,
     props: {
@@ -137,7 +145,7 @@ export function ySyncPlugin(
         locksText ||= isLock(tr);
         const change: Meta = typeof meta === 'object' ? meta : {};
         const isChangeOrigin = !!change.isChangeOrigin;
-        const addToHistory = tr.getMeta('addToHistory') !== false;
+        const addToHistory = tr.getMeta('addToHistory') !== false && !goesOnWithBegunWord(tr);
         const isSame = isChangeOrigin === before.isChangeOrigin && addToHistory === before.addToHistory;
         if (!Object.keys(change).length && isSame) return before;
         const { restore, ...fields } = change;
@@ -148,6 +156,7 @@ export function ySyncPlugin(
     },
     view(view) {
       shown = view;
+      begunWord = view.composing;
       const own = new CollabBinding(fragment, view, getFallbackNode, written);
       binding = own;
       let wasBehind = false;

@@ -33,6 +33,7 @@ import {
   delegatorOfNote,
   filterUnresolvedThreads,
   getThreadInfoList,
+  hasListeners,
   sortThreadsByFirstComment,
   threadCommentLimit,
   toThreadInfo,
@@ -68,7 +69,7 @@ const exec = (
 });
 
 /** Whom the host lets only read the note changes nothing of what is said about it either. */
-const isReadOnly = () => editorStore.getState().noteInformation.editable === false;
+const isReadOnly = () => editorStore.getState().noteInformation.editable === false || !hasListeners();
 
 const change = (run: (value: Given, view: EditorView) => boolean) =>
   exec((value, view) => !isReadOnly() && run(value, view));

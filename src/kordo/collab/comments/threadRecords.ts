@@ -138,11 +138,13 @@ export function filterUnresolvedThreads(list: readonly ThreadInfo[]): ThreadInfo
 export const countThreads = (): number =>
   (delegatorOfNote()?.getThreads() ?? []).filter(({ status }) => status !== ThreadStatus.DELETE).length;
 
+/** Comments on a note that the service hasn't taken would go with the page. */
+export const hasListeners = (): boolean => (delegatorOfNote()?.upload ?? 'sent') === 'sent';
+
 export function canCreateThread(): boolean {
   const { realtime, editable } = editorStore.getState().noteInformation;
   if (!realtime || editable === false) return false;
-  const isHeard = (delegatorOfNote()?.upload ?? 'sent') === 'sent';
-  return isHeard && countThreads() < threadLimit;
+  return hasListeners() && countThreads() < threadLimit;
 }
 
 export const countComments = (threadGuid: string): number =>
