@@ -85,9 +85,12 @@ const cut = () => {
 const deleting = { Backspace: press('Backspace', 8), Delete: press('Delete', 46), cut };
 
 const part = fc.nat(999).map(part => part / 1000);
+type Step = [name: string, a: number, b: number];
 const step = fc.tuple(
   fc.constantFrom(
     ...[
+      'move',
+      'move',
       'caret',
       'caret',
       'caret',
@@ -106,6 +109,16 @@ const step = fc.tuple(
   part,
   part,
 );
+/** Nothing comes between a cut and its paste elsewhere. */
+const singly = ([name, a, b]: Step): Step[] =>
+  name === 'move'
+    ? [
+        ['range', a, b],
+        ['cut', a, b],
+        ['caret', (a + b + 0.5) % 1, b],
+        ['paste it', a, b],
+      ]
+    : [[name, a, b]];
 
 test('any row of steps leaves all text that it doesn’t delete, and is undone and done again to the letter', () =>
   fc.assert(
@@ -125,7 +138,7 @@ test('any row of steps leaves all text that it doesn’t delete, and is undone a
       const fail = (what: string, before: string) => {
         throw new Error(`${what} after ${done.join(', ')}:\n${before}\n${describeNote(view.state)}`);
       };
-      for (const [name, a, b] of steps) {
+      for (const [name, a, b] of steps.flatMap(singly)) {
         done.push(name);
         const { doc, selection, tr } = view.state;
         const before = describeNote(view.state);

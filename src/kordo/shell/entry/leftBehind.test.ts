@@ -41,3 +41,25 @@ test.each(Object.entries(endings))(
     expect(left).toEqual([]);
   },
 );
+
+test.each([
+  ['the next note comes', open],
+  [
+    'the note is closed',
+    () => {
+      vq().cleanup();
+      open();
+    },
+  ],
+])('what all commands have begun is gone when %s', { timeout: 300_000 }, async (_, end) => {
+  open();
+  const left = await leftBehind(held, () => {
+    for (const place of ['a word', 'a table cell'])
+      for (const name of commandNames.filter(each => each !== 'active')) {
+        showSelection(places[place]);
+        vq().execCommand(name, structuredClone(values[name]) as never);
+      }
+    end();
+  });
+  expect(left).toEqual([]);
+});
