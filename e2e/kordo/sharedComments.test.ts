@@ -108,6 +108,35 @@ test('a reply that is being written stays, whatever becomes of its thread', asyn
   await expect.poll(heard).toEqual(['Why?', 'half a reply']);
 });
 
+test('a word that is composed in a reply stands once, though its thread is resolved and others go', async () => {
+  const { pages } = await share('<p>one</p><p>two</p><p>three</p>', 'web', 'web');
+  const [a, b] = pages;
+  const cards = a.page.getByRole('complementary').getByRole('listitem');
+  const threads: string[] = [];
+  for (const word of ['one', 'two', 'three']) {
+    threads.push(await comment(b, word, `On ${word}`));
+    await expect.poll(() => isInNote(a, threads.at(-1)!)).toBe(true);
+  }
+  await a.call('execCommand', 'scrollToThreadBlock', JSON.stringify({ threadId: threads[1] }));
+  await expect.poll(() => cards.count()).toBe(3);
+  const reply = a.page.getByPlaceholder('Reply…');
+  await reply.click();
+  const keyboard = await a.page.context().newCDPSession(a.page);
+  const compose = (text: string) =>
+    keyboard.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await compose('ha');
+  await b.call('execCommand', 'resolveThread', JSON.stringify({ threadId: threads[1] }));
+  await b.call('execCommand', 'deleteThread', JSON.stringify({ threadId: threads[0] }));
+  await expect.poll(() => cards.count()).toBe(2);
+  await compose('half');
+  await keyboard.send('Input.insertText', { text: 'half' });
+  expect(await reply.inputValue()).toBe('half');
+});
+
 test('who gives up a comment on a line writes on in that line, and replaces nothing', async () => {
   const { pages } = await share('<p>one</p><p>two</p>', 'web');
   const [editor] = pages;

@@ -30,9 +30,10 @@ function useShownThreads(): ThreadInfo[] {
   useDrafts();
   const [shown, setShown] = useState(open);
   const isOpen = ({ guid }: ThreadInfo) => open.some(thread => thread.guid === guid);
-  const now = [...open];
-  for (const [i, thread] of shown.entries())
-    if (!isOpen(thread) && isAnswered(thread)) now.splice(i, 0, thread);
+  // In the order in which they came: a card that changes its place ends the word that is composed in it.
+  const begun = ({ comments }: ThreadInfo) => comments?.[0]?.createTime || 0;
+  const now = [...open, ...shown.filter(thread => !isOpen(thread) && isAnswered(thread))];
+  now.sort((a, b) => begun(a) - begun(b));
   if (now.length !== shown.length || now.some((thread, i) => thread !== shown[i])) setShown(now);
   return now;
 }
