@@ -199,6 +199,21 @@ test('an engine that was stopped and started again sends no event twice', () => 
   expect(host.all('syncMessages').flatMap(typesOf)).toEqual([show]);
 });
 
+test('a closed message stays closed, though an answer lacks it before the service has heard of that', () => {
+  const host = new TestHost();
+  const closed = message('a', { offline: true });
+  host.startWith(closed);
+  host.engine.requestPlacement(0);
+  host.engine.placementIsVisible(0);
+  host.engine.placementWasDismissed(0);
+  host.answer([]);
+  host.answer([closed]);
+  for (const uri of host.all('fetchHtml')) host.engine.htmlFetched(uri, 'a');
+  vi.advanceTimersByTime(24 * 60 * minute);
+  host.engine.requestPlacement(0);
+  expect(host.all('show')).toHaveLength(1);
+});
+
 test('a show that the host leaves unanswered is over after five minutes, at the next request', () => {
   const host = new TestHost();
   host.startWith(message('a', { offline: true }), message('b', { offline: true, placement: 1 }));
