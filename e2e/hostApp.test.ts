@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page } from 'playwright';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { leftBehind, watchPage } from '../src/common/testing/watchPage.ts';
 import { launch, takePageErrors } from './browser.ts';
 import { startHostApp } from './hostApp.ts';
 
@@ -109,6 +110,30 @@ test('who comes back to a tab sees what was written in another, and writes on fr
   expect(await stored()).toContain('ONE');
   expect(await app.notes.list()).toHaveLength(2);
 });
+
+test('notes and editors that follow one another, also while a save is under way, leave nothing behind', async () => {
+  await context.addInitScript(`globalThis.held = (${watchPage})(1000);`);
+  const tab = await openTab();
+  await tab.route('**/notes/*', async route => {
+    // A slow disk.
+    if (route.request().method() === 'PUT') await new Promise(resolve => setTimeout(resolve, 300));
+    await route.continue();
+  });
+  const held = () => tab.evaluate(() => (globalThis as unknown as { held(): string[] }).held());
+  const left = await leftBehind(held, async () => {
+    await write(tab, 'x');
+    await changeEditor(tab, 'dravo');
+    await write(tab, 'y');
+    await showOther(tab);
+    await changeEditor(tab, 'kordo');
+    await tab.getByRole('button', { name: 'Mine', exact: true }).click();
+    await noteIn(tab).getByText('first').waitFor();
+  });
+  expect(left).toEqual([]);
+  expect(await stored()).toContain('boldxyxyxy');
+  const drafts = () => tab.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('unsaved')));
+  await expect.poll(drafts).toEqual([]);
+}, 120_000);
 
 test('a title that is being written is whole, though its note becomes a copy meanwhile', async () => {
   const [one, two] = [await openTab(), await openTab()];
