@@ -102,8 +102,9 @@ function writeToFrame(component: NextPageComponent, page: number, text: string):
   const look = () => {
     const found = queryFirst(nextPages.element, `[id="${frame.id}"]`) as HTMLIFrameElement | null;
     const frameDocument = found?.contentDocument;
+    // The site may have replaced all of its page meanwhile.
+    if (frameDocument || !found?.isConnected) clearInterval(timer);
     if (!found || !frameDocument) return;
-    clearInterval(timer);
     const loaded = settings.onLoadingNextPageFramesUseThisAttribute;
     const yes = settings.onLoadingNextPageFramesUseThisAttributeValue;
     const onLoad = () => {

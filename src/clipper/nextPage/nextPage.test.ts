@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { watchPage } from '../../common/testing/watchPage';
 import type { DetectComponent } from '../detect/DetectComponent';
 import { ExploreRecord } from '../detect/ExploreRecord';
 import { initDetect } from '../detect/initDetect';
@@ -7,6 +8,7 @@ import { initNext, withoutScripts } from './initNext';
 import type { NextPageComponent, NextPageResult } from './NextPageComponent';
 import { captionOf, chooseNextLink, getURLDomain, getURLPath, possibleLinks } from './possibleLinks';
 
+const held = watchPage();
 const page = 'http://paper.test/news/tides';
 const keywords = {
   _next_page_keywords: ['next page', 'next', 'vorw&#228;rts', 'weiter', '&#27425;&#12408;'],
@@ -68,7 +70,7 @@ test.each([
   [null, 1],
   ['application/json', 0],
   ['text/plain', 0],
-])('an answer of the type %s opens %i further page', (type, frames) => {
+])('an answer of the type %s opens %i further page', async (type, frames) => {
   const detect = initDetect({ callbacks: { finished() {} }, window, queryLib }) as DetectComponent;
   const next = initNext({ callbacks: { newPageFound() {} }, detectComponentInstance: detect });
   if (!next) throw new Error('The component was refused');
@@ -78,6 +80,8 @@ test.each([
   } as unknown as XMLHttpRequest);
   expect(next.nextPages?.element.querySelectorAll('iframe')).toHaveLength(frames);
   document.body.innerHTML = '';
+  // A site that replaces its page is left alone.
+  await expect.poll(held).toEqual([]);
 });
 
 test('an article of several pages comes whole: each once and in its order, up to one that was there', async () => {
