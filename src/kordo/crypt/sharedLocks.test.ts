@@ -49,10 +49,10 @@ function change(client: Client, make: Change): void {
   view.dispatch(asUndoStep(tr));
 }
 
-async function lock(client: Client): Promise<void> {
+async function lock(client: Client, text = 'two'): Promise<void> {
   const { view } = client;
-  const from = find(client, 'two');
-  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, from + 3)));
+  const from = find(client, text);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, from + text.length)));
   expect(await lockSelection(view, 'pass', '')).toBe(true);
 }
 
@@ -129,6 +129,21 @@ describe('what A locks is not in the clear again when B, not knowing of it,', ()
       synchronize(a, c);
       synchronize(b, c);
       expect([read(b), read(c)]).toEqual([locked, locked]);
+    }
+  });
+
+  test.each([
+    ['above', 0, 'p(zero*) p(end)'],
+    ['below', 1, 'p(zero) p(*end)'],
+  ])('joins the line, locked whole, to the one %s', async (_, end, met) => {
+    for await (const [a, b] of inEitherOrder(...note())) {
+      change(b, tr => tr.join(line(tr)[end]));
+      await lock(a, 'one two three');
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual([met, met]);
+      history(b).undo();
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual(Array(2).fill('p(zero) p(*) p(end)'));
     }
   });
 

@@ -314,6 +314,7 @@ export class MergeMender {
       for (const [line, move] of this.eraseCopies(mover, this.losersAmong(mover.spans)))
         mover.prune(line, type => move.hasMade(type));
       this.joinWords(mover, new Set([...grown, ...emptied.keys(), ...this.linesWith(mover.spans)]));
+      this.orderLocks(mover, new Set(this.linesWith([...spans, ...locks, ...mover.spans])));
       mover.clearCode();
       const found = [...formats].flatMap(([id, change]) => {
         const now = this.whereIs(id);
@@ -494,6 +495,23 @@ export class MergeMender {
       }
     for (const { to, length } of spans) for (let id = to; id < to + length; id++) look(id);
     return found;
+  }
+
+  /** The block that took the place of a whole line stands behind what another has joined to that from above. */
+  private orderLocks(mover: Mover, some: Set<XmlElement>): void {
+    const { ledger, lines } = this;
+    for (const line of ledger.hasLocks ? some : []) {
+      const letters = isGone(line) ? [] : lines.letters(line, () => true);
+      for (const [at, block] of letters.entries()) {
+        if (!block.element || !isAlive(ledger.doc, block.id)) continue;
+        const inside = new Set(ledger.lockedIn(block.id));
+        const end = letters.findIndex(({ id }) => inside.has(id));
+        const joined = end < at ? [] : letters.slice(at + 1, end).filter(({ id }) => isAlive(ledger.doc, id));
+        const moves = joined.map(({ id }) => ledger.sourceOf(id)?.span.move);
+        if (joined.length && moves.every(move => move && !move.hasSeen(block.id)))
+          mover.put([block], { id: joined.at(-1)!.id, side: 'after' });
+      }
+    }
   }
 
   /** Of a text that two have unlocked, or one while another brought it back, the block goes, and what stands twice. */

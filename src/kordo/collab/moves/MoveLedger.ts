@@ -279,6 +279,10 @@ export class MoveLedger {
     }
   }
 
+  get hasLocks(): boolean {
+    return this.byBlock.size > 0;
+  }
+
   /** The letters that went into a block, where they stood then. */
   lockedIn(block: LetterId): LetterId[] {
     const locks = this.byBlock.size ? this.familyOf(block).flatMap(id => this.byBlock.get(id) ?? []) : [];
