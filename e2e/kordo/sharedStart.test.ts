@@ -135,13 +135,16 @@ test.each([
     const pages = [await openPage('1'), await openPage('1', 'android')];
     for (const page of pages) await page.setup(`<vq-note>${rich}</vq-note>`, { guid });
     await pages[0].page.getByText('end', { exact: true }).click();
+    await pages[0].page.keyboard.press('Home');
+    await pages[0].page.keyboard.type('The ');
+    await pages[0].page.keyboard.press('End');
     expect(await pages[0].call('execCommand', name, value)).toBe('true');
     await typeAt(pages[1], 'end', ' new');
     await Promise.all(pages.map(page => page.call('execCommand', 'convertRte')));
     // Behind a quote at the note's end there is an empty line.
     const written = async (page: EditorPage) => (await linesOf(page)).filter(Boolean);
     for (const page of pages)
-      await expect.poll(() => written(page)).toEqual([...richLines.slice(0, -1), 'end new']);
+      await expect.poll(() => written(page)).toEqual([...richLines.slice(0, -1), 'The end new']);
   },
 );
 
