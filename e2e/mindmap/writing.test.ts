@@ -375,6 +375,25 @@ test('a remark that is being written outlasts the newer tree that the host sends
   expect(b.remark?.htmlContent).toContain('older你!');
 });
 
+describe.each(['mindmap', 'outline'] as const)('where somebody else changes the line (%s)', view => {
+  const moved = root(node('b', { children: [node('a', { name: 'hello' })] }));
+  const written = root(node('a', { name: 'oh hello there' }), node('b'));
+  test.each([
+    ['moved', moved, 'Root(b(helxlo))'],
+    ['written', written, 'Root(oh helxlo there b)'],
+  ])('the next letter comes at the caret, in the format chosen for it: %s', async (_, newer, wanted) => {
+    const editor = await open(view);
+    const given = root(node('a', { name: 'hello' }), node('b'));
+    await editor.setup(given, 'windows', {}, { outlineModeEnabled: view === 'outline' });
+    await write(editor, view, '');
+    await editor.press('ArrowLeft', 'ArrowLeft', 'Control+b');
+    await editor.exec('content', JSON.stringify({ content: payloadOf(newer, 'windows').rte.vqml }));
+    await editor.press('"x"');
+    await expect.poll(() => editor.shape()).toBe(wanted);
+    expect(JSON.stringify(await editor.saved())).toContain('<strong>x</strong>');
+  });
+});
+
 test('a remark that another has written meanwhile is not replaced by the next letter', async () => {
   const editor = await open('mindmap');
   await writeRemark(editor, '');
@@ -383,7 +402,7 @@ test('a remark that another has written meanwhile is not replaced by the next le
   await editor.exec('content', JSON.stringify({ content: payloadOf(theirs, 'windows').rte.vqml }));
   await editor.press('"!"');
   const remark = (await editor.saved()).children![1].remark?.htmlContent;
-  expect(remark?.replace(/<[^>]*>/g, '')).toBe('the!irs');
+  expect(remark?.replace(/<[^>]*>/g, '')).toBe('theirs!');
 });
 
 test('after a right click by Control on the Mac no node sticks to the pointer', async () => {

@@ -5,7 +5,6 @@ import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteChanges } from '../base/noteChanges';
 import { noteLives } from '../base/noteLives';
 import { isMobile } from '../base/platform';
-import { stillSelected } from '../base/richText/textOffsets';
 import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { walkTree } from '../base/tree/walkTree';
@@ -402,7 +401,7 @@ export class TreeLayout {
   openDocument(data: MindMapRoot): void {
     const { template, editingNode, treeDirection, nodes } = this;
     const { remarkEditorModal: remark } = template;
-    const inRemark = remark?.selected;
+    const inRemark = remark?.place;
     this.taps.forget();
     if (!data.initCreated) for (const node of [this.singleNode, remark?.node]) showWayTo(data, node?.data.id);
     const staysOpen = !data.initCreated && template.textBox.isIn(data);
@@ -427,7 +426,7 @@ export class TreeLayout {
     this.update({ data, repositionType: isSameMap ? 'update' : 'render' });
     if (remarkStaysOpen) return;
     const annotated = this.getNode(remark?.node.data.id);
-    if (annotated) template.openRemarkEditor(annotated, inRemark && stillSelected(inRemark, false));
+    if (annotated) template.openRemarkEditor(annotated, inRemark);
     else if (editingNode && !staysOpen && !data.initCreated) template.textBox.goOn();
   }
 

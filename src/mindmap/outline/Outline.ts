@@ -13,7 +13,7 @@ import { noteLives } from '../base/noteLives';
 import { PLATFORM, ROOT_ID } from '../base/pageConstants';
 import { isDesktopClient, isMobile } from '../base/platform';
 import { catchUpSelection } from '../base/richText/catchUpSelection';
-import { lettersBehind, stillSelected } from '../base/richText/textOffsets';
+import { placeOf } from '../base/richText/writingPlace';
 import { checkTree } from '../base/tree/checkTree';
 import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
@@ -196,15 +196,11 @@ export class Outline implements EditorDelegator {
       dispatch(actions.initialData({ data: tree, editNodeId, text: { ...text, stored, isWritten: false } }));
       return;
     }
-    const lettersOf = (words = '') => words.replace(/\s/g, '');
-    const isSameText = lettersOf(text?.editor.serializing().plain) === lettersOf(written?.name);
     // Who is writing goes on where they were, unless their node has gone.
     const writing = {
       editNodeId: written?.id ?? '',
       closedTexts: closedTexts + 1,
-      ...(text && {
-        editFocus: { lettersBehind: stillSelected(lettersBehind(text.editor), isSameText) },
-      }),
+      ...(text && { editFocus: placeOf(text.editor) ?? ('end' as const) }),
     };
     const selectedGroup = new Set([...state.selectedGroup].filter(id => findNodeById(id, tree)));
     dispatch(actions.initialData({ data: tree, text: undefined, selectedGroup, ...writing }));

@@ -1,6 +1,5 @@
 import { type Descendant, Editor, Node, Path, type Point } from 'slate';
 import { ReactEditor } from 'slate-react';
-import { blocksAsShown } from './blocksAsShown';
 import type { RichTextEditor } from './RichTextEditor';
 
 /** A selection that outlives its editor: its ends, as numbers of the letters before them. */
@@ -8,10 +7,6 @@ export interface SelectedLetters {
   anchor: number;
   focus: number;
 }
-
-/** Once the text has become another, the next letter must not replace what nobody has selected: the caret stays. */
-export const stillSelected = (selected: SelectedLetters, isSameText: boolean): SelectedLetters =>
-  isSameText ? selected : { anchor: selected.focus, focus: selected.focus };
 
 export const wholeText: SelectedLetters = { anchor: 0, focus: Number.POSITIVE_INFINITY };
 
@@ -52,11 +47,4 @@ export function selectedOnPage(editor: RichTextEditor | undefined): SelectedLett
   if (!editor || !selection?.focusNode || !ReactEditor.hasDOMNode(editor, selection.focusNode)) return;
   const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
   if (range) return { anchor: offsetOf(editor, range.anchor), focus: offsetOf(editor, range.focus) };
-}
-
-/** The letters behind both ends of the selection, as the page has them: those before it may become others. */
-export function lettersBehind(editor: RichTextEditor): SelectedLetters {
-  const { length } = allLetters(blocksAsShown(editor));
-  const { anchor, focus } = selectedOnPage(editor) ?? { anchor: length, focus: length };
-  return { anchor: length - anchor, focus: length - focus };
 }

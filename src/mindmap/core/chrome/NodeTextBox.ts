@@ -3,7 +3,6 @@ import { ReactEditor } from 'slate-react';
 import type { Untie } from '../../../common/note/NoteLife';
 import { PLATFORM } from '../../base/pageConstants';
 import { env } from '../../base/platform';
-import { blocksAsShown } from '../../base/richText/blocksAsShown';
 import { Editor, rehearseEditing, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import { setLineType } from '../../base/richText/lists';
@@ -11,13 +10,8 @@ import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import { tellWriting } from '../../base/richText/tellWriting';
-import {
-  allLetters,
-  type SelectedLetters,
-  selectedOnPage,
-  stillSelected,
-  wholeText,
-} from '../../base/richText/textOffsets';
+import { allLetters, wholeText } from '../../base/richText/textOffsets';
+import { chooseMarks, placeOf, selectedIn, type WritingPlace } from '../../base/richText/writingPlace';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { locate } from '../../base/tree/walkTree';
 import { element } from '../../base/ui/element';
@@ -81,7 +75,7 @@ export class NodeTextBox {
   private text?: WrittenText;
   private untie?: Untie;
   /** Where somebody was writing when something else closed the text. */
-  private interrupted?: { id: string; letters: string; selected?: SelectedLetters };
+  private interrupted?: { id: string; place?: WritingPlace };
 
   readonly host = element('div', { id: 'node__textarea' });
   /** A box that grows must stay in the window. */
@@ -117,9 +111,11 @@ export class NodeTextBox {
       onMenuClick: (kind, value) => this.onMenu(kind, value),
       onMountEditor: editor => {
         this.openText(editor, node.data);
-        const { id, letters, selected } = this.interrupted ?? {};
-        const place = selected && stillSelected(selected, letters === allLetters(editor.children));
-        useFocusedEditor(editor, id === node.data.id ? place : wholeText);
+        const { id, place } = this.interrupted ?? {};
+        const isSame = id === node.data.id;
+        const selected = place && selectedIn(allLetters(editor.children), place);
+        useFocusedEditor(editor, isSame ? selected : wholeText);
+        if (isSame && place) chooseMarks(editor, place.marks);
       },
       onUnmountEditor: () => this.text?.write(),
     });
@@ -217,12 +213,7 @@ export class NodeTextBox {
   removeTextarea(): void {
     const { editor, host, layout, text, node } = this;
     if (!editor) return;
-    if (node)
-      this.interrupted = {
-        id: node.data.id,
-        letters: editor.baseEditor ? allLetters(blocksAsShown(editor.baseEditor)) : '',
-        selected: selectedOnPage(editor.baseEditor),
-      };
+    if (node) this.interrupted = { id: node.data.id, place: placeOf(editor.baseEditor) };
     this.editor = undefined;
     this.untie?.();
     editor.cleanup();

@@ -8,8 +8,9 @@ import { Editor, useFocusedEditor } from '../../base/richText/Editor';
 import { FormatBar } from '../../base/richText/FormatBar';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { tellWriting } from '../../base/richText/tellWriting';
-import { type SelectedLetters, selectedOnPage, wholeText } from '../../base/richText/textOffsets';
+import { allLetters, wholeText } from '../../base/richText/textOffsets';
 import { type MenuItemId, useMenuItems } from '../../base/richText/useMenuItems';
+import { chooseMarks, placeOf, selectedIn, type WritingPlace } from '../../base/richText/writingPlace';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { locate } from '../../base/tree/walkTree';
 import { element } from '../../base/ui/element';
@@ -74,7 +75,7 @@ export class RemarkEditorContainer {
   constructor(
     private readonly layout: TreeLayout,
     readonly node: LayoutNode,
-    selected: SelectedLetters = wholeText,
+    place?: WritingPlace,
   ) {
     const { onPhone, configs } = layout;
     const wrapperIdName = onPhone ? 'mindmap__mobileRemarkEditor' : 'mindmap__remarkEditor';
@@ -119,14 +120,15 @@ export class RemarkEditorContainer {
       ),
       onMountEditor: editor => {
         this.openText(editor);
-        useFocusedEditor(editor, selected);
+        useFocusedEditor(editor, place ? selectedIn(allLetters(editor.children), place) : wholeText);
+        if (place) chooseMarks(editor, place.marks);
       },
     });
     if (onPhone) layout.life.setTimeout(() => layout.handler.sendRichTextStatus(), 100);
   }
 
-  get selected(): SelectedLetters | undefined {
-    return selectedOnPage(this.editor.baseEditor);
+  get place(): WritingPlace | undefined {
+    return placeOf(this.editor.baseEditor);
   }
 
   private openText(editor: RichTextEditor): void {

@@ -1,5 +1,5 @@
 import { createIconSelector } from '../../base/icons/iconSelector';
-import type { SelectedLetters } from '../../base/richText/textOffsets';
+import type { WritingPlace } from '../../base/richText/writingPlace';
 import { element, iconButton, removeById } from '../../base/ui/element';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
@@ -128,13 +128,13 @@ export class TreeTemplate {
     this.layout.currentModal = null;
   }
 
-  openRemarkEditor(node: LayoutNode, selected?: SelectedLetters): void {
+  openRemarkEditor(node: LayoutNode, place?: WritingPlace): void {
     const { handler, canWrite } = this.layout;
     if (!canWrite || this.remarkEditorModal?.node.data === node.data) return;
     this.remarkEditorModal?.closeRemarkEditor(true);
     handler.handleNodeClick(node, undefined, true, true);
     this.removeRemarkModal();
-    this.remarkEditorModal = new RemarkEditorContainer(this.layout, node, selected);
+    this.remarkEditorModal = new RemarkEditorContainer(this.layout, node, place);
   }
 
   generateMobileImageToolbar(view: NodeView): void {

@@ -4,10 +4,11 @@ import type { EventManager } from '../../base/events/EventManager';
 import type { AIConfig } from '../../base/MindMapConfigs';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import type { SelectedLetters } from '../../base/richText/textOffsets';
+import type { WritingPlace } from '../../base/richText/writingPlace';
 import type { BaseUrl, MindMapRoot } from '../../base/tree/treeRecord';
 
 /** Where in a node its editing begins; inside its text, by the letters that follow the selection's ends. */
-export type EditFocus = 'end' | 'start' | 'image' | { lettersBehind: SelectedLetters };
+export type EditFocus = 'end' | 'start' | 'image' | { lettersBehind: SelectedLetters } | WritingPlace;
 
 /** The text of the node that is being written. */
 export interface OpenText {

@@ -8,7 +8,8 @@ import { isMobile } from '../../base/platform';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import { Editor } from '../../base/richText/Editor';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { lengthOf, offsetOf, pointAt } from '../../base/richText/textOffsets';
+import { allLetters, lengthOf, offsetOf, pointAt } from '../../base/richText/textOffsets';
+import { chooseMarks, selectedIn } from '../../base/richText/writingPlace';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
 import { itemKeys, takeOverInput } from '../editing/itemKeys';
@@ -33,6 +34,10 @@ function firstSelection(editor: RichTextEditor): Range {
     return { anchor: carry(former.selection.anchor), focus: carry(former.selection.focus) };
   }
   if (editFocus === 'start') return Slates.range(editor, pointAt(editor, 0));
+  if (typeof editFocus === 'object' && 'letters' in editFocus) {
+    const { anchor, focus } = selectedIn(allLetters(editor.children), editFocus);
+    return { anchor: pointAt(editor, anchor), focus: pointAt(editor, focus) };
+  }
   const { anchor, focus } = typeof editFocus === 'object' ? editFocus.lettersBehind : { anchor: 0, focus: 0 };
   const before = (behind: number) => pointAt(editor, lengthOf(editor) - behind);
   return { anchor: before(anchor), focus: before(focus) };
@@ -61,13 +66,15 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
     () => ({
       customHotkeys: itemKeys(id, edition),
       onMountEditor(editor: RichTextEditor) {
-        if (appStore.getState().editNodeId !== id) return;
+        const { editNodeId, editFocus } = appStore.getState();
+        if (editNodeId !== id) return;
         takeOverInput(id, editor, edition);
         if (edition.isStandalone) copyWords(editor);
         editor.selection = firstSelection(editor);
         openText(editor);
         // At once, so that no key typed meanwhile gets lost.
         ReactEditor.focus(editor);
+        if (typeof editFocus === 'object' && 'letters' in editFocus) chooseMarks(editor, editFocus.marks);
         elementOfNode(id)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       },
     }),

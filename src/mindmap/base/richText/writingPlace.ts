@@ -1,0 +1,48 @@
+import { Editor } from 'slate';
+import { blocksAsShown } from './blocksAsShown';
+import { chosenMarks } from './caretFormat';
+import type { Marks, RichTextEditor } from './RichTextEditor';
+import { allLetters, type SelectedLetters, selectedOnPage } from './textOffsets';
+
+/** Where somebody was writing, for the editor that takes the place of theirs. */
+export interface WritingPlace {
+  letters: string;
+  selected: SelectedLetters;
+  /** What they have chosen for the next letters. */
+  marks: Marks | null;
+}
+
+export function placeOf(editor: RichTextEditor | undefined): WritingPlace | undefined {
+  const selected = selectedOnPage(editor);
+  if (!editor || !selected) return;
+  return { letters: allLetters(blocksAsShown(editor)), selected, marks: chosenMarks(editor) };
+}
+
+const withPlainSpaces = (text: string) => text.replace(/\s/g, ' ');
+
+/**
+ * Once the text has become another, the next letter must not replace what nobody has selected: the caret stays
+ * between the letters that it was between, whatever has come before or behind them.
+ */
+export function selectedIn(text: string, { letters, selected }: WritingPlace): SelectedLetters {
+  const [before, after] = [letters, text].map(withPlainSpaces);
+  if (before === after) return selected;
+  const { focus } = selected;
+  const start = before ? after.indexOf(before) : -1;
+  const isAhead = focus < before.length && after.startsWith(before.slice(0, focus));
+  const fromEnd = Math.max(after.length - (before.length - focus), 0);
+  const place = start >= 0 ? start + focus : isAhead ? focus : fromEnd;
+  return { anchor: place, focus: place };
+}
+
+/** The next letters get the format that was chosen for them. */
+export function chooseMarks(editor: RichTextEditor, marks: Marks | null): void {
+  if (!marks) return;
+  const current: Marks = Editor.marks(editor) ?? {};
+  for (const key of new Set([...Object.keys(marks), ...Object.keys(current)]) as Set<keyof Marks>) {
+    const value = marks[key];
+    if (value === current[key]) continue;
+    if (value) editor.addMark(key, value);
+    else editor.removeMark(key);
+  }
+}
