@@ -1,11 +1,22 @@
 import { noteLives } from '../editor/noteLives';
 import { HostNotifier } from './hostNotifier';
 
+type Taker = 'formatPainter' | 'insertMenu';
+
+const takers = new Set<Taker>();
 let untie: (() => void) | undefined;
 
-/** Tells the host whether the page wants the Escape key. What wants it ends with its note at the latest. */
-export function filterEscapeKey(esc: boolean): void {
+function giveBack(): void {
+  for (const taker of takers) filterEscapeKey(taker, false);
+}
+
+/** Tells the host whether the page wants the Escape key: while anything here does, and no longer than its note. */
+export function filterEscapeKey(taker: Taker, esc: boolean): void {
+  const wasTaken = takers.size > 0;
+  if (esc) takers.add(taker);
+  else takers.delete(taker);
+  if (takers.size > 0 === wasTaken) return;
   untie?.();
   HostNotifier.send('filterKeyDown', { esc });
-  untie = esc ? noteLives.current.onEnd(() => filterEscapeKey(false)) : undefined;
+  untie = esc ? noteLives.current.onEnd(giveBack) : undefined;
 }

@@ -35,9 +35,15 @@ const stateOf = (state: EditorState): InsertMenuPluginState =>
   pluginKeys.insertMenu.getState(state) ?? closed;
 const isShown = () => editorStore.getState().insertMenu.show;
 
-/** On Windows the host must know whether the page wants the Escape key. */
-function filterEscape(esc: boolean): void {
-  if (platform.getIsWin()) filterEscapeKey(esc);
+/** On Windows the host must know whether the page wants the Escape key, however the menu opens and closes. */
+function watchEscape(): () => void {
+  let wasShown = false;
+  return editorStore.subscribe(() => {
+    const isNow = isShown();
+    if (isNow === wasShown) return;
+    wasShown = isNow;
+    if (platform.getIsWin()) filterEscapeKey('insertMenu', isNow);
+  });
 }
 
 function setState({ state, dispatch }: EditorView, meta: Partial<InsertMenuPluginState>): void {
@@ -45,7 +51,6 @@ function setState({ state, dispatch }: EditorView, meta: Partial<InsertMenuPlugi
 }
 
 export function closeInsertMenu(): void {
-  filterEscape(false);
   dispatchToStore(hideInsertMenu());
   const view = getEditorInstance()?.view;
   if (view) setState(view, { ...closed, type: null });
@@ -106,7 +111,6 @@ function open(view: EditorView, from: number): void {
   );
   // Once the trigger is written. The next keys may be handled before any timer.
   queueMicrotask(() => setState(view, { placeHolderPos: null, menuOpened: true, trigger: 'input', from }));
-  filterEscape(true);
 }
 
 const blockAt = ({ doc, selection }: EditorState) => doc.maybeChild(selection.$from.index(0));
@@ -147,6 +151,7 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
       },
     },
     view: () => ({
+      destroy: watchEscape(),
       update(view, before) {
         const { doc, selection } = view.state;
         const isEdit = doc !== before.doc;

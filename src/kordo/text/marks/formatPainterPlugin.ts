@@ -106,7 +106,7 @@ export function formatPainterPlugin(): Plugin<FormatPainterState> {
         dispatchToStore(updateFormatPainterType(now));
         view.dom.classList.toggle('formatting', !!now);
         // The host has the key again, however the painter ends.
-        if (!now !== !then) filterEscapeKey(Boolean(now));
+        if (!now !== !then) filterEscapeKey('formatPainter', Boolean(now));
       },
       destroy: () => editorView.dom.classList.remove('formatting'),
     }),

@@ -3,8 +3,6 @@ import { type PluginKey, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventLabel } from '../../../../common/analytics/vocabulary';
 import { analyticsHelper } from '../../analytics/analyticsTracker';
-import { platform } from '../../config/platform';
-import { filterEscapeKey } from '../../host/filterEscapeKey';
 import { isEmptyParagraph } from '../../lists/paragraphs';
 import { markerGroupAround } from '../../schema/markerGroupFinder';
 import { hideConvertMenu, showInsertMenu } from '../../store/actions';
@@ -72,7 +70,6 @@ export function blockHandleMenuAction(pluginKey: PluginKey, view: EditorView, po
     }),
   );
   view.focus();
-  if (platform.getIsWin()) filterEscapeKey(true);
   analyticsHelper(EventLabel.InsertBlockClickAdd, EventAction.BlockSelection);
   return false;
 }
