@@ -93,6 +93,9 @@ test('any row of changes is taken back through what was there, and made again', 
         editor.selection.placeCursorAtStart();
         await userEvent.keyboard('z');
         expect(editor.queryCommandValue('redo'), 'redo after a new change').toBe(false);
+        const written = savedContent(editor);
+        editor.execCommand('redo');
+        expect(savedContent(editor), 'redone after a new change').toBe(written);
       } finally {
         editor.cleanup();
       }
