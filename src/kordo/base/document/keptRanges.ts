@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
@@ -50,21 +50,46 @@ function findInserted(tr: Transaction, block: Node): number | undefined {
   return found;
 }
 
+/** What a range says, with a sign for each chip. */
+const textIn = (doc: Node, from: number, to: number) => doc.textBetween(from, to, '\n', '\ufffc');
+
+/** Somebody else's Enter leaves one half of a line where it is, and writes the other on a new line above or below. */
+function placeInOtherHalf(tr: Transaction, { parent, parentOffset, pos }: ResolvedPos): number | undefined {
+  if (!tr.mapping.mapResult(pos).deletedAfter) return;
+  const start = tr.mapping.map(pos - parentOffset - 1);
+  const { nodeBefore, nodeAfter } = tr.doc.resolve(start);
+  const end = start + (nodeAfter?.nodeSize ?? 0);
+  const halves: [half: Node | null, at: number, offset: (size: number) => number][] = [
+    [nodeBefore, start - (nodeBefore?.nodeSize ?? 0), () => 0],
+    [tr.doc.nodeAt(end), end, size => parent.content.size - size],
+  ];
+  for (const [half, at, offset] of halves) {
+    if (!half?.isTextblock) continue;
+    const { size } = half.content;
+    const from = offset(size);
+    const isInside = from >= 0 && parentOffset >= from && parentOffset < from + size;
+    if (
+      isInside &&
+      from + size <= parent.content.size &&
+      textIn(parent, from, from + size) === textIn(half, 0, size)
+    )
+      return at + 1 + parentOffset - from;
+  }
+}
+
 /**
- * Where a place in a line has gone when somebody else has moved the line or made something else of it. The steps only
- * tell that another line stands there now.
+ * Where a place in a line has gone when somebody else has moved or parted the line, or made something else of it. The
+ * steps only tell that another line stands there now.
  */
 export function placeInChangedLine(tr: Transaction, pos: number): number | undefined {
   const findNode = nodeFinderOf(tr);
   const $pos = findNode && tr.before.resolve(pos);
-  if (!$pos?.parent.isTextblock || !tr.mapping.mapResult($pos.before()).deletedAfter) return;
+  if (!$pos?.parent.isTextblock) return;
+  if (!tr.mapping.mapResult($pos.before()).deletedAfter) return placeInOtherHalf(tr, $pos);
   const start = findNode?.($pos.parent);
   const line = typeof start === 'number' ? tr.doc.nodeAt(start) : null;
   return line?.isTextblock ? start! + 1 + Math.min($pos.parentOffset, line.content.size) : undefined;
 }
-
-/** What a range says, with a sign for each chip. */
-const textIn = (doc: Node, from: number, to: number) => doc.textBetween(from, to, '\n', '\ufffc');
 
 class Range implements KeptRange {
   isGone = false;

@@ -1,7 +1,7 @@
 import type { Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, expect, test } from 'vitest';
-import { followChange, keepNode, keepRange } from '../../base/document/keptRanges';
+import { followChange, keepNode, keepRange, placeInChangedLine } from '../../base/document/keptRanges';
 import { block, p } from '../../base/testing/noteView';
 import { closeAll, openShared, started, synchronize } from '../testing/testClients';
 
@@ -84,3 +84,27 @@ test.each<[string, Change]>([
   expect(a.view.state.doc.textBetween(word.from, word.to)).toBe('word');
   expect(caret.from).toBe(word.from);
 });
+
+test.each([5, 9, 13, 17])(
+  'a search, a form or a menu that is open in a line goes on with its words when somebody else presses Enter there (%i)',
+  async at => {
+    const a = openShared([p('top'), p('one two six ten'), p('end')]);
+    const b = openShared();
+    await started();
+    synchronize(a, b);
+    const { doc } = a.view.state;
+    const places = [6, 10, 14, 18];
+    let found: string[] = [];
+    a.view.setProps({
+      dispatchTransaction(this: EditorView, tr) {
+        this.updateState(this.state.apply(tr));
+        if (!tr.docChanged) return;
+        const now = places.map(pos => placeInChangedLine(tr, pos) ?? tr.mapping.map(pos));
+        found = now.map(pos => tr.doc.textBetween(pos, pos + 3));
+      },
+    });
+    b.view.dispatch(b.view.state.tr.split(at + 1));
+    synchronize(a, b);
+    expect(found).toEqual(places.map(pos => doc.textBetween(pos, pos + 3)));
+  },
+);
