@@ -95,6 +95,11 @@ describe('what A locks is not in the clear again when B, not knowing of it,', ()
     ['parts it before the word', (tr, from) => tr.split(from), 'p(zero) p(one ) p(* three) p(end)'],
     ['joins it to the one above', tr => tr.join(line(tr)[0]), 'p(zeroone * three) p(end)'],
     [
+      'drags the word within the line',
+      (tr, from) => tr.delete(from, from + 3).insert(from - 4, schema.text('two')),
+      'p(zero) p(one * three) p(end)',
+    ],
+    [
       'drags it',
       tr => tr.insert(tr.doc.content.size, tr.selection.$from.parent).delete(...line(tr)),
       'p(zero) p(end) p(one * three)',

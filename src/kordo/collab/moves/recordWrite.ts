@@ -95,6 +95,10 @@ function without(run: Run, start: number, length: number): Run[] {
   return [part(0, start), part(start + length)].filter(rest => rest.text);
 }
 
+/** Who drags a word within its line has it change places with what lay between, however short both are. */
+const isTurned = (a: Run, b: Run) =>
+  a.line === b.line && a.text.length === b.text.length && (a.text + a.text).includes(b.text);
+
 /** Pairs what was deleted with what was added and reads the same. */
 function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Letter) => void): void {
   const byText = new Map<string, Run[]>();
@@ -107,7 +111,15 @@ function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Le
     source?.letters.forEach((letter, i) => {
       pair(letter, run.letters[i]);
     });
-    return !source && isText(run);
+    if (source || !isText(run)) return false;
+    const turned = run.isTyped ? undefined : deleted.find(other => isTurned(other, run));
+    const same = turned && byText.get(turned.text);
+    if (!turned || !same?.includes(turned)) return true;
+    same.splice(same.indexOf(turned), 1);
+    const start = (turned.text + turned.text).indexOf(run.text);
+    for (const [i, letter] of run.letters.entries())
+      pair(turned.letters[(start + i) % run.letters.length], letter);
+    return false;
   });
   const unpaired = new Set([...byText.values()].flat());
   const left = deleted.filter(run => unpaired.has(run) && isText(run));
