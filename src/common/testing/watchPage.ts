@@ -29,6 +29,8 @@ export function watchPage(isLong = 10_000): () => string[] {
     );
   const source = (run: unknown) => String(run).replace(/\s+/g, ' ').slice(0, 120);
 
+  // The test runner has its own in front of them.
+  for (const name of ['addEventListener', 'removeEventListener']) Reflect.deleteProperty(window, name);
   const { addEventListener, removeEventListener } = EventTarget.prototype;
   EventTarget.prototype.addEventListener = function (type, listener, options) {
     const target = this ?? window;

@@ -1,12 +1,14 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { leftBehind, watchPage } from '../../common/testing/watchPage';
 import { GraphType } from '../base/graphTypes';
 import { GraphRender } from '../render/GraphRender';
 import { createGraphStore } from '../store/globalStore';
 import { fullGraphSlice } from '../store/pageSlice';
 import { GraphContainer, type GraphContainerProps } from './GraphContainer';
 
+const held = watchPage();
 const host = globalThis as any;
 let element: HTMLElement;
 let root: Root;
@@ -96,4 +98,23 @@ test('the keyboard moves, zooms, selects and lets go', async () => {
   expect(sent).toContain('showLinkInfo');
   await userEvent.keyboard('{Escape}');
   expect(painter.selection.nodeClicked).toBeNull();
+});
+
+test.each([
+  ['is drawn', false],
+  ['is still on its way', true],
+])('a graph that %s when it is closed leaves nothing behind', async (_, isEarly) => {
+  const left = await leftBehind(held, async () => {
+    sent = [];
+    root = createRoot(element);
+    show({ data: data() });
+    if (isEarly) await expect.poll(() => element.childElementCount).toBeGreaterThan(0);
+    else {
+      await expect.poll(() => sent).toContain('firstRenderFinish');
+      element.querySelector('canvas')!.focus();
+      await userEvent.keyboard('{ArrowLeft}{Enter}');
+    }
+    root.unmount();
+  });
+  expect(left).toEqual([]);
 });
