@@ -310,7 +310,8 @@ test('a root that hides itself is the wrapping around nothing', async () => {
 });
 
 test.each([
-  ['within one text', [0, 1, 4], [0, 1, 7], '<p>two</p>'],
+  ['in the middle of a text', [0, 1, 1], [0, 1, 5], '<p>ne t</p>'],
+  ['at the end of a text', [0, 1, 4], [0, 1, 7], '<p>two</p>'],
   ['across two', [0, 1, 4], [1, 1, 2], '<p>two</p><p>th</p>'],
   ['up to the next paragraph', [0, 1, 4], [2, 0, 0], '<p>two</p><p>three</p>'],
   ['from the end of a text to the start of another', [0, 1, 7], [2, 1, 0], '<p></p><p>three</p><p></p>'],
