@@ -2,7 +2,8 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import { ConvertStatus, type DialogueEntry } from './base/mediaRecords';
+import { leftBehind, watchPage } from '../common/testing/watchPage';
+import { ConvertStatus, type DialogueEntry, MediaContentClass } from './base/mediaRecords';
 import { change, mediaState } from './base/mediaStore';
 import { MediaPageBridge } from './bridge/MediaPageBridge';
 import { StatusOverlay } from './overlays/StatusOverlay';
@@ -10,7 +11,9 @@ import { currentPassage } from './recording/Transcript';
 import { formatTime, secondsOf } from './recording/useRecording';
 import { mediaAnalytics } from './texts/mediaAnalytics';
 import { setLanguage, translate } from './texts/translate';
+import { MediaPageApp } from './views/MediaPageApp';
 
+const held = watchPage();
 const page = window as unknown as Record<string, any>;
 let bridge: MediaPageBridge;
 let told: [string, any][];
@@ -206,4 +209,20 @@ test('on Android the edit button comes back when the work has failed', async () 
   for (const status of [ConvertStatus.NOT_START, ConvertStatus.IN_PROGRESS, ConvertStatus.FAIL]) show(status);
   await expect.element(screen.getByRole('button', { name: 'Edit' }), { timeout: 20_000 }).toBeVisible();
   root.unmount();
+});
+
+test('recordings that follow one another leave nothing behind', async () => {
+  const place = document.body.appendChild(document.createElement('div'));
+  const left = await leftBehind(held, async () => {
+    const root = createRoot(place);
+    root.render(<MediaPageApp />);
+    for (const contentClass of [MediaContentClass.VOICE_NOTE, MediaContentClass.SIMPLE_NOTE]) {
+      run('setupMediaPage', { wjurl: 'about:blank', mediaData: { ...mediaData, contentClass } });
+      await expect.poll(() => place.querySelector('iframe')).not.toBeNull();
+      bridge.setIframe(place.querySelector('iframe')!);
+      bridge.initializeIframe();
+    }
+    root.unmount();
+  });
+  expect(left).toEqual([]);
 });
