@@ -80,10 +80,11 @@ test('an older version takes the note’s place while somebody else writes, and 
     view.dispatch(view.state.tr.setMeta('y-sync$', { snapshot, restore: true }));
   });
   await write(writer, 'third', ' one');
-  await write(reader, 'first line', ' it is');
+  await expect.poll(() => linesOf(writer)).toEqual(['first line', 'second line', 'third one']);
+  // One key: a busy machine makes several steps of a word.
+  await write(reader, 'first line', '?');
   await settled();
-  for (const page of pages)
-    expect(await linesOf(page)).toEqual(['first line it is', 'second line', 'third one']);
+  for (const page of pages) expect(await linesOf(page)).toEqual(['first line?', 'second line', 'third one']);
   for (let step = 0; step < 2; step++) await reader.call('execCommand', 'undo');
   await settled();
   for (const page of pages)
