@@ -12,6 +12,8 @@ class World {
   /** A slow service: it goes on sending what the user has dismissed. */
   private readonly published = new Map<string, InAppMessage>();
   private requests: { request: MessageRequest; sentAt: number }[] = [];
+  /** The last of them, as far as the engine knows. */
+  private isUnanswered = false;
   private readonly fetches: string[] = [];
   private savedState = '';
   private host!: TestHost;
@@ -41,8 +43,10 @@ class World {
     this.shown = undefined;
     this.requests = [];
     this.host = new TestHost((operation, argument) => {
-      if (operation === 'syncMessages') this.requests.push({ request: argument, sentAt: Date.now() });
-      else if (operation === 'fetchHtml') this.fetches.push(argument);
+      if (operation === 'syncMessages') {
+        this.requests.push({ request: argument, sentAt: Date.now() });
+        this.isUnanswered = true;
+      } else if (operation === 'fetchHtml') this.fetches.push(argument);
       else if (operation === 'saveState') this.savedState = argument;
       else if (operation === 'dismissMessage') this.shown = undefined;
       else if (operation === 'show') this.show(argument.html!);
@@ -84,6 +88,7 @@ class World {
         if (!this.published.has(key) && !this.unheard.has(key)) this.dismissed.delete(key);
       for (const key of heard) this.unheard.delete(key);
       this.requests = [];
+      this.isUnanswered = false;
     } else this.requests = this.requests.filter(other => other !== sent);
     const { guid: messageRequestGuid } = request;
     this.host.engine.processServerResponse({
@@ -136,6 +141,23 @@ class World {
     }
   }
 
+  /** The host means another message than the engine, which stops until the host starts it again. */
+  disagree(): void {
+    if (!this.shown) return;
+    const other = placements[this.shown.key] + 1;
+    const { engine } = this.host;
+    if (this.shown.visible) engine.placementWasDismissed(other);
+    else engine.placementIsVisible(other);
+    this.shown = undefined;
+    this.host.start(this.savedState);
+  }
+
+  /** Whatever began or ended: it looks for news, tries its last request again, and waits for each template. */
+  expectNoTimerLeft(): void {
+    const allowed = 1 + Number(this.isUnanswered) + new Set(this.fetches).size;
+    expect(vi.getTimerCount(), 'timers').toBeLessThanOrEqual(allowed);
+  }
+
   wait(time: number): void {
     vi.advanceTimersByTime(time);
     if (this.shown && !this.shown.visible && Date.now() - this.shown.since >= 300_000) this.shown = undefined;
@@ -148,6 +170,8 @@ class World {
   }
 
   private record(type: number): void {
+    // Nobody does two things within a millisecond.
+    vi.advanceTimersByTime(1);
     this.recordedEvents.push(`${type} ${this.shown?.key} ${Date.now()}`);
   }
 }
@@ -172,6 +196,7 @@ const steps = fc.array(
     step('decline'),
     step('click'),
     step('dismiss', fc.boolean()),
+    step('disagree'),
     step('wait', fc.constantFrom(1, 10_000, 20_000, 45_000, 300_000, 5 * 10 ** 7)),
     step('restart'),
   ),
@@ -188,14 +213,17 @@ afterEach(() => {
 const seeds = Array.from({ length: 10 }, (_, round) => (fc.readConfigureGlobal().seed ?? 0) * 10 + round);
 
 test.each(seeds)(
-  'whatever happens in whatever order, one live message shows at a time and no event is lost (%i)',
+  'whatever happens in whatever order, one live message shows at a time, no event is lost, no timer left (%i)',
   seed => {
     let events = 0;
     fc.assert(
       fc.property(steps, sequence => {
         vi.setSystemTime(1_800_000_000_000);
         const world = new World();
-        for (const [name, ...args] of sequence) (world[name] as (...args: unknown[]) => void)(...args);
+        for (const [name, ...args] of sequence) {
+          (world[name] as (...args: unknown[]) => void)(...args);
+          world.expectNoTimerLeft();
+        }
         world.settle();
         expect(world.takenEvents.sort()).toEqual(world.recordedEvents.sort());
         events += world.recordedEvents.length;
