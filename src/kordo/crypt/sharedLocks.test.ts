@@ -167,6 +167,56 @@ describe('what A locks is not in the clear again when B, not knowing of it,', ()
   });
 });
 
+test.each<[string, Change, string]>([
+  ['heading', tr => tr.setNodeMarkup(line(tr)[0], schema.nodes.h), 'p(zero) h(one * three) p(end)'],
+  [
+    'list',
+    tr => tr.replaceWith(...line(tr), block('ul', block('li', tr.selection.$from.parent))),
+    'p(zero) ul(li(p(one * three))) p(end)',
+  ],
+])(
+  'what one device has locked stays so though another has made its line a %s, and both share the note',
+  async (_, edit, met) => {
+    for (const [first, second] of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      const [locker, other] = [openShared(note()), openShared(note())];
+      await started();
+      await lock(locker);
+      change(other, edit);
+      const notes = [locker, other].map(({ view }) => view.state.doc.children);
+      const pages = [openShared(notes[0], [], first, note()), openShared(notes[1], [], second, note())];
+      await started();
+      synchronize(...pages);
+      expect(pages.map(read)).toEqual([met, met]);
+      closeAll();
+    }
+  },
+);
+
+test.each([0, 1])(
+  'what one device has locked and saved stays so though another shares the note as it was before',
+  async first => {
+    const locker = openShared(note());
+    await started();
+    await lock(locker);
+    const saved = [locker.view.state.doc.children, note()];
+    vi.useFakeTimers({ toFake: ['Date'], now: 0 });
+    const pages = [first, 1 - first].map((which, i) => {
+      vi.setSystemTime(i);
+      return openShared(saved[which], [], i + 1, saved[which]);
+    });
+    vi.useRealTimers();
+    await started();
+    synchronize(...pages);
+    pluginKeys.ySync.getState(pages[1].view.state)!.binding!.joinVersions();
+    synchronize(...pages);
+    const locked = 'p(zero) p(one * three) p(end)';
+    expect(pages.map(read)).toEqual([locked, locked]);
+  },
+);
+
 test('what one has cut, pasted and locked stays locked though another brings the line back that it came from', async () => {
   for await (const [a, b] of inEitherOrder(...note())) {
     change(a, tr => tr.delete(...line(tr)));

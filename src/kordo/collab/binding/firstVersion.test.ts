@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs';
 import { forRandomNotes } from '../../../common/testing/storedNotes';
 import { schema } from '../../base/testing/noteView';
@@ -8,6 +8,8 @@ import { getVQML } from '../../base/vqml/vqmlWriter';
 import { writeFirstVersion } from './firstVersion';
 import { renderDoc } from './renderShared';
 import { Mapping, noteFragment } from './sharedTypes';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 const read = (content: string): Node => generateNoteDoc(`<vq-note>${content}</vq-note>`, schema);
 

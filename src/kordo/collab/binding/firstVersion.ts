@@ -93,6 +93,8 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
       mover,
       element => mapping.leftOut.has(element),
       formats => hiddenAttributes(note.type.schema, formats),
+      undefined,
+      'perhaps',
     );
     mover.finish();
   });

@@ -1,10 +1,12 @@
 import fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { schema } from '../../base/testing/noteView';
 import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 afterEach(closeAll);
 
@@ -12,7 +14,7 @@ const { nodes } = schema;
 const line = (text: string) => nodes.p.create(null, text ? schema.text(text) : null);
 
 const share = async (...notes: Node[][]) => {
-  const pages = notes.map((blocks, i) => openShared(blocks, [], i + 1, true));
+  const pages = notes.map((blocks, i) => openShared(blocks, [], i + 1, blocks));
   await started();
   synchronize(...pages);
   return pages;

@@ -38,8 +38,35 @@ const leastLikeness = 2;
 const splitsNumber = (text: string, at: number) =>
   /\d/.test(text.charAt(at - 1)) && /\d/.test(text.charAt(at));
 
+/** Fewer letters beside a locked text don't tell which line it was. */
+const leastBesideLock = 4;
+
+/** Whether one line reads as the other did before some of its words were locked. */
+function isLocked(line: Node, clear: Node): boolean {
+  const texts = [''];
+  for (const { text, type } of line.children) {
+    if (type.name === 'crypt') texts.push('');
+    else if (text) texts.push(texts.pop() + text);
+    else return false;
+  }
+  const words = clear.textContent;
+  const [first, last] = [texts[0], texts.at(-1)!];
+  if (texts.length < 2 || clear.content.size > words.length) return false;
+  if (texts.join('').trim().length < leastBesideLock || !words.startsWith(first)) return false;
+  let end = first.length;
+  for (const text of texts.slice(1, -1)) {
+    const at = words.indexOf(text, end);
+    if (at < 0) return false;
+    end = at + text.length;
+  }
+  return words.length >= end + last.length && words.endsWith(last);
+}
+
 /** A line to which words were added holds the one without them. */
 function joinedLine(kept: Node, other: Node): Node | undefined {
+  // What somebody has locked isn't in the clear again.
+  if (isLocked(kept, other)) return kept;
+  if (isLocked(other, kept)) return kept.copy(other.content);
   const [text, added] = [kept.textContent, other.textContent];
   if (text.length < kept.content.size || added.length < other.content.size) return;
   const [start, end] = commonEnds(text, added);

@@ -159,6 +159,15 @@ function carryFormats({ transaction }: Mover, copies: Map<LetterId, Formats>): v
   }
 }
 
+/** A write of all that was changed since the note was saved: what went from the line of a new lock is in that. */
+function recordSavedLocks(mover: Mover, deleted: readonly Run[], added: readonly Run[]): void {
+  for (const { line, letters } of added) {
+    if (letters[0].element?.nodeName !== 'crypt') continue;
+    const inside = deleted.filter(run => run.line === line && isText(run));
+    for (const { id } of inside.flatMap(run => run.letters)) mover.lock(id, letters[0].id);
+  }
+}
+
 /** Text went into a locked block, or what such a block held stands in its place for good. */
 function recordLock(mover: Mover, deleted: readonly Run[], added: readonly Run[]): void {
   const { ledger, lines } = mover;
@@ -189,7 +198,7 @@ export function recordWrite(
   isHidden: (element: XmlElement) => boolean,
   hiddenFormats: (formats: Formats) => Formats | undefined,
   typed: ReadonlyMap<XmlElement, Stretch> = new Map(),
-  isLock = false,
+  isLock: boolean | 'perhaps' = false,
 ): XmlElement[] {
   const { transaction, lines, ledger } = mover;
   const { doc } = transaction;
@@ -238,7 +247,8 @@ export function recordWrite(
         const letters = run.letters.filter(({ id }) => !taken.has(id));
         return letters.length ? { ...run, letters } : [];
       });
-    recordLock(mover, rest(deleted, moved), rest(added, placed));
+    const record = isLock === 'perhaps' ? recordSavedLocks : recordLock;
+    record(mover, rest(deleted, moved), rest(added, placed));
   }
   carryFormats(mover, carried);
 

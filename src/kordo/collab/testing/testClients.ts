@@ -18,11 +18,12 @@ export interface Client {
 
 const clients: Client[] = [];
 
+/** `saved` is there for an ordinary note that becomes a shared one: what its host has of it. */
 export function openShared(
   blocks: readonly Node[] = [],
   plugins: readonly Plugin[] = [],
   clientID = clients.length + 1,
-  isOwnNote = false,
+  saved?: readonly Node[],
 ): Client {
   const doc = new Doc({ gc: false });
   // It decides the order of what is written at one place at once.
@@ -33,7 +34,7 @@ export function openShared(
   const mount = document.body.appendChild(document.createElement('div'));
   const getFallbackNode = () => schema.nodes.fallback.create();
   const note = blocks.length ? schema.nodes.doc.create(null, blocks) : undefined;
-  const written = note && isOwnNote ? writeFirstVersion(doc, note, note) : undefined;
+  const written = note && saved && writeFirstVersion(doc, note, schema.nodes.doc.create(null, saved));
   const view = new EditorView(
     { mount },
     {
