@@ -360,9 +360,14 @@ test('whoever writes far from the root still sees it when a newer tree comes fro
   expect(await height()).toBeCloseTo(before, 0);
 });
 
-test('a remark that is being written outlasts the newer tree that the host sends', async () => {
+test.each([
+  ['a map', {}],
+  ['a map that is just begun', { initCreated: '1' }],
+])('a remark that is being written in %s outlasts the newer tree that the host sends', async (_, state) => {
   const editor = await open('mindmap');
-  const { vqml } = payloadOf(root(node('a', { name: 'theirs' }), tree().children![1]), 'windows').rte;
+  await editor.setup({ ...tree(), ...state }, 'windows', {}, { outlineModeEnabled: false });
+  const newer = { ...root(node('a', { name: 'theirs' }), tree().children![1]), ...state };
+  const { vqml } = payloadOf(newer, 'windows').rte;
   await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
   await writeRemark(editor, 'er');
   const inputMethod = await editor.page.context().newCDPSession(editor.page);

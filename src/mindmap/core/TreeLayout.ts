@@ -402,15 +402,16 @@ export class TreeLayout {
     const { template, editingNode, treeDirection, nodes } = this;
     const { remarkEditorModal: remark } = template;
     const inRemark = remark?.place;
+    const isNew = Boolean(data.initCreated) && !this.data.initCreated;
     this.taps.forget();
-    if (!data.initCreated) for (const node of [this.singleNode, remark?.node]) showWayTo(data, node?.data.id);
-    const staysOpen = !data.initCreated && template.textBox.isIn(data);
+    if (!isNew) for (const node of [this.singleNode, remark?.node]) showWayTo(data, node?.data.id);
+    const staysOpen = !isNew && template.textBox.isIn(data);
     if (!staysOpen) template.textBox.interrupt();
-    const remarkStaysOpen = !data.initCreated && remark?.isIn(data);
+    const remarkStaysOpen = !isNew && remark?.isIn(data);
     if (!remarkStaysOpen) remark?.closeRemarkEditor(false);
     template.closeOverlays();
     // A new document begins afresh.
-    if (data.initCreated) {
+    if (isNew) {
       this.dropSelection();
       endAIWork();
     }
@@ -427,7 +428,7 @@ export class TreeLayout {
     if (remarkStaysOpen) return;
     const annotated = this.getNode(remark?.node.data.id);
     if (annotated) template.openRemarkEditor(annotated, inRemark);
-    else if (editingNode && !staysOpen && !data.initCreated) template.textBox.goOn();
+    else if (editingNode && !staysOpen && !isNew) template.textBox.goOn();
   }
 
   /** What the host says. */

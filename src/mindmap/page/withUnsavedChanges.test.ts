@@ -198,6 +198,16 @@ test('words that another has split off a text that is written here stand once, i
   expect(see(longer)).toContain('two and a half');
 });
 
+test('a new map in which something has been written here is no new one for a newer tree', () => {
+  const given = { ...tree(), initCreated: '1' };
+  const written = tree();
+  written.name = 'plan';
+  const theirs = structuredClone(given);
+  locate(theirs, 'z')!.record.name = 'theirs';
+  expect(merged(theirs, given, written)).not.toHaveProperty('initCreated');
+  expect(merged(theirs, given, given)).toHaveProperty('initCreated');
+});
+
 test('a picture keeps the size that it gets here, unless another has replaced it meanwhile', () => {
   const withPicture = (hash: string, resizeWidth: number) => {
     const root = { ...tree(), name: hash };

@@ -179,5 +179,8 @@ export function withUnsavedChanges(
   };
   remove(tree, isGone);
   openMixedSides(tree);
-  return isSameTree(tree, openTree(trees.newer)) ? undefined : tree;
+  if (isSameTree(tree, openTree(trees.newer))) return;
+  // A map is new until its first text is written: who writes in it goes on.
+  if (!current.initCreated) delete tree.initCreated;
+  return tree;
 }
