@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { BrowserContext, Page } from 'playwright';
+import type { BrowserContext, Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { leftBehind, watchPage } from '../src/common/testing/watchPage.ts';
 import { launch, takePageErrors } from './browser.ts';
@@ -133,6 +133,30 @@ test('notes and editors that follow one another, also while a save is under way,
   expect(await stored()).toContain('boldxyxyxy');
   const drafts = () => tab.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('unsaved')));
   await expect.poll(drafts).toEqual([]);
+}, 120_000);
+
+test('a note that is closed as the disk refuses its last words is saved later, and leaves nothing behind', async () => {
+  await context.addInitScript(`globalThis.held = (${watchPage})(1000);`);
+  const tab = await openTab();
+  const held = () => tab.evaluate(() => (globalThis as unknown as { held(): string[] }).held());
+  let written = '';
+  const left = await leftBehind(held, async () => {
+    // What is written while the app looks for the notes is the last.
+    const writeLast = async (route: Route) => {
+      await write(tab, 'y');
+      await tab.route('**/notes/*', refused => refused.fulfill({ status: 500 }));
+      await route.continue();
+    };
+    await tab.route('**/notes', writeLast, { times: 1 });
+    await showOther(tab);
+    await tab.getByRole('alert').getByText('could not be saved').waitFor();
+    await tab.unroute('**/notes/*');
+    written += 'y';
+    await expect.poll(stored).toContain(`bold${written}`);
+    await tab.getByRole('button', { name: 'Mine', exact: true }).click();
+    await noteIn(tab).getByText('first').waitFor();
+  });
+  expect(left).toEqual([]);
 }, 120_000);
 
 test('a title that is being written is whole, though its note becomes a copy meanwhile', async () => {

@@ -182,9 +182,13 @@ export function ProgramFrame(props: ProgramFrameProps) {
     const stop = new AbortController();
     for (const type of ['beforeunload', 'pagehide'])
       window.addEventListener(type, flush, { signal: stop.signal });
+    const end = async () => {
+      if (await saver.save()) stop.abort();
+      else setTimeout(end, retryDelay);
+    };
     return () => {
       isOpen.current = false;
-      void saver.save().then(isSaved => isSaved && stop.abort());
+      void end();
     };
   }, [program, host, saver]);
 
