@@ -22,7 +22,8 @@ export const everyAct: (() => Event)[] = [
   press('b', 66, { ctrlKey: true }),
   () => new InputEvent('beforeinput', { inputType: 'insertText', data: 'x', ...usual }),
   () => new Event('change', usual),
-  () => new ClipboardEvent('cut', { clipboardData: clipboard(), ...usual }),
-  () => new ClipboardEvent('paste', { clipboardData: clipboard(), ...usual }),
+  ...['copy', 'cut', 'paste'].map(
+    type => () => new ClipboardEvent(type, { clipboardData: clipboard(), ...usual }),
+  ),
   () => new DragEvent('drop', { dataTransfer: clipboard(), ...usual }),
 ];
