@@ -4,7 +4,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { type MarkExtent, markExtentAt } from '../base/document/findMarks';
-import { placeInChangedLine } from '../base/document/keptRanges';
+import { followCaret } from '../base/document/keptRanges';
 import { linkAroundSelection } from '../base/document/linkMarks';
 import { canWrite } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -73,8 +73,7 @@ function outlasts(tr: Transaction, before: Selection, isEdited: boolean): boolea
   if (!showsShared(tr)) return false;
   if (isEdited) return linkAroundSelection(tr) !== null;
   if (!before.empty) return !tr.selection.empty;
-  const { deletedAcross } = tr.mapping.mapResult(before.from);
-  return !deletedAcross || placeInChangedLine(tr, before.from) !== undefined;
+  return !followCaret(tr, before.from).isGone;
 }
 
 /**

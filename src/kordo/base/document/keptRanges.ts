@@ -1,9 +1,9 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
-import type { Transaction } from 'prosemirror-state';
-import type { Mappable } from 'prosemirror-transform';
+import type { Node } from 'prosemirror-model';
+import { Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { noteLives } from '../editor/noteLives';
-import { nodeFinderOf } from '../editor/sharedMetas';
+import { type FollowedPlace, sharedPlacesOf } from '../editor/sharedMetas';
+import { hasRole } from '../schema/nodeRoles';
 import { changedRanges } from './selectionRanges';
 
 /** A place in the note that outlives changes: it moves along with what stands there. */
@@ -50,45 +50,48 @@ function findInserted(tr: Transaction, block: Node): number | undefined {
   return found;
 }
 
-/** What a range says, with a sign for each chip. */
-const textIn = (doc: Node, from: number, to: number) => doc.textBetween(from, to, '\n', '\ufffc');
-
-/** Somebody else's Enter leaves one half of a line where it is, and writes the other on a new line above or below. */
-function placeInOtherHalf(tr: Transaction, { parent, parentOffset, pos }: ResolvedPos): number | undefined {
-  if (!tr.mapping.mapResult(pos).deletedAfter) return;
-  const start = tr.mapping.map(pos - parentOffset - 1);
-  const { nodeBefore, nodeAfter } = tr.doc.resolve(start);
-  const end = start + (nodeAfter?.nodeSize ?? 0);
-  const halves: [half: Node | null, at: number, offset: (size: number) => number][] = [
-    [nodeBefore, start - (nodeBefore?.nodeSize ?? 0), () => 0],
-    [tr.doc.nodeAt(end), end, size => parent.content.size - size],
-  ];
-  for (const [half, at, offset] of halves) {
-    if (!half?.isTextblock) continue;
-    const { size } = half.content;
-    const from = offset(size);
-    const isInside = from >= 0 && parentOffset >= from && parentOffset < from + size;
-    if (
-      isInside &&
-      from + size <= parent.content.size &&
-      textIn(parent, from, from + size) === textIn(half, 0, size)
-    )
-      return at + 1 + parentOffset - from;
-  }
+/**
+ * Where what stood right behind a place is after a change, or with -1 what stood right before it. Somebody else may have
+ * moved, joined or parted its line, or made something else of it, where the steps only tell of another line.
+ */
+export function followText(tr: Transaction, pos: number, side: 1 | -1): FollowedPlace {
+  const known = sharedPlacesOf(tr)?.ofText(pos, side);
+  if (known) return known;
+  const mapped = tr.mapping.mapResult(pos, side);
+  return { pos: mapped.pos, isGone: side > 0 ? mapped.deletedAfter : mapped.deletedBefore };
 }
 
-/**
- * Where a place in a line has gone when somebody else has moved or parted the line, or made something else of it. The
- * steps only tell that another line stands there now.
- */
-export function placeInChangedLine(tr: Transaction, pos: number): number | undefined {
-  const findNode = nodeFinderOf(tr);
-  const $pos = findNode && tr.before.resolve(pos);
-  if (!$pos?.parent.isTextblock) return;
-  if (!tr.mapping.mapResult($pos.before()).deletedAfter) return placeInOtherHalf(tr, $pos);
-  const start = findNode?.($pos.parent);
-  const line = typeof start === 'number' ? tr.doc.nodeAt(start) : null;
-  return line?.isTextblock ? start! + 1 + Math.min($pos.parentOffset, line.content.size) : undefined;
+/** The same for a caret, which stays with the letter before it. */
+export function followCaret(tr: Transaction, pos: number): FollowedPlace {
+  const before = followText(tr, pos, -1);
+  return before.isGone ? followText(tr, pos, 1) : before;
+}
+
+/** Somebody else has parted a box of lines: neither half is what a menu was opened for. */
+function isParted(tr: Transaction, pos: number, now: number): boolean {
+  const box = tr.before.nodeAt(pos);
+  if (!box || !hasRole(box, 'box') || !sharedPlacesOf(tr)) return false;
+  const end = now + (tr.doc.nodeAt(now)?.nodeSize ?? 0);
+  const first = followText(tr, Selection.near(tr.before.resolve(pos + 1)).from, 1);
+  const last = followText(tr, Selection.near(tr.before.resolve(pos + box.nodeSize - 1), -1).to, -1);
+  return [first, last].some(text => !text.isGone && (text.pos < now || text.pos > end));
+}
+
+/** The same for a node: where it stands now, if anywhere. */
+export function followNode(tr: Transaction, pos: number): FollowedPlace & { isParted?: boolean } {
+  const mapped = tr.mapping.mapResult(pos, 1);
+  if (!mapped.deletedAfter) {
+    const isHalf = isParted(tr, pos, mapped.pos);
+    return { pos: mapped.pos, isGone: isHalf, isParted: isHalf };
+  }
+  const node = tr.before.nodeAt(pos);
+  const places = sharedPlacesOf(tr);
+  const isChanged = !places && !!node && tr.mapping.map(pos + node.nodeSize, -1) > mapped.pos;
+  // What somebody else has put in its place is another.
+  const now = node && places?.ofNode(node);
+  if (typeof now !== 'number') return { pos: mapped.pos, isGone: !isChanged };
+  const isHalf = isParted(tr, pos, now);
+  return { pos: now, isGone: isHalf, isParted: isHalf };
 }
 
 class Range implements KeptRange {
@@ -103,34 +106,25 @@ class Range implements KeptRange {
   ) {}
 
   follow(tr: Transaction): void {
-    const findNode = nodeFinderOf(tr);
     if (!this.isGone) {
       const { from, to } = this;
-      const node = coveredNode(tr.before, from, to);
-      this.map(tr.mapping);
-      // What somebody else has put in its place is another.
-      this.isGone ||= !!findNode && !!node && tr.mapping.mapResult(from).deletedAfter;
-      if (!this.isGone || this.followLine(tr, from, to)) return;
+      let node = coveredNode(tr.before, from, to);
+      // Only when both halves are joined again it is the same.
+      if (node && this.followNode(tr)) node = undefined;
+      else if (!node) this.followText(tr);
+      if (!this.isGone) return;
       const around = surroundingsOf(tr.before, from, to);
       this.left = around && { ...around, size: to - from, node };
     }
     const { left } = this;
     if (!left) return;
-    const moved = left.node && findNode?.(left.node);
+    const moved = left.node && sharedPlacesOf(tr)?.ofNode(left.node);
     const node = typeof moved === 'number' && tr.doc.nodeAt(moved);
     if (node) this.comeBack(moved, node.nodeSize);
     else {
       const pos = findInserted(tr, left.block);
       if (pos !== undefined) this.comeBack(pos + left.offset, left.size);
     }
-  }
-
-  private followLine(tr: Transaction, from: number, to: number): boolean {
-    const [start, end] = [from, to].map(pos => placeInChangedLine(tr, pos));
-    if (start === undefined || end === undefined) return false;
-    if (textIn(tr.doc, start, end) !== textIn(tr.before, from, to)) return false;
-    this.comeBack(start, end - start);
-    return true;
   }
 
   private comeBack(from: number, size: number): void {
@@ -140,15 +134,25 @@ class Range implements KeptRange {
     this.left = undefined;
   }
 
-  private map(mapping: Mappable): void {
+  /** Answers whether it was parted. */
+  private followNode(tr: Transaction): boolean {
+    const { pos, isGone, isParted = false } = followNode(tr, this.from);
+    const size = isGone ? 0 : (tr.doc.nodeAt(pos)?.nodeSize ?? 0);
+    this.from = pos;
+    this.to = pos + size;
+    this.isGone = !size;
+    return isParted;
+  }
+
+  private followText(tr: Transaction): void {
     if (this.from === this.to) {
-      const { pos, deletedAcross } = mapping.mapResult(this.from, -1);
+      const { pos, isGone } = followCaret(tr, this.from);
       this.from = this.to = pos;
-      this.isGone = deletedAcross;
+      this.isGone = isGone;
       return;
     }
-    this.from = mapping.map(this.from, 1);
-    this.to = mapping.map(this.to, -1);
+    this.from = followText(tr, this.from, 1).pos;
+    this.to = followText(tr, this.to, -1).pos;
     this.isGone = this.to <= this.from;
   }
 }

@@ -65,13 +65,25 @@ export const markForcedRender = (tr: Transaction): Transaction => tr.setMeta(for
 
 export const isForcedRender = (tr: Transaction): boolean => tr.getMeta(forceRender) === true;
 
-/** Where a node of the note before the transaction stands now, if anywhere: others may have moved it. */
-type FindNode = (node: Node) => number | null | undefined;
+export interface FollowedPlace {
+  pos: number;
+  /** What stood there has been deleted. */
+  isGone: boolean;
+}
 
-/** The shared document knows its nodes themselves, where positions only tell what stands in their place. */
-export const knowsNodes = (tr: Transaction, find: FindNode): Transaction => tr.setMeta('findNode', find);
+/** Where others have left what the note held before the transaction. */
+export interface SharedPlaces {
+  /** Where a node stands now; null for nowhere, and nothing for one that the shared document never had. */
+  ofNode(node: Node): number | null | undefined;
+  /** Where the letter or chip stands that was right behind a place in a line, or with -1 right before it. */
+  ofText(pos: number, side: 1 | -1): FollowedPlace | undefined;
+}
 
-export const nodeFinderOf = (tr: Transaction): FindNode | undefined => tr.getMeta('findNode');
+/** The shared document knows nodes and letters themselves, where positions only tell what stands in their place. */
+export const knowsPlaces = (tr: Transaction, places: SharedPlaces): Transaction =>
+  tr.setMeta('sharedPlaces', places);
+
+export const sharedPlacesOf = (tr: Transaction): SharedPlaces | undefined => tr.getMeta('sharedPlaces');
 
 /** An older version of a real-time note is on show. It can't be written in, and isn't the note. */
 export function showsVersion(state: EditorState): boolean {

@@ -15,6 +15,7 @@ import { hideMathDialog } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { type Snippet, sampleFormulas, symbolTabs } from './formulaSnippets';
+import { insertFormulaBelow } from './mathBlockCommand';
 import classes from './mathDialog.module.css';
 
 const dialogOf = (state: StoreState) => state.mathDialog;
@@ -88,8 +89,8 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
     if (!isReady) return;
     const isGone = type === 'update' && edited.isGone;
     if (type === 'update' && !isGone) selectFormula(view, edited.from);
-    if (getEditorInstance()?.execCommand('mathblock', { type: isGone ? 'insert' : type, latex: tex }))
-      close();
+    const isWritten = !isGone && getEditorInstance()?.execCommand('mathblock', { type, latex: tex });
+    if (isWritten || insertFormulaBelow(view, tex)) close();
   };
 
   return (

@@ -54,6 +54,14 @@ function insert(state: EditorState, value: MathValue): Transaction {
   return tr.scrollIntoView();
 }
 
+/** Somebody has deleted the formula that was edited, or put something else where one was to come: it takes nobody's place. */
+const insertAnew = (state: EditorState, value: MathValue) => insertCardBelow(state, create(state, value));
+
+export function insertFormulaBelow({ state, dispatch, editable }: EditorView, latex: string): boolean {
+  if (editable) dispatch(asUndoStep(insertAnew(state, { latex })));
+  return editable;
+}
+
 function update(state: EditorState, value: MathValue): Transaction | null {
   if (edited?.isForEarlierNote) return null;
   const isRepeated = edited?.isAnswered;
@@ -61,8 +69,7 @@ function update(state: EditorState, value: MathValue): Transaction | null {
   const place = edited?.place;
   if (place?.isGone) {
     if (isRepeated) return null;
-    // Somebody has deleted it meanwhile.
-    return insertCardBelow(state, create(state, value));
+    return insertAnew(state, value);
   }
   const node = place && state.doc.nodeAt(place.from);
   const block = node ? { pos: place.from, node } : selectedBlock(state);

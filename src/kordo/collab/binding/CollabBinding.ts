@@ -32,14 +32,23 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
   asChangeBelow,
   asNoChange,
-  knowsNodes,
+  knowsPlaces,
   markForcedRender,
+  type SharedPlaces,
   showsVersion,
 } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
-import { addedIn, isLive, itemOf, type LetterId, Lines, type SharedType } from '../moves/letters';
+import {
+  addedIn,
+  type Counts,
+  isLive,
+  itemOf,
+  type LetterId,
+  Lines,
+  type SharedType,
+} from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { type Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
@@ -51,7 +60,7 @@ import { adoptShown } from './adoptShown';
 import { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { joinBlocks } from './joinVersions';
-import { findElement, findSelection, type KeptSelection, keepSelection } from './keptSelection';
+import { findElement, findSelection, findText, type KeptSelection, keepSelection } from './keptSelection';
 import { lostFormats } from './lostFormats';
 import { type Commented, KnownThreads, lostThreads, type ThreadState, type Threads } from './lostThreads';
 import { MadeComments } from './MadeComments';
@@ -307,11 +316,13 @@ export class CollabBinding {
     flags: { firstRender: boolean; forceRender: boolean },
     decorate: (tr: Transaction) => void,
     isWhole = true,
+    shown?: SharedTransaction,
   ): void {
     const { view } = this;
+    const { state } = view;
     const nameOf = (block: Node) => this.mapping.elementOf(block) ?? block;
-    const tr = replaceChanged(view.state.tr, view.state.doc, doc, nameOf).setMeta('addToHistory', false);
-    if (isWhole) knowsNodes(tr, this.findNode);
+    const tr = replaceChanged(state.tr, state.doc, doc, nameOf).setMeta('addToHistory', false);
+    if (isWhole) knowsPlaces(tr, { ofNode: this.findNode, ofText: this.textFinder(state.doc, shown) });
     decorate(tr);
     view.someProp('onYFragmentSyncToDocBefore', handle => handle(view, tr, this, flags));
     view.dispatch(tr);
@@ -548,7 +559,7 @@ export class CollabBinding {
       this.restoreSelection(tr);
       if (this.beforeTransactionSelection && this._isLocalCursorInView()) tr.scrollIntoView();
     };
-    this.show(doc, { firstRender: true, forceRender: false }, decorate, !children);
+    this.show(doc, { firstRender: true, forceRender: false }, decorate, !children, transaction);
   }
 
   /** The first blocks of a long document; nothing when it is short enough to show whole. */
@@ -593,6 +604,18 @@ export class CollabBinding {
     const element = this.mapping.elementOf(node);
     return element && findElement(this, element);
   };
+
+  /** Finds text that was on show before a change of the shared document. */
+  private textFinder(before: Node, shown?: SharedTransaction): SharedPlaces['ofText'] {
+    let stood: Counts | undefined;
+    return (pos, side) => {
+      const $pos = before.resolve(pos);
+      const line = shown && $pos.parent.isTextblock && this.mapping.elementOf($pos.parent);
+      if (!(line instanceof XmlElement)) return;
+      stood ??= this.mender.stoodBefore(shown!);
+      return findText(this, line, stood, $pos, side);
+    };
+  }
 
   /** A selected block stays selected where another has moved it; nothing else takes its place. */
   private restoreBlock(tr: Transaction, block: Node): void {

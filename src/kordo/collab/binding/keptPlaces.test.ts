@@ -1,7 +1,7 @@
-import type { Transaction } from 'prosemirror-state';
+import { TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, expect, test } from 'vitest';
-import { followChange, keepNode, keepRange, placeInChangedLine } from '../../base/document/keptRanges';
+import { followChange, followText, keepNode, keepRange } from '../../base/document/keptRanges';
 import { block, p } from '../../base/testing/noteView';
 import { closeAll, openShared, started, synchronize } from '../testing/testClients';
 
@@ -85,6 +85,34 @@ test.each<[string, Change]>([
   expect(caret.from).toBe(word.from);
 });
 
+/** With the caret there: of equal words the note alone doesn't tell which one went. */
+const cut: (offset: number) => Change = offset => (tr, pos) => {
+  tr.delete(pos + 1 + offset, pos + 5 + offset);
+  return tr.setSelection(TextSelection.create(tr.doc, pos + 1 + offset));
+};
+const joinUp: Change = (tr, pos) => tr.join(pos);
+
+test.each<[string, Change, string]>([
+  ['joins its line to the one above', joinUp, 'cat cat'],
+  ['makes code of it', (tr, pos) => tr.setNodeMarkup(pos, tr.doc.type.schema.nodes.codeblock), 'cat cat'],
+  ['deletes the same word before it', cut(0), 'cat'],
+  ['deletes the same word behind it', cut(7), 'cat cat'],
+  ['deletes it', cut(4), ''],
+  ['deletes its line', remove, ''],
+])('of several equal words one is still the same when somebody else %s', async (_what, change, before) => {
+  const a = openShared([p('top'), p('cat cat cat'), p('end')]);
+  const b = openShared();
+  await started();
+  synchronize(a, b);
+  followChanges(a.view);
+  const word = keepRange(a.view, 10, 13);
+  b.view.dispatch(change(b.view.state.tr, 5));
+  synchronize(a, b);
+  const { doc } = a.view.state;
+  const shown = word.isGone ? '' : doc.textBetween(doc.resolve(word.from).start(), word.to);
+  expect(shown.replace('top', '')).toBe(before);
+});
+
 test.each([5, 9, 13, 17])(
   'a search, a form or a menu that is open in a line goes on with its words when somebody else presses Enter there (%i)',
   async at => {
@@ -99,7 +127,7 @@ test.each([5, 9, 13, 17])(
       dispatchTransaction(this: EditorView, tr) {
         this.updateState(this.state.apply(tr));
         if (!tr.docChanged) return;
-        const now = places.map(pos => placeInChangedLine(tr, pos) ?? tr.mapping.map(pos));
+        const now = places.map(pos => followText(tr, pos, 1).pos);
         found = now.map(pos => tr.doc.textBetween(pos, pos + 3));
       },
     });

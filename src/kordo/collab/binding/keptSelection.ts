@@ -1,7 +1,10 @@
+import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import { TextSelection } from 'prosemirror-state';
-import { RelativePosition } from 'yjs';
+import { RelativePosition, type XmlElement } from 'yjs';
+import type { FollowedPlace } from '../../base/editor/sharedMetas';
 import {
+  type Counts,
   idOf,
   isAlive,
   isGone,
@@ -78,6 +81,28 @@ export function findSelection(source: LetterSource, { anchor, head, next }: Kept
     return toEditorPosition(doc, type, place ? positionAt(source, place) : position, mapping);
   });
   return from === null || to === null ? null : { anchor: from, head: to };
+}
+
+/** Where the letter right behind a place in a line is now, or with -1 the one before it. `stood` says what was there then. */
+export function findText(
+  source: LetterSource,
+  line: XmlElement,
+  stood: Counts,
+  { parentOffset, parent }: ResolvedPos,
+  side: 1 | -1,
+): FollowedPlace | undefined {
+  const { doc, type, mapping, lines, whereIs } = source;
+  const letters = lines.letters(line, stood);
+  if (letters.length !== parent.content.size) return;
+  const own = letters[side > 0 ? parentOffset : parentOffset - 1];
+  const id = own && whereIs(own.id);
+  const place: Place | undefined =
+    id === undefined
+      ? placeInLine(line, letters, parentOffset, whereIs)
+      : { id, side: side > 0 ? 'before' : 'after' };
+  const pos = place && toEditorPosition(doc, type, positionAt(source, place), mapping);
+  if (typeof pos !== 'number') return;
+  return { pos, isGone: own ? id === undefined : false };
 }
 
 /**

@@ -5,7 +5,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { textKinds } from '../../base/blocks/textKinds';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
-import { type KeptRange, keepNode } from '../../base/document/keptRanges';
+import { followNode, type KeptRange, keepNode } from '../../base/document/keptRanges';
 import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
@@ -142,8 +142,8 @@ export function convertButtonPlugin(): Plugin {
     state: {
       init: () => null,
       apply(tr, pos) {
-        const mapped = pos === null ? undefined : tr.mapping.mapResult(pos, 1);
-        return tr.getMeta(key) ?? (mapped && !mapped.deleted ? mapped.pos : null);
+        const place = pos === null || !tr.docChanged ? undefined : followNode(tr, pos);
+        return tr.getMeta(key) ?? (place ? (place.isGone ? null : place.pos) : pos);
       },
     },
     view: () => ({ update: followBlock }),

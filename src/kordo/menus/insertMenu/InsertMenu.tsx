@@ -30,11 +30,11 @@ const none = -1;
 
 function OpenMenu({ from, callback, isFromTopMenu }: MenuProps) {
   const view = getEditorInstance()?.view;
-  // In a word no row is offered to Enter before an arrow key or the pointer has gone to one.
-  const found = (typed: string) => ({
-    groups: matchingGroups(typed),
-    active: view && !isFromTopMenu && standsInWord(view.state, menuPlace(view.state, from)) ? none : 0,
-  });
+  // In a word no row is offered to Enter before an arrow key or the pointer has gone to one. Others may join lines later.
+  const [isInWord] = useState(
+    () => !!view && !isFromTopMenu && standsInWord(view.state, menuPlace(view.state, from)),
+  );
+  const found = (typed: string) => ({ groups: matchingGroups(typed), active: isInWord ? none : 0 });
   const [shown, setShown] = useState(() => found(typedSoFar()));
   // Keys may follow each other faster than the menu is drawn.
   const latest = useRef(shown);

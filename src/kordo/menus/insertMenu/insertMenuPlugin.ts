@@ -1,7 +1,7 @@
 import { type EditorState, Plugin } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
-import { placeInChangedLine } from '../../base/document/keptRanges';
+import { followText } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -139,10 +139,8 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
       apply(tr, state) {
         const meta: Partial<InsertMenuPluginState> | undefined = tr.getMeta(pluginKeys.insertMenu);
         const { from } = state;
-        const kept =
-          from == null || !tr.docChanged
-            ? state
-            : { ...state, from: placeInChangedLine(tr, from) ?? tr.mapping.map(from, -1) };
+        const place = from == null || !tr.docChanged ? undefined : followText(tr, from, 1);
+        const kept = place ? { ...state, from: place.isGone ? null : place.pos } : state;
         const next = meta ? { ...kept, ...meta } : kept;
         const keepsHint = typeof meta?.placeHolderPos === 'number';
         return tr.docChanged && !keepsHint && next.placeHolderPos !== null

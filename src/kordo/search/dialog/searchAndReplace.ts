@@ -24,7 +24,7 @@ function show(tr: Transaction, matches: readonly Match[], current: number): void
   const view = getEditorInstance()?.view;
   if (!view) return;
   const focusedIndex = current < matches.length ? Math.max(current, 0) : 0;
-  change({ focusedIndex, matchesCount: matches.length });
+  change({ focusedIndex, matchesCount: matches.length, isUnseen: false });
   const { decorations } = computeSearchHighlights(requestFor(tr.doc), matches);
   view.dispatch(
     tr.setMeta(pluginKeys.searchHighlight, decorations).setMeta('source', searchAndReplaceSource),
@@ -53,15 +53,21 @@ export function search(text: string, caseSensitive = dialog().caseSensitive): vo
 /** Goes on to another match, and from the last one to the first. */
 export function step(by: 1 | -1): void {
   const view = getEditorInstance()?.view;
-  const { matchesCount, focusedIndex } = dialog();
+  const { matchesCount, focusedIndex, isUnseen } = dialog();
   if (!view || !matchesCount) return;
   const { tr, doc } = view.state;
-  show(tr, searchMatches(requestFor(doc)), (focusedIndex + by + matchesCount) % matchesCount);
+  const steps = isUnseen && by > 0 ? 0 : by;
+  show(tr, searchMatches(requestFor(doc)), (focusedIndex + steps + matchesCount) % matchesCount);
 }
 
 export function replaceCurrent(text: string): void {
   const view = getEditorInstance()?.view;
   if (!view?.editable) return;
+  // Somebody has deleted what was to be replaced.
+  if (dialog().isUnseen) {
+    step(1);
+    return;
+  }
   const { tr, doc } = view.state;
   const match = searchMatches(requestFor(doc))[dialog().focusedIndex];
   if (!match) return;

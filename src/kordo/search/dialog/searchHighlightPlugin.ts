@@ -1,7 +1,8 @@
 import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
 import { DecorationSet } from 'prosemirror-view';
-import { placeInChangedLine } from '../../base/document/keptRanges';
+import { followText } from '../../base/document/keptRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import type { FollowedPlace } from '../../base/editor/sharedMetas';
 import { setSearchAndReplaceDialog } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { computeSearchHighlights, searchAndReplaceSource, searchMatches } from '../computeSearchHighlights';
@@ -15,12 +16,18 @@ declare module '../../base/editor/pluginKeys' {
 const key = pluginKeys.searchHighlight;
 
 /** Where the current match starts after a change: the next click replaces what is shown, whatever came above it. */
-function currentPlace(before: EditorState, changes: readonly Transaction[]): number | undefined {
+function currentPlace(before: EditorState, changes: readonly Transaction[]): FollowedPlace | undefined {
   const [current] = key.getState(before)?.find(undefined, undefined, ({ focus }) => focus) ?? [];
   if (!current) return undefined;
   const { type, from } = current.spec;
   const start = type === 'block' ? current.from + 1 + from : current.from;
-  return changes.reduce((pos, tr) => placeInChangedLine(tr, pos) ?? tr.mapping.map(pos), start);
+  return changes.reduce<FollowedPlace>(
+    (place, tr) => {
+      const { pos, isGone } = followText(tr, place.pos, 1);
+      return { pos, isGone: isGone || place.isGone };
+    },
+    { pos: start, isGone: false },
+  );
 }
 
 /** Shows the matches of the search-and-replace dialog, and counts them again when the note changes. */
@@ -43,8 +50,9 @@ export const searchHighlightPlugin = (): Plugin<DecorationSet> =>
       const request = { doc, searchQuery: search, caseSensitive };
       const matches = searchMatches(request);
       const place = currentPlace(before, transactions);
-      const index = matches.findIndex(({ from }) => from >= (place ?? 0));
-      const focused = place !== undefined && { focusedIndex: Math.max(index, 0) };
+      const index = matches.findIndex(({ from }) => from >= (place?.pos ?? 0));
+      const isGone = !!place && (place.isGone || matches[index]?.from !== place.pos);
+      const focused = place && { focusedIndex: Math.max(index, 0), ...(isGone && { isUnseen: true }) };
       dispatchToStore(setSearchAndReplaceDialog({ matchesCount: matches.length, ...focused }));
       return tr.setMeta(key, computeSearchHighlights(request, matches).decorations);
     },

@@ -12,6 +12,8 @@ export interface SearchAndReplaceDialogState {
   currentTab: (typeof TABS)[keyof typeof TABS];
   matchesCount: number;
   focusedIndex: number;
+  /** The match that was the current one has gone from the note, and nobody has looked for the next yet. */
+  isUnseen: boolean;
 }
 
 export const SET_SEARCH_AND_REPLACE_DIALOG = 'SET_SEARCH_AND_REPLACE_DIALOG';
@@ -29,6 +31,7 @@ const initialState = (): SearchAndReplaceDialogState => ({
   currentTab: TABS.SEARCH,
   matchesCount: 0,
   focusedIndex: 0,
+  isUnseen: false,
 });
 
 export const searchAndReplaceDialog: Reducer<SearchAndReplaceDialogState> = editorSlice(initialState, {
