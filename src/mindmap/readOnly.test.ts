@@ -11,6 +11,9 @@ import { Outline } from './outline/Outline';
 /** These are about the page, or about being read-only itself. */
 const others = ['changereadonlystatus', 'switchmode', 'exportimage', 'receivepopupinfo'];
 
+const writtenText = () =>
+  document.querySelector('#node__textarea [contenteditable="true"], #outline__textarea');
+
 test.each([
   [
     'map',
@@ -57,7 +60,7 @@ test.each([
       call();
       expect(JSON.stringify(core.getData()), name).toBe(before);
     }
-    expect(document.querySelector('#node__textarea [contenteditable="true"], #outline__textarea')).toBeNull();
+    expect(writtenText()).toBeNull();
     noteLives.end();
     expect(updated).not.toHaveBeenCalled();
     core.cleanup();
@@ -96,6 +99,9 @@ test.each([
           if (now() !== before) changing.push(`${event.type} on ${element.outerHTML.slice(0, 100)}`);
           if (changing.length) break;
         }
+        await new Promise(resolve => setTimeout(resolve));
+        if (writtenText()) changing.push(`a text opens by ${element.outerHTML.slice(0, 100)}`);
+        if (changing.length) break;
       }
       await new Promise(resolve => setTimeout(resolve, 100));
     }

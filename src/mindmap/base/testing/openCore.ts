@@ -19,7 +19,7 @@ const shownNames = ({ name = '', children }: MindMapNode): string[] => [
 ];
 
 /** For tests: a map or an outline as the page opens it, with a little of everything where no tree is given. */
-export async function openCore(Core: EditorCore, data = tree()): Promise<EditorDelegator> {
+export async function openCore(Core: EditorCore, data = tree(), platform = 'mac'): Promise<EditorDelegator> {
   document.body.innerHTML = '<div id="tree__container"></div>';
   const life = beginNote();
   const core = await new Promise<EditorDelegator>(resolve => {
@@ -27,7 +27,7 @@ export async function openCore(Core: EditorCore, data = tree()): Promise<EditorD
       life.stand();
       resolve(made);
     };
-    const configs = { data, locale: 'en', theme: 'light', platform: 'mac', aiConfig: {}, callback };
+    const configs = { data, locale: 'en', theme: 'light', platform, aiConfig: {}, callback };
     const made: EditorDelegator = new Core(configs as unknown as MindMapConfigs);
   });
   await vi.waitFor(() => {
