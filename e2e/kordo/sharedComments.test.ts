@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import * as Y from 'yjs';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import type { EditorPage } from './editorPage.ts';
 import { cutOff, linesOf, reconnect, sharedRooms } from './sharedRooms.ts';
@@ -43,6 +44,21 @@ test('two people comment on one word, one of them on a train', async () => {
     await expect.poll(() => isInNote(editor, threads[0])).toBe(false);
     expect(await isInNote(editor, threads[1])).toBe(true);
   }
+});
+
+test('nobody gives words back the thread that somebody else has just deleted', async () => {
+  const { pages, room, settled } = await share('<p>one</p><p>word here</p>', 'web', 'web', 'web');
+  const [a, b] = pages;
+  const threadId = await comment(a, 'word', 'Why?');
+  for (const editor of pages) await expect.poll(() => isInNote(editor, threadId)).toBe(true);
+  await settled();
+  const written: number[] = [];
+  room.note.on('update', update => written.push(Y.decodeUpdate(update).structs.length));
+  await b.call('execCommand', 'deleteThread', JSON.stringify({ threadId }));
+  for (const editor of pages) await expect.poll(() => isInNote(editor, threadId)).toBe(false);
+  await settled();
+  expect(written).not.toEqual([]);
+  expect(Math.max(...written)).toBe(0);
 });
 
 const card = '<a href="https://a.example/" style="--vq-type:bookmark;">https://a.example/</a>';

@@ -155,6 +155,9 @@ function createProtocols(params: RealtimeParams, view: EditorView, autoStart: bo
     autoStart,
   );
   const commentSync = new CommentSyncProtocol(commentingDelegator, autoStart);
+  // The others hear first that a thread is deleted, and then that its words have lost it: they would give it back.
+  commentingDelegator.removeUpdateListeners(commentsUpdated);
+  commentingDelegator.registerUpdateListner(commentsUpdated);
   return { noteSync, awareness, onlineCheck, commentSync };
 }
 

@@ -98,6 +98,11 @@ export class RemoteCursorCoordinator {
       );
   }
 
+  /** The text around a caret may have moved, though nothing was written before it. */
+  measureAgain(): void {
+    for (const [id, cursor] of this.entries) this.setAwarenessData({ ...cursor, id });
+  }
+
   remove(id: number): void {
     clearTimeout(this.pending.get(id));
     this.pending.delete(id);

@@ -180,6 +180,8 @@ export function remoteCursorPlugin(
       const onLayout = debounce(() => queueMeta(view, key, { resized: true }), layoutSettles);
       const observer = new ResizeObserver(() => drawn.seen.size > 1 && onLayout());
       observer.observe(view.dom);
+      // A note that is shorter than its page keeps its size, whatever moves in it.
+      const measureSoon = debounce(() => coordinator.measureAgain(), layoutSettles);
       let folded = storeSelectors.getAffectLayoutNavBarFolded();
       const unsubscribe = editorStore.subscribe(() => {
         const now = storeSelectors.getAffectLayoutNavBarFolded();
@@ -194,6 +196,7 @@ export function remoteCursorPlugin(
             key.getState(before)?.cursor === key.getState(view.state)?.cursor &&
             pluginKeys.ySync.getState(before)?.binding === pluginKeys.ySync.getState(view.state)?.binding;
           wasEditable = view.editable;
+          if (before.doc !== view.state.doc) measureSoon();
           if (!isSame || before.doc !== view.state.doc) publish(view);
         },
         destroy() {
@@ -201,6 +204,7 @@ export function remoteCursorPlugin(
           withdraw();
           observer.disconnect();
           onLayout.cancel();
+          measureSoon.cancel();
           unsubscribe();
           coordinator.destroy();
         },

@@ -90,6 +90,21 @@ test('they stay with their text while somebody else writes before it', async () 
   await expect.poll(heads).toEqual([16]);
 });
 
+test('a caret stays beside its letter when the text before it only becomes wider', async () => {
+  const [a, b] = [openPage(note), openPage()];
+  await started();
+  synchronize(a, b);
+  a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, 8)));
+  const state = structuredClone(a.controller.getLocalState());
+  b.controller.receive([{ id: a.doc.clientID, clock: 9, state }]);
+  const drawn = () => [...editorStore.getState().awareness.values()].map(({ coords }) => coords.left);
+  const { left } = b.view.coordsAtPos(8);
+  await expect.poll(drawn).toEqual([left]);
+  b.view.dispatch(b.view.state.tr.insertText('WWW', 1, 4));
+  expect(b.view.coordsAtPos(8).left).toBeGreaterThan(left);
+  await expect.poll(drawn).toEqual([b.view.coordsAtPos(8).left]);
+});
+
 test('who is in a table or has selected cells or a block has a frame there and no caret', async () => {
   const inCell = await shownOf(({ state }) => TextSelection.create(state.doc, 13));
   expect(inCell).toEqual({ carets: [], marks: expect.arrayContaining([expect.stringMatching(/^table /)]) });
