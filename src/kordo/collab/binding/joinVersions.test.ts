@@ -44,6 +44,18 @@ test.each([
   for (const page of pages) expect(linesIn(page)).toEqual(all);
 });
 
+test('what was read from older markup on one page stands once, and so does a task that was written on', async () => {
+  const table = (marginTop: string | null) => {
+    const cell = nodes.td.create(null, nodes.p.create({ marginTop }, schema.text('cell')));
+    return nodes.table.create(null, nodes.tr.create(null, cell));
+  };
+  const task = (text: string) => nodes.p.create(null, [nodes.todo.create(), schema.text(text)]);
+  const pages = await share([table('0px'), task('milk')], [table(null), task('milk and bread')]);
+  expect(join(pages[1])).toBe(true);
+  synchronize(...pages);
+  for (const page of pages) expect(linesIn(page)).toEqual(['cell', 'milk and bread']);
+});
+
 const words = ['one line', 'another', 'the third one', 'more', 'end', ''];
 const paragraph = fc.constantFrom(...words).map(line);
 const list = fc.array(paragraph, { minLength: 1, maxLength: 4 }).map(items =>

@@ -38,47 +38,55 @@ const leastLikeness = 2;
 const splitsNumber = (text: string, at: number) =>
   /\d/.test(text.charAt(at - 1)) && /\d/.test(text.charAt(at));
 
+/** What stands among the letters of a line reads as one of them, and the same in each line that holds it. */
+function letterFor(thing: Node, things: string[]): string {
+  const form = formOf(thing);
+  if (!things.includes(form)) things.push(form);
+  return String.fromCharCode(0xe000 + things.indexOf(form));
+}
+
+const lettersOf = (line: Node, things: string[]): string =>
+  line.children.map(child => child.text ?? letterFor(child, things)).join('');
+
 /** Fewer letters beside a locked text don't tell which line it was. */
 const leastBesideLock = 4;
 
-/** Whether one line reads as the other did before some of its words were locked. */
-function isLocked(line: Node, clear: Node): boolean {
+/** Whether one line reads as the other, with these `letters`, did before some of its words were locked. */
+function isLocked(line: Node, letters: string, things: string[]): boolean {
   const texts = [''];
-  for (const { text, type } of line.children) {
-    if (type.name === 'crypt') texts.push('');
-    else if (text) texts.push(texts.pop() + text);
-    else return false;
+  for (const child of line.children) {
+    const text = child.text ?? letterFor(child, things);
+    if (child.type.name === 'crypt' && !letters.includes(text)) texts.push('');
+    else texts.push(texts.pop() + text);
   }
-  const words = clear.textContent;
   const [first, last] = [texts[0], texts.at(-1)!];
-  if (texts.length < 2 || clear.content.size > words.length) return false;
-  if (texts.join('').trim().length < leastBesideLock || !words.startsWith(first)) return false;
-  let end = first.length;
+  if (texts.length < 2 || texts.join('').trim().length < leastBesideLock) return false;
+  let end = letters.startsWith(first) ? first.length : -1;
   for (const text of texts.slice(1, -1)) {
-    const at = words.indexOf(text, end);
-    if (at < 0) return false;
-    end = at + text.length;
+    const at = end < 0 ? -1 : letters.indexOf(text, end);
+    end = at < 0 ? -1 : at + text.length;
   }
-  return words.length >= end + last.length && words.endsWith(last);
+  return end >= 0 && letters.length >= end + last.length && letters.endsWith(last);
 }
 
 /** A line to which words were added holds the one without them. */
 function joinedLine(kept: Node, other: Node): Node | undefined {
+  const things: string[] = [];
+  const [text, added] = [kept, other].map(line => lettersOf(line, things));
   // What somebody has locked isn't in the clear again.
-  if (isLocked(kept, other)) return kept;
-  if (isLocked(other, kept)) return kept.copy(other.content);
-  const [text, added] = [kept.textContent, other.textContent];
-  if (text.length < kept.content.size || added.length < other.content.size) return;
+  if (isLocked(kept, added, things)) return kept;
+  if (isLocked(other, text, things)) return kept.copy(other.content);
   const [start, end] = commonEnds(text, added);
   const least = Math.min(text.length, added.length);
   const longer = text.length < added.length ? added : text;
   const isAddition = start + end === least;
-  const isSure = least >= leastLikeness && ![start, longer.length - end].some(at => splitsNumber(longer, at));
+  const words = Math.min(kept.textContent.length, other.textContent.length);
+  const isSure = words >= leastLikeness && ![start, longer.length - end].some(at => splitsNumber(longer, at));
   const threads = threadsIn(kept);
   if (!isAddition || !isSure || [...threadsIn(other).keys()].some(id => !threads.has(id))) return;
   if (longer === text) return kept;
-  const words = other.content.cut(start, added.length - end);
-  return kept.copy(kept.content.cut(0, start).append(words).append(kept.content.cut(start)));
+  const addition = other.content.cut(start, added.length - end);
+  return kept.copy(kept.content.cut(0, start).append(addition).append(kept.content.cut(start)));
 }
 
 function joinedBlock(kept: Node, other: Node, twins: Joined['twins']): Node | undefined {

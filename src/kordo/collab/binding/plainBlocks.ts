@@ -1,4 +1,5 @@
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node } from 'prosemirror-model';
+import { getVQML } from '../../base/vqml/vqmlWriter';
 import { sharedNodeAttrs } from './sharedAttrs';
 import { sharedAttrsOf } from './sharedMarks';
 
@@ -28,4 +29,6 @@ export const sharedForm = (node: Node): unknown[] => [
   node.text ?? node.children.map(sharedForm),
 ];
 
-export const formOf = (block: Node): string => JSON.stringify(plainBlocks([block]).map(sharedForm));
+/** How a block is stored: one page may have read it from older markup, which says the same. */
+export const formOf = (block: Node): string =>
+  getVQML(Fragment.from(plainBlocks([block])), block.type.schema);
