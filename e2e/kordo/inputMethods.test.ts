@@ -59,6 +59,8 @@ const selections: [name: string, between: string, selection: object, expected: s
   ['out of a table', table, text(10, 19), 'top你nd'],
   ['into code', codeBlock('code'), text(2, 8), 't你deend'],
   ['passages of a book', bookLine('g', 'a') + thoughtLine('g', 'b'), text(1, 10), '你end'],
+  ['into a passage', bookLine('g', 'ab') + thoughtLine('g', 'c'), text(2, 7), 't你bcend'],
+  ['from the end of a passage', bookLine('g', 'ab') + thoughtLine('g', 'cd'), text(8, 11), 'topab你dend'],
 ];
 
 test.each(['win', 'android'])('text that comes without a key replaces selected blocks: %s', async client => {
@@ -67,11 +69,14 @@ test.each(['win', 'android'])('text that comes without a key replaces selected b
   for (const [name, between, selection, expected, onPhone = expected] of selections) {
     for (const write of [compose, commit]) {
       await open(editor, `<div>top</div>${between}<div>end</div>`, name + write.name);
+      const before = await textOf(editor);
       await select(editor.page, selection);
       await write(keyboard);
       await expect
         .poll(() => textOf(editor), { message: `${write.name}: ${name}` })
         .toBe(client === 'win' ? expected : onPhone);
+      await editor.call('execCommand', 'undo');
+      await expect.poll(() => textOf(editor), { message: `undone: ${name}` }).toBe(before);
     }
   }
 });

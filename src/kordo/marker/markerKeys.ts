@@ -115,7 +115,9 @@ export function composeAcrossMarkerGroups(view: EditorView): boolean {
     const rest = $to.end() - $to.pos;
     if (staysBelow)
       tr.setSelection(TextSelection.create(tr.doc, tr.mapping.map($to.after()) - 1 - rest)).scrollIntoView();
-    view.dispatch(tr);
+    // The word belongs to the same undo step only where that ended.
+    const caret = tr.selection.from;
+    view.dispatch(tr.insertText(' ', caret).delete(caret, caret + 1));
   });
 }
 
