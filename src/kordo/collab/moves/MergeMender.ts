@@ -16,7 +16,7 @@ import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
 import { hasOldHeads, renewHeadList, tablesToFollow } from './crossedHeads';
 import { awaitedCells, crossedRows } from './crossedRows';
-import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
+import { changeFormats, type FormatChanges, formatChangesIn, meantChanges } from './formatChanges';
 import {
   addedIn,
   type Counts,
@@ -264,7 +264,7 @@ export class MergeMender {
     for (const id of [...locked.values(), this.unlockedAmong(spans)].flat()) losers.add(id);
     const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
     const stood: Counts = item => isLive(item) || isCutOff(item);
-    const formats = this.formatsLeftBehind(spans, stood);
+    const formats = this.formatsLeftBehind(spans, stood, addedIn(merge));
     const attributes = attributesLeftBehind(ledger, lines, spans, stood, this.isOwn);
     if (
       !touched.size &&
@@ -331,7 +331,7 @@ export class MergeMender {
   }
 
   /** What this user did to the formats of letters while others, who hadn't seen it, moved those. */
-  private formatsLeftBehind(spans: readonly Span[], counts: Counts): FormatChanges {
+  private formatsLeftBehind(spans: readonly Span[], counts: Counts, isNews: Counts): FormatChanges {
     const { ledger, isOwn } = this;
     const changes: FormatChanges = new Map();
     const movesOf = new Map<XmlText, Set<Move>>();
@@ -369,7 +369,7 @@ export class MergeMender {
       for (const own of [undefined, ...taken]) {
         const isThen: Counts = item =>
           counts(item) && (!own || !isOwn(letterId(item.id)) || own.hasSeen(letterId(item.id)));
-        for (const [id, change] of formatChangesIn(text, isThen, isUnseen))
+        for (const [id, change] of meantChanges(text, formatChangesIn(text, isThen, isUnseen), isNews))
           if (isMoved(id) && ownCopyOf(id)?.span.move === own) changes.set(id, change);
       }
     }

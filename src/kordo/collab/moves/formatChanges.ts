@@ -26,6 +26,26 @@ export function formatChangesIn(text: XmlText, counts: Counts, later: Counts): F
   return changes;
 }
 
+/** What others have typed meanwhile is formatted along with the letters on both its sides, or not at all. */
+export function meantChanges(text: XmlText, changes: FormatChanges, isNews: Counts): FormatChanges {
+  if (!changes.size) return changes;
+  const meant: FormatChanges = new Map();
+  let news: LetterId[] = [];
+  let before: Formats | undefined;
+  for (const { id } of lettersOfText(text, () => true)) {
+    if (isNews(itemOf(text.doc!, id)!)) {
+      news.push(id);
+      continue;
+    }
+    const change = changes.get(id);
+    if (change && deepEqual(before, change)) for (const typed of news) meant.set(typed, change);
+    if (change) meant.set(id, change);
+    before = change;
+    news = [];
+  }
+  return meant;
+}
+
 export function changeFormats(doc: Doc, changes: FormatChanges): void {
   const texts = new Set([...changes.keys()].map(id => itemOf(doc, id)?.parent));
   for (const text of texts) {

@@ -337,6 +337,17 @@ test.each<[string, string, Change]>([
   expect([boldIn(a), boldIn(b)]).toEqual([['wo'], ['wo']]);
 });
 
+test('a heading takes no word into the link beside it that another changes at once', async () => {
+  const linkTo = (href: string) => schema.marks.link.create({ href });
+  const [a, b] = await pair(p('see ', schema.text('site', [linkTo('old')]), ' end'), p('end'));
+  change(a, 'site', tr => tr.insert(tr.selection.from, schema.text(' word')));
+  change(a, 'si', typing('XX'));
+  change(a, 'word', heading);
+  change(b, 'site', tr => tr.addMark(tr.selection.from - 4, tr.selection.from, linkTo('new')));
+  synchronize(a, b);
+  expect([boldIn(a), boldIn(b)]).toEqual([['siXXte'], ['siXXte']]);
+});
+
 describe('undo', () => {
   test.each<[string, Node[], [string, Change][], string, string]>([
     [
@@ -386,6 +397,28 @@ describe('undo', () => {
       expect([boldIn(a), boldIn(b)], step).toEqual([['wo'], ['wo']]);
     }
     expect(read(a)).toBe('p(one two)');
+  });
+
+  test.each<[string, Node[], string]>([
+    ['lines', [p('one two'), p('three')], 'p(one NEW! two) p(three)'],
+    ['list items', [list('one two', 'three')], 'ul(li(p(one NEW! two)) li(p(three)))'],
+  ])('of deleted %s has what another had typed in them in its place', async (_what, note, expected) => {
+    const [a, b] = await pair(p('top'), ...note, p('end'));
+    change(a, null, tr => tr.delete(5, tr.doc.content.size - 5));
+    change(b, 'one', typing(' NEW'));
+    synchronize(a, b);
+    change(b, null, typing('!'));
+    synchronize(a, b);
+    const apart = read(a);
+    for (const [step, text] of [
+      ['undo', `p(top) ${expected} p(end)`],
+      ['redo', apart],
+      ['undo', `p(top) ${expected} p(end)`],
+    ] as const) {
+      history(a)[step]();
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual([text, text]);
+    }
   });
 
   test('keeps the attributes of a line that stays', async () => {

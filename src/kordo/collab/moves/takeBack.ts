@@ -34,7 +34,7 @@ import {
 } from './letters';
 import type { Lock, Move } from './MoveLedger';
 import type { Mover } from './Mover';
-import { cellNameOf, follow, rehome } from './rehome';
+import { cellNameOf, follow, placeAmong, rehome } from './rehome';
 import { alignRows, bringCellsHome } from './returnedCells';
 
 export type Step = UndoManager['undoStack'][number];
@@ -128,6 +128,8 @@ class TakeBack {
       );
     }
 
+    this.bringWordsHome();
+
     for (const [now, item] of this.settings)
       if (!this.made.has(now.parent as SharedType)) {
         now.delete(transaction);
@@ -183,6 +185,57 @@ class TakeBack {
         const isNews = !own.some(move => move.hasSeen(letterId(id)));
         if (isNews && value !== undefined && !element.hasAttribute(name)) element.setAttribute(name, value);
       }
+    }
+  }
+
+  /** What others had typed in a line before they saw it deleted stands in a line of its own, until theirs comes back. */
+  private bringWordsHome(): void {
+    const { lines } = this.mover;
+    for (const item of this.itemsIn(this.step.deletions)) {
+      const gone = typeIn(item);
+      if (!(gone instanceof XmlElement) || !isGone(gone) || !lines.holdsText(gone)) continue;
+      const back = itemOf(this.doc, this.restoredAs(idOf(gone)));
+      const home = back && isLive(back) ? typeIn(back) : undefined;
+      if (home instanceof XmlElement) this.bringWords(gone, home);
+    }
+  }
+
+  private bringWords(gone: XmlElement, home: XmlElement): void {
+    const { mover, doc, step } = this;
+    const { ledger, lines } = mover;
+    const lineOf = (id: LetterId) => lines.around(itemOf(doc, id)!);
+    const letters = lines.letters(gone, () => true);
+    const shelters = new Map<XmlElement, Move>();
+    const places = new Map<LetterId, number>();
+    for (const [index, { id }] of letters.entries()) {
+      const now = covers(step.deletions, id) ? undefined : ledger.whereIs(id);
+      const lineage = now === undefined ? [] : ledger.lineageOf(now);
+      const moves = lineage.slice(0, lineage.indexOf(id)).map(copy => ledger.sourceOf(copy)!.span.move);
+      const shelter = moves.length && moves.every(({ isMending }) => isMending) ? lineOf(now!) : undefined;
+      if (!shelter || shelter === home || !moves[0].hasMade(shelter)) continue;
+      shelters.set(shelter, moves[0]);
+      places.set(now!, index);
+    }
+    const isHome = (id: LetterId) => {
+      const now = ledger.whereIs(id);
+      return now !== undefined && lineOf(now) === home ? now : undefined;
+    };
+    for (const [shelter, move] of shelters) {
+      // What was typed on beside a word goes with it.
+      const runs: Letter[][] = [];
+      let last: number | undefined;
+      for (const letter of lines.letters(shelter, isLive)) {
+        const at = places.get(letter.id);
+        const isApart = at !== undefined && last !== undefined && at !== last + 1;
+        if (!runs.length || isApart) runs.push([]);
+        runs.at(-1)!.push(letter);
+        last = at ?? last;
+      }
+      for (const run of runs) {
+        const at = run.map(({ id }) => places.get(id)).find(place => place !== undefined)!;
+        mover.put(run, placeAmong(letters, at, isHome) ?? { id: idOf(home), side: 'after' });
+      }
+      mover.prune(shelter, type => move.hasMade(type));
     }
   }
 
