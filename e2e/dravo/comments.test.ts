@@ -43,6 +43,11 @@ test('two people discuss a text, and the threads are there when the note is open
   await ben.page.keyboard.type('Yes, @an');
   await ben.page.getByRole('option', { name: 'Ana María' }).waitFor();
   await ben.page.keyboard.press('Enter');
+  for (const [command, text] of [
+    ['undo', 'Yes, @an'],
+    ['redo', 'Yes, \u00a0@anamaría\u00a0 '],
+  ])
+    expect([await ben.host.exec(command), await reply.inputValue()]).toEqual([true, text]);
   await ben.page.getByText('by train').click();
   await expect.poll(() => marked(ben, 'enabled')).toEqual(['Monday']);
   await ben.page.locator('vq-comment').click();

@@ -35,6 +35,7 @@ export interface FieldInfo extends FieldPlace {
   object?: Field;
   contextNode?: HTMLElement;
   isMultiline?: boolean;
+  /** What is written there now. */
   html?: string;
 }
 

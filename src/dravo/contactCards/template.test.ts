@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import type { SetupConfig } from '../../common/host/mediator/SetupConfig';
 import type { Editor } from '../base/editor/Editor';
 import { startEditor } from '../shell/testing/startEditor';
@@ -253,3 +253,22 @@ test('what was written in the fields is taken back step by step, also once they 
   expect(shown()).toEqual(['Inc.', 'x@y.z']);
   expect(saved()).toContain('>x@y.z<');
 });
+
+test.each([
+  ['field', 'Plain ', 'words', 'Plain text'],
+  ['textarea', 'one{Enter}', 'two', '<div>one</div><div>text</div>'],
+])(
+  'in a %s a word that is taken back leaves its place to the next one',
+  async (type, first, word, expected) => {
+    await start(field(type, 'note-body', ''));
+    line().focus();
+    await userEvent.keyboard(first);
+    const session = cdp();
+    await session.send('Input.imeSetComposition', { text: word, selectionStart: 3, selectionEnd: 3 });
+    await session.send('Input.insertText', { text: word });
+    template.execCommand('undo');
+    await userEvent.keyboard('text');
+    line().blur();
+    expect(saved()).toBe(field(type, 'note-body', expected));
+  },
+);

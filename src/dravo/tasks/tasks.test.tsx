@@ -636,6 +636,10 @@ test('the app’s undo takes back what is written in a title, and then what was 
   expect([title(), editor.queryCommandValue('undo')]).toEqual(['milk', true]);
   expect(await run('undo')).toEqual([true, '']);
   expect(await run('redo')).toEqual([true, 'milk']);
+  // Keys take the same steps.
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(title()).toBe('');
+  expect(await run('redo')).toEqual([true, 'milk']);
   await userEvent.keyboard('{Home}{Delete}');
   expect(await run('undo')).toEqual([true, 'milk']);
   expect(await run('undo')).toEqual([true, '']);

@@ -19,11 +19,18 @@ export class BoxHistory {
   look(): void {
     const box = fieldInUse();
     if (!box) return;
-    if (box !== this.box) this.steps.clear();
+    const { steps, text } = this;
+    const { value } = box;
+    const isChanged = box === this.box && value !== text;
+    // What was sent doesn't come back.
+    if (box !== this.box || (isChanged && !value)) steps.clear();
+    // In a text of the note somebody else has written; in any other one has chosen what to write.
+    else if (isChanged && !box.hasAttribute('data-of-note')) steps.note(box, text, value);
     this.box = box;
-    this.text = box.value;
+    this.text = value;
   }
 
+  /** Once the page has done with the input what it does. */
   note(event: InputEvent): void {
     const { box, text } = this;
     if (!box || event.target !== box || this.isStepping) return;
@@ -32,10 +39,10 @@ export class BoxHistory {
   }
 
   can(direction: StepDirection): boolean {
+    this.look();
     const box = fieldInUse();
     const step = this.steps.next(direction);
-    // Else it was sent, or somebody else has written there.
-    return box !== null && box === step?.place && box.value === step.from;
+    return box !== null && !box.readOnly && box === step?.place && box.value === step.from;
   }
 
   step(direction: StepDirection): boolean {
@@ -48,9 +55,10 @@ export class BoxHistory {
     } finally {
       this.isStepping = false;
     }
-    const place = endOfChange(from, to);
-    box.setSelectionRange(place, place);
     this.steps.take(direction);
+    const place = endOfChange(from, to);
+    if (box.value === to) box.setSelectionRange(place, place);
+    else this.steps.rewrite(to, box.value);
     this.text = box.value;
     return true;
   }

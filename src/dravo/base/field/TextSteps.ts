@@ -16,6 +16,9 @@ export function endOfChange(before: string, text: string): number {
   return place;
 }
 
+/** A blank alone is no step: it goes with the word before it. */
+const withoutBlanks = (text: string) => text.replace(/\s+/g, '');
+
 /** The steps of writing in texts that aren't the note's. */
 export class TextSteps<Place> {
   private steps: Step<Place>[] = [];
@@ -28,17 +31,25 @@ export class TextSteps<Place> {
     this.count = 0;
   }
 
-  /** Somebody has written there. */
-  note(place: Place, before: string, after: string, event: InputEvent): void {
+  /** The place's text was changed: by somebody who writes, or at once by the page. */
+  note(place: Place, before: string, after: string, event?: InputEvent): void {
     if (after === before) return;
-    const { running, steps, count } = this;
-    const last = steps[count - 1];
-    const { inputType: type, timeStamp: time } = event;
-    this.running = { type, time };
-    if (running?.type === type && time - running.time < pause && last?.place === place) last.after = after;
-    else {
-      steps.splice(count, steps.length, { place, before, after });
-      this.count += 1;
+    const { running, steps } = this;
+    steps.length = this.count;
+    const last = steps.at(-1);
+    const { inputType: type = '', timeStamp: time = 0 } = event ?? {};
+    const goesOn = running?.type === type && time - running.time < pause && last?.place === place;
+    const isBlank = last?.place === place && withoutBlanks(after) === withoutBlanks(before);
+    this.running = event && (goesOn || !isBlank) ? { type, time } : undefined;
+    if (goesOn || isBlank) last!.after = after;
+    else this.count = steps.push({ place, before, after });
+  }
+
+  /** What the steps know as one text is another. */
+  rewrite(was: string, is: string): void {
+    for (const step of this.steps) {
+      if (step.before === was) step.before = is;
+      if (step.after === was) step.after = is;
     }
   }
 

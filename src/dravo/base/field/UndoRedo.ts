@@ -1,3 +1,5 @@
+import { fieldInUse } from '../../../common/dom/fieldInUse';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { convertDomToDarkMode, convertDomToLightMode } from '../colours/darkmode';
 import type { Editor } from '../editor/Editor';
 import { BasePlugin } from '../plugins/BasePlugin';
@@ -36,7 +38,8 @@ export class UndoRedo extends BasePlugin {
     editor.listen(document, 'beforeinput', event => this.takeBrowserStep(event), true);
     for (const type of ['focusin', 'beforeinput'] as const)
       editor.listen(document, type, () => this.boxes.look(), true);
-    editor.listen(document, 'input', event => this.boxes.note(event as InputEvent), true);
+    editor.listen(window, 'input', event => this.boxes.note(event as InputEvent));
+    editor.listen(document, 'keydown', event => this.takeBoxKey(event));
     // WebKit deletes what a word will replace before it tells that the word begins.
     let isReplacing = false;
     editor.listen(editor.field, 'beforeinput', (event: InputEvent) => {
@@ -89,9 +92,15 @@ export class UndoRedo extends BasePlugin {
   /** The browser keeps steps of its own, which know nothing of commands, and reach back into other notes. */
   private takeBrowserStep(event: InputEvent): void {
     const command = browserStep(event);
-    if (!command || !this.editor?.field.contains(event.target as Node)) return;
+    const target = event.target as Node;
+    if (!command || !(this.editor?.field.contains(target) || target === fieldInUse())) return;
     event.preventDefault();
-    this.editor.execCommand(command);
+    this.editor?.execCommand(command);
+  }
+
+  private takeBoxKey(event: KeyboardEvent): void {
+    if (event.target !== fieldInUse() || isInputMethodKey(event)) return;
+    if (this.handleKeyboardShortcut(event)) event.preventDefault();
   }
 
   /** The browser tells of these keys only while it has a step of its own to take. */

@@ -5,7 +5,6 @@ import { refreshSearch } from '../search/refreshSearch';
 /** Steps through the field's history, or through that of a shared note's document. */
 class HistoryCommand extends SingleCommand {
   override readonly activeOnUneditableFields = true;
-  override readonly changesNote = true;
 
   constructor(
     className: string,
@@ -17,6 +16,7 @@ class HistoryCommand extends SingleCommand {
   override execCommand(): unknown {
     const editor = this.editor!;
     if (editor.undoRedo?.boxes.step(this.direction)) return true;
+    if (editor.readOnly) return false;
     // A text box has a history of its own; the title of a task that was just made has none yet.
     const box = editor.getFormField();
     const isOwnMatter = box && (box.value || !box.hasAttribute('data-of-note'));
