@@ -936,6 +936,22 @@ test('who takes back a half composed word sees again what others write in that l
   await phone.page.getByText('one and two', { exact: true }).waitFor();
 });
 
+test('a word is bold to its end, though it was half composed when another made its line bold', async () => {
+  const { writers } = await share(lines('one two'));
+  const [phone, other] = writers;
+  await phone.select('one', 'after');
+  const keyboard = await phone.page.context().newCDPSession(phone.page);
+  await keyboard.send('Input.imeSetComposition', { text: 'w', selectionStart: 1, selectionEnd: 1 });
+  await expect.poll(() => other.lines(), patiently).toEqual(['onew two']);
+  await other.host.exec('selectall');
+  await other.host.exec('bold');
+  const isTold = () =>
+    phone.page.evaluate("VQ.getEditor('dravo').realtime.doc.getArray('formatChanges').length");
+  await expect.poll(isTold, patiently).toBeGreaterThan(0);
+  await keyboard.send('Input.insertText', { text: 'word' });
+  expect(await settled(writers)).toEqual(['*oneword two']);
+});
+
 test('a selection that is told to end beyond its text, as in WebKit, does not stop the note', async () => {
   const { writers } = await share(lines('one two'));
   await writers[0].page.evaluate(() =>

@@ -18,7 +18,7 @@ import { ownChange, SharedHistory } from './shared/SharedHistory';
 import { isSameUnit, SharedText, type SharedUnit } from './shared/SharedText';
 import type { UnitId } from './shared/unitIds';
 import { lineBounds, type Unit } from './units';
-import { writeChanges } from './writeChanges';
+import { type Change, writeChanges } from './writeChanges';
 
 type Anchors = [anchor: Anchor, focus: Anchor];
 
@@ -97,6 +97,8 @@ export class DomBinding {
   onMutation: () => void = () => {};
   /** The page has something to draw. */
   onBehind: () => void = () => {};
+  /** Others have changed what isn't drawn yet, like the line of a word that is being composed. */
+  isBehind = false;
   private readonly shown: ShownNote;
   private readonly observer = new MutationObserver(records => {
     this.note(records);
@@ -104,6 +106,7 @@ export class DomBinding {
   });
   private readonly predecessors = new WeakMap<Node, Node>();
   private isDirty = false;
+  private latest?: Change['latest'];
 
   constructor(
     private readonly editor: Editor,
@@ -175,6 +178,9 @@ export class DomBinding {
     this.note(this.observer.takeRecords());
     if (!this.isDirty) return;
     this.isDirty = false;
+    this.latest = this.isBehind
+      ? new Map(this.text.read().units.map(({ id, formats }) => [id, formats]))
+      : undefined;
     const { shown } = this;
     const parts: Part[] = [];
     const fresh: Part[] = [];
@@ -253,7 +259,8 @@ export class DomBinding {
   ): void {
     const alignment = this.align(olds, nows, nodes);
     const keepsThreads = kind === 'step';
-    if (writeChanges(this.text, { olds, nows, alignment, before, keepsThreads })) this.onBehind();
+    const { latest } = this;
+    if (writeChanges(this.text, { olds, nows, alignment, before, keepsThreads, latest })) this.onBehind();
   }
 
   /** Leaves the part dirty if the block isn't a line that can be read alone. */
@@ -310,6 +317,7 @@ export class DomBinding {
     const { units, doubles } = text.read();
     if (doubles.length) text.doc.transact(() => text.erase(doubles), lastingChange);
     const outdated = this.findOutdated(units);
+    this.isBehind = false;
     if (!outdated.length) return false;
     // What is being composed follows once it is done.
     if (!editor.context.isComposing) {
@@ -331,7 +339,10 @@ export class DomBinding {
         (stretch.units[first - 1]?.kind ?? 'end') === 'end' &&
         caret.units.every((unit, i) => isSameUnit(unit, stretch.units[first + i]));
       // An input method holds on to the very text that it writes in: that line waits until it is done.
-      if (hasCaret && !isLineSame && editor.context.isComposing) continue;
+      if (hasCaret && !isLineSame && editor.context.isComposing) {
+        this.isBehind = true;
+        continue;
+      }
       const spared = isLineSame ? caret.element : undefined;
       replacements.set(stretch.next, this.redrawInnerLines(stretch) ?? this.redraw(stretch, spared));
       for (const part of stretch.parts) gone.add(part);

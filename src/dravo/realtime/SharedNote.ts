@@ -98,7 +98,9 @@ export class SharedNote {
     this.loaded = [];
     if (!this.binding) return;
     this.doc.on('afterTransaction', ({ origin, changed }: Transaction) => {
-      if (origin === remoteOrigin && changed.size) this.drawSoon();
+      if (origin !== remoteOrigin || !changed.size) return;
+      binding.isBehind = true;
+      this.drawSoon();
     });
     this.followSteps();
     editor.listen(editor.field, 'compositionend', () => this.drawSoon());

@@ -16,6 +16,8 @@ export interface Change {
   before?: SharedUnit;
   /** Letters that stay keep their threads: the browser drops markers as it joins lines. */
   keepsThreads?: boolean;
+  /** The formats that others have given to what the page still shows as it was. */
+  latest?: ReadonlyMap<UnitId, Formats>;
 }
 
 function withThreadsOf(before: Formats, formats: Formats): Formats {
@@ -28,6 +30,20 @@ const isSolid = (unit: PageUnit | undefined) => unit && unit.kind !== 'end' && u
 /** Blanks are shared as blanks: the page that draws them knows which must not collapse. */
 const sharedValue = (units: readonly PageUnit[], i: number) =>
   units[i].value === '\u00a0' && !(isSolid(units[i - 1]) && isSolid(units[i + 1])) ? ' ' : units[i].value;
+
+/** Letters that are new between these units are formatted as the text is by now in which they were written. */
+function formatsBetween(
+  { formats }: PageUnit,
+  beside: readonly (PageUnit | undefined)[],
+  latest: NonNullable<Change['latest']>,
+): Formats {
+  const [left, right] = beside.map(unit =>
+    unit?.kind === 'letter' && unit.formats === formats && unit.shared
+      ? latest.get(unit.shared.id)
+      : undefined,
+  );
+  return left && right && left !== right ? formats : (left ?? right ?? formats);
+}
 
 /**
  * Writes what the user has changed, and nothing else, into the shared note, and links the new units with it.
@@ -85,10 +101,13 @@ export function writeChanges(text: SharedText, change: Change): boolean {
   for (const [made, origins] of reformatted) if (made !== plain) text.formats.change(origins, made);
 
   const isNew = unitsToInsert(change, hasMoved);
+  let beside: (PageUnit | undefined)[] = [];
   for (const [i, unit] of nows.entries()) {
     if (!isNew[i]) continue;
-    const { kind, formats, path } = unit;
+    if (!isNew[i - 1]) beside = [nows[i - 1], nows[isNew.indexOf(false, i)]];
+    const { kind, path } = unit;
     const value = sharedValue(nows, i);
+    const formats = change.latest ? formatsBetween(unit, beside, change.latest) : unit.formats;
     unit.shared = { kind, value, formats, path: path.length ? path.map(share) : noPath, id: -1, origin: -1 };
   }
   insertAndDelete(text, change, isNew);
