@@ -27,7 +27,7 @@ const margin = 4;
 const isSymbol = (icon: unknown): icon is IconSymbol =>
   typeof icon === 'object' && icon !== null && 'viewBox' in icon && 'id' in icon;
 
-function placeAbove(target: Element, popover: HTMLElement): { left: number; top: number } | undefined {
+function placeAbove(target: Element, popover: HTMLElement): { left: number; top: number } {
   const { left, top, width } = target.getBoundingClientRect();
   const page = document.scrollingElement ?? document.body;
   const { offsetWidth, offsetHeight } = popover;
@@ -44,7 +44,9 @@ export function ElementPopover({ target, actions, className = '' }: ElementPopov
   const element = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<{ left: number; top: number }>();
   const follow = useEffectEvent(() => {
-    if (target?.isConnected && element.current) setPlace(placeAbove(target, element.current));
+    if (!target?.isConnected || !element.current) return;
+    const next = placeAbove(target, element.current);
+    setPlace(last => (last?.left === next.left && last.top === next.top ? last : next));
   });
   const shown = actions.filter(({ enabled }) => enabled !== false);
 
@@ -59,9 +61,13 @@ export function ElementPopover({ target, actions, className = '' }: ElementPopov
     sizes.observe(target);
     // What grows above it moves it.
     for (let around = target.parentElement; around; around = around.parentElement) sizes.observe(around);
+    // So do new lines above it, also in a note that doesn't fill its window.
+    const content = new MutationObserver(() => follow());
+    content.observe(document.body, { childList: true, subtree: true, characterData: true });
     window.addEventListener('resize', follow);
     return () => {
       sizes.disconnect();
+      content.disconnect();
       window.removeEventListener('resize', follow);
     };
   }, [target, shown.length]);

@@ -11,7 +11,8 @@ let initialNode: HTMLImageElement | null = null;
 
 /** Asks the host for the whole screen; its answer opens the pictures. */
 export function requestOpen(editor: Editor, image: HTMLImageElement | null): void {
-  if (!image) return;
+  // Somebody else may have deleted it since its menu opened.
+  if (!image || !(image.isConnected || findByHash(hashFor(image) ?? '', editor.field).length)) return;
   initialNode = image;
   openFullSize(editor, 'preview', {
     hash: hashFor(image) ?? undefined,
