@@ -120,3 +120,13 @@ test.each([
   await browser.press(...keys);
   await expect.poll(saved).toBe(`Root(${expected})`);
 });
+
+test('in the outline, the next letter comes at the caret when somebody else moves the line past another', async () => {
+  await open(true);
+  await write('a', true);
+  await browser.press('"bc"', 'ArrowLeft');
+  const { vqml } = payloadOf(root(node('b'), node('a'))).rte;
+  await exec('content', JSON.stringify({ content: vqml }));
+  await browser.press('"!"');
+  await expect.poll(saved).toBe('Root(b ab!c)');
+});

@@ -1,3 +1,4 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { namesOf, writeList } from '../../../common/text/mindMapMarks';
 import { isInAIDialog } from '../../base/ai/promptClipboard';
@@ -38,6 +39,18 @@ function handleCopy(event: ClipboardEvent): void {
   event.preventDefault();
   event.clipboardData?.setData('text/html', writeList(nodes));
   event.clipboardData?.setData('text/plain', namesOf(nodes).join('\n'));
+}
+
+/**
+ * A row that changes places keeps the focus and its caret, but Safari's engine would write the next letter before all
+ * others.
+ */
+function holdCaret({ target }: FocusEvent): void {
+  const selection = document.getSelection();
+  if (!browserChecks.isWebKit || !selection?.anchorNode || !selection.focusNode) return;
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+  if ((target as Element).contains(focusNode))
+    selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
 }
 
 /** Hears what concerns more than one item. Answers with how to end that. */
@@ -87,6 +100,7 @@ export function listenToTree(): () => void {
     else selecting.handleSelectEnd();
   };
 
+  container?.addEventListener('focusin', holdCaret, { signal });
   container?.addEventListener('pointerdown', handleMouseDown, { signal });
   container?.addEventListener('click', handleClick, { signal });
   document.addEventListener('keydown', handleKeyDown, { signal });
