@@ -698,16 +698,24 @@ export class CollabBinding {
     );
     const note = whole.copy(Fragment.from(joined.blocks));
     try {
-      this.mux('written', () =>
+      const write = (change: (transaction: SharedTransaction) => void) =>
         doc.transact(transaction => {
+          change(transaction);
+          endFormats(transaction);
+          this.recordMoves(transaction, new Map());
+        }, notToHistory);
+      this.mux('written', () => {
+        // Others may be doing the same: of two blocks that read alike, all must delete the same one, and move the other.
+        write(transaction => {
           forgetLaterVersions(doc);
           for (const [block, now] of joined.changes)
             writeFragment(doc, mapping.elementOf(block) as XmlElement, now, mapping);
-          writeFragment(doc, type, note, mapping);
-          endFormats(transaction);
-          this.recordMoves(transaction, new Map());
-        }, notToHistory),
-      );
+          const left = new Set(joined.blocks);
+          for (const block of blocks)
+            if (isLater(block) && !left.has(block)) mapping.elementOf(block)!._item!.delete(transaction);
+        });
+        write(() => writeFragment(doc, type, note, mapping));
+      });
     } catch (error) {
       log.error('Two versions of the note stay side by side:', errorText(error));
       this._forceRerender();

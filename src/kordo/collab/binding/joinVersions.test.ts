@@ -83,6 +83,21 @@ const countsOf = (blocks: readonly Node[]) => {
   return counts;
 };
 
+test('no line is lost when two join the versions at once and one of them has just written in it', async () => {
+  const lines = ['first', 'another', 'more'];
+  for (let at = 0; at < 8; at++) {
+    const pages = await share([line('another')], lines.map(line));
+    typeAt(pages[0], at);
+    for (const page of pages) join(page);
+    synchronize(...pages);
+    for (const page of pages) {
+      const written = linesIn(page).join('\n');
+      expect([at, written.replace('!', ''), written.split('!').length]).toEqual([at, lines.join('\n'), 2]);
+    }
+    closeAll();
+  }
+});
+
 test.each([
   ['once', paragraph],
   ['whole', fc.oneof(paragraph, list)],
