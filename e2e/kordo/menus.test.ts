@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
 
 let browser: Browser;
 
@@ -239,6 +240,22 @@ test('an item with items below it becomes code by its menu, and one writes on in
   await expect.poll(() => page.evaluate(`!!document.activeElement.closest('.cm-editor')`)).toBe(true);
   await page.keyboard.type('!');
   await expect.poll(() => editor.content()).toMatch(/codeblock:true.*>item!<.*>below it</);
+});
+
+const lock = '<vq-crypt hint="h" cipher="AES" length="128">U2VjcmV0</vq-crypt>';
+
+test.each([
+  ['code', codeBlock('code')],
+  ['a line that code can’t hold', `<div>code ${lock}</div>`],
+])('one writes on in %s, which its menu was to make code', async (_, block) => {
+  const editor = await open();
+  const { page } = editor;
+  await editor.setup(`<vq-note><div>top</div>${block}<div>end</div></vq-note>`);
+  await openBlockMenu(page, 'code');
+  await page.getByRole('menuitemradio', { name: 'Code' }).click();
+  await page.keyboard.type('!');
+  const text = async () => (await editor.content()).replace(/<[^>]*>|\s|U2VjcmV0/g, '');
+  await expect.poll(text).toBe('topcode!end');
 });
 
 test.each([

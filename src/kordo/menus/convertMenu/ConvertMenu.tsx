@@ -89,9 +89,10 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
             onClick={run(() => {
               analyticsHelper(label, 'block_selection');
               leaveSelected();
+              const before = getEditorInstance()?.view.state.doc;
               if (name !== nodeTypeName) callbacks.convert?.(name);
-              // Code takes the focus by itself.
-              if (name !== 'codeblock') goOnInBlock();
+              // New code takes the focus by itself.
+              if (name !== 'codeblock' || getEditorInstance()?.view.state.doc === before) goOnInBlock();
             })}
           >
             <Icon icon={textKindOf(name).icon} />
