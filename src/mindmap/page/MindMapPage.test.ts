@@ -257,6 +257,21 @@ test('a reader who goes on in the other view has the latest of the newer trees t
   await expect.poll(() => FakeCore.last.data.children!.map(({ name }) => name)).toEqual(['a2', 'b']);
 });
 
+test('words that another splits off during a search stand once, also in the other view and in the next tree', async () => {
+  const children = (...names: string[]) => ({ children: names.map((name, i) => ({ id: `n${i}`, name })) });
+  const page = await open({ rte: { vqml: vqml(children('one two')) } });
+  const before = FakeCore.last;
+  const send = (...names: string[]) => page.execCommand('rte.content', { content: vqml(children(...names)) });
+  before.change(children('one two three'));
+  const unlock = noteLives.current.access.lock();
+  send('one', 'two');
+  before.bus.dispatch('changeMode', 'outline');
+  await expect.poll(() => FakeCore.last !== before && FakeCore.last.bus.size('updated')).toBe(1);
+  unlock();
+  send('one', 'two', 'more');
+  expect(FakeCore.last.data.children!.map(({ name }) => name)).toEqual(['one two three', 'more']);
+});
+
 test('an image from the host goes to the node that asked, at most 300 wide', async () => {
   const page = await open();
   FakeCore.last.bus.dispatch('insertImage', 'a');

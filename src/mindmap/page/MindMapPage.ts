@@ -192,9 +192,13 @@ export class MindMapPage implements VQInterface {
     core?.update(kept || tree);
     this.hostHas((!kept && (core?.getData() as MindMapRoot)) || tree, !kept);
     if (!kept) return;
-    // What was left out of it, or put elsewhere, stays so when the next one comes.
-    unsavedChanges.noteChange(walkTree(openTree(tree)), kept);
+    this.noteMerged(tree, kept);
     this.connector.tellChange(core ?? { getData: () => kept });
+  }
+
+  /** What was left out of the host's tree, or put elsewhere, stays so when the next one comes. */
+  private noteMerged(newer: MindMapRoot, kept: MindMapRoot): void {
+    unsavedChanges.noteChange(walkTree(openTree(newer)), kept);
   }
 
   private stopAwaiting(): void {
@@ -226,6 +230,7 @@ export class MindMapPage implements VQInterface {
     const { awaited } = this;
     const tree = this.getTree();
     if (awaited && tree) {
+      if (tree !== awaited) this.noteMerged(awaited, tree);
       this.givenData = JSON.stringify(awaited);
       this.stopAwaiting();
     }
