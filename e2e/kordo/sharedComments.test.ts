@@ -64,6 +64,33 @@ test('nobody gives words back the thread that somebody else has just deleted', a
 const card = '<a href="https://a.example/" style="--vq-type:bookmark;">https://a.example/</a>';
 const file = `<vq-media hash="${'1'.repeat(32)}" type="application/pdf"/>`;
 
+const selectBlock = ({ page }: EditorPage, type: string) =>
+  page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { doc, tr, selection } = view.state;
+    let at = 0;
+    doc.forEach((node, pos) => {
+      if (node.type.name === '${type}') at = pos;
+    });
+    const { fromJSON } = Object.getPrototypeOf(selection.constructor);
+    view.dispatch(tr.setSelection(fromJSON(doc, { type: 'node', anchor: at })));
+  }`);
+
+test('a commented file that is cut, and pasted before the words of a line, keeps its thread', async () => {
+  const { pages } = await share(`<p>one</p>${file}<p>two</p><p>three</p>`, 'web');
+  const [editor] = pages;
+  await selectBlock(editor, 'file');
+  const selected = JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+  await editor.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
+  const { all } = JSON.parse(await editor.call('queryCommandValue', 'getThreadList', '{"type":["all"]}'));
+  await selectBlock(editor, 'file');
+  const { html } = JSON.parse(await editor.call('execCommand', 'cut', {}));
+  await select(editor, 'three');
+  await editor.page.keyboard.press('ArrowLeft');
+  await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: html }] });
+  expect(await isInNote(editor, all[0].guid)).toBe(true);
+});
+
 test.each([
   ['bookmark', card],
   ['file', file],
@@ -71,17 +98,7 @@ test.each([
   const { pages, settled } = await share(`<p>one</p><p>two</p>${block}<p>three</p>`, 'web', 'web');
   const [a, b] = pages;
   await cutOff(b);
-  for (const editor of pages)
-    await editor.page.evaluate(`{
-      const { view } = VQ.getEditor();
-      const { doc, tr, selection } = view.state;
-      let at = 0;
-      doc.forEach((node, pos) => {
-        if (node.type.name === '${type}') at = pos;
-      });
-      const { fromJSON } = Object.getPrototypeOf(selection.constructor);
-      view.dispatch(tr.setSelection(fromJSON(doc, { type: 'node', anchor: at })));
-    }`);
+  for (const editor of pages) await selectBlock(editor, type);
   const selected = JSON.parse(await a.call('queryCommandValue', 'ySelection'));
   await a.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
   const { all } = JSON.parse(await a.call('queryCommandValue', 'getThreadList', '{"type":["all"]}'));

@@ -598,7 +598,10 @@ describe('copying', () => {
     expect(paste(view, html)).toBe(`doc(p("one two ", bold("three")), p("${commented}))`);
   });
 
-  test('a commented card that is cut takes its comment to where it is pasted first', () => {
+  test.each([
+    ['back where it was', 6],
+    ['elsewhere', 9],
+  ])('a commented card that is cut takes its comment along once: pasted %s', (_place, pos) => {
     const view = editor(
       '<p>one</p><a href="http://c.test/" style="--vq-type:bookmark;"><var title="title">A page</var>http://c.test/</a><p>two</p>',
     );
@@ -607,12 +610,15 @@ describe('copying', () => {
     view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
     const { html } = copySelected(view, 'cut');
     const commented = () =>
-      view.state.doc.children.map(({ type, attrs }) => [type.name, attrs.comment ?? null]);
-    for (const expected of [comment, null]) {
-      view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
-      paste(view, html);
-      expect(commented().findLast(([name]) => name === 'bookmark')).toEqual(['bookmark', expected]);
-    }
+      view.state.doc.children.flatMap(({ type, attrs }) =>
+        type.name === 'bookmark' ? [attrs.comment ?? null] : [],
+      );
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, pos)));
+    paste(view, html);
+    expect(commented()).toEqual([comment]);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1)));
+    paste(view, html);
+    expect(commented()).toEqual([null, comment]);
   });
 
   test('a comment that was deleted since the cut stays deleted', () => {

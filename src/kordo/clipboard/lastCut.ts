@@ -27,11 +27,12 @@ let commented: { html: string; letters: Letter[]; blocks: Node[]; note: NoteLife
 
 const commentsOn = ({ attrs }: Node): { id: string }[] => (Array.isArray(attrs.comment) ? attrs.comment : []);
 
-/** The pictures, files and cards that stand whole between two places, and can be commented on. */
+/** The pictures, files and cards that stand whole between two places. Of a line its words are commented on: a paste may part one. */
 function blocksBetween(doc: Node, from: number, to: number): { node: Node; pos: number }[] {
   const blocks: { node: Node; pos: number }[] = [];
   doc.nodesBetween(from, to, (node, pos) => {
-    if ('comment' in node.attrs && pos >= from && pos + node.nodeSize <= to) blocks.push({ node, pos });
+    const isBlock = 'comment' in node.attrs && !hasRole(node, 'line');
+    if (isBlock && pos >= from && pos + node.nodeSize <= to) blocks.push({ node, pos });
   });
   return blocks;
 }
@@ -114,6 +115,7 @@ export function caretBeside(tr: Transaction): Transaction {
 export function putCutBack({ doc, selection, tr }: EditorState, html: string): Transaction | null {
   const cut = cuts.get(doc);
   if (!cut || !selection.eq(cut.caret) || !html.includes(cut.html)) return null;
+  commented = undefined;
   replaceBlocks(tr, cut.whole.children);
   return tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1)).scrollIntoView();
 }
