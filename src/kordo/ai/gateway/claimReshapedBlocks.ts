@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
+import { changedBlocks } from '../../base/document/changedBlocks';
 import { showsShared } from '../../base/editor/sharedMetas';
 
 /** The part of a text that another one, made of it, no longer has. */
@@ -22,15 +23,9 @@ export function claimReshapedBlocks(
 ): Transaction | null {
   const isPersons = (tr: Transaction) => showsShared(tr) || tr.getMeta('addToHistory') !== false;
   if (before === after.doc || !transactions.some(isPersons)) return null;
-  const most = Math.min(before.childCount, after.doc.childCount);
-  let start = 0;
-  while (start < most && before.child(start) === after.doc.child(start)) start++;
-  let end = 0;
-  while (end < most - start && before.children.at(-1 - end) === after.doc.children.at(-1 - end)) end++;
-  const olds = before.children.slice(start, before.childCount - end);
+  const { olds, news, start } = changedBlocks(before, after.doc);
   const changed = olds.filter(({ attrs }) => attrs.aiRequestId);
   if (!changed.length) return null;
-  const news = after.doc.children.slice(start, after.doc.childCount - end);
   const left = new Map(news.map((node): [unknown, Node] => [node.attrs.aiBlockId, node]));
   const moved = changed
     .map(({ attrs, textContent }) => ({

@@ -1,6 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
+import { Mapping } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { changedBlocks } from '../../base/document/changedBlocks';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { sharedPlacesOf } from '../../base/editor/sharedMetas';
 import type { CollabBinding } from '../binding/CollabBinding';
 import type { DisplacedPosition } from '../binding/relativePositionMapping';
 import { sameAttrs, sharedNodeAttrs } from '../binding/sharedAttrs';
@@ -82,21 +86,39 @@ export function addRangeAnchor(threadId: string, view: EditorView, pos: number):
 
 const isLive = (status: number) => status === ThreadStatus.CREATED || status === ThreadStatus.RESOLVED;
 
-/** Sets a block thread's entry at the first of its places that still stands. */
+/** Sets a block thread's entry at the first of its places that still stands; `shown` learns where. */
 const markBlock = (
   tr: Transaction,
   { guid, status }: { guid: string; status: number },
-  places: (DisplacedPosition | null)[],
-) => places.some(place => setBlockComment(tr, place, guid, status === ThreadStatus.RESOLVED));
+  places: readonly (DisplacedPosition | null)[],
+  shown?: Map<string, number>,
+) =>
+  places.some(place => {
+    if (!setBlockComment(tr, place, guid, status === ThreadStatus.RESOLVED)) return false;
+    shown?.set(guid, place!.absolutePosition!);
+    return true;
+  });
 
-/** The blocks that show threads, by those. */
-function commentedBlocks(doc: Node): Map<string, Node> {
-  const blocks = new Map<string, Node>();
-  doc.descendants(node => {
-    for (const { id } of blockCommentsOf(node)) blocks.set(id, node);
+/** Blocks that threads have left no longer show them. */
+function clearOthers(tr: Transaction, shown: ReadonlyMap<string, number>): void {
+  if (!shown.size) return;
+  tr.doc.descendants((node, pos) => {
+    const list = blockCommentsOf(node);
+    const left = list.filter(({ id }) => (shown.get(id) ?? pos) === pos);
+    if (left.length < list.length) tr.setNodeAttribute(pos, 'comment', left.length ? left : null);
     return !node.isTextblock;
   });
-  return blocks;
+}
+
+/** The blocks that show threads, by those. */
+function commentedAmong(blocks: readonly Node[]): Map<string, Node> {
+  const commented = new Map<string, Node>();
+  const visit = (node: Node) => {
+    for (const { id } of blockCommentsOf(node)) commented.set(id, node);
+    if (!node.isTextblock) node.forEach(visit);
+  };
+  blocks.forEach(visit);
+  return commented;
 }
 
 /** Whether a block reads as another did. What is cut and pasted keeps the file that it shows, and not all it knew of that. */
@@ -107,31 +129,91 @@ const readsAs = (old: Node, node: Node): boolean =>
     ? old.attrs.hash === node.attrs.hash
     : sameAttrs(sharedNodeAttrs(old), sharedNodeAttrs(node)));
 
+const textOf = (block: Node) => block.textContent.split('\n')[0];
+
+/** The first text of a block, and where that stands in it. */
+function firstText(block: Node): { line: Node; offset: number } | undefined {
+  let found: { line: Node; offset: number } | undefined;
+  block.descendants((node, pos, parent) => {
+    if (node.isText) found ??= { line: parent!, offset: pos + 1 };
+    return !found;
+  });
+  return found;
+}
+
+/** Where the letter right behind a place has gone in a change, if it still stands. */
+type LetterNow = (pos: number) => number | undefined;
+
 /**
- * Somebody has moved a block in the moment in which another commented on it, and doesn't know the thread. Gives its
- * entry to the block that has come in place of the one that had it.
+ * What has become of a block that had a thread: it was moved, or another was made of it. Of a list or box that is no
+ * more, the line is left in which its first letter stands.
  */
-function followMove(
+function findSuccessor(before: Node, old: Node, doc: Node, letterNow: LetterNow): number | undefined {
+  const others = new Set<Node>();
+  let start: number | undefined;
+  before.descendants((node, pos) => {
+    if (node === old) start = pos;
+    else others.add(node);
+    return node !== old && !node.isTextblock;
+  });
+  const find = (fits: (node: Node) => boolean) => {
+    let place: number | undefined;
+    doc.descendants((node, pos) => {
+      if (place === undefined && !others.has(node) && fits(node)) place = pos;
+      return place === undefined && !node.isTextblock;
+    });
+    return place;
+  };
+  const same = find(node => readsAs(old, node));
+  const first = same === undefined ? firstText(old) : undefined;
+  if (!first || start === undefined) return same;
+  const letter = letterNow(start + first.offset);
+  const line = letter ?? find(node => node.isTextblock && textOf(node) === textOf(first.line));
+  if (line === undefined) return;
+  const $letter = doc.resolve(letter ?? line + 1);
+  let { depth } = $letter;
+  while (depth > 0 && $letter.node(depth).type.spec.role !== old.type.spec.role) depth--;
+  return $letter.before(depth || $letter.depth);
+}
+
+/** Gives a thread's entry to the block that has come in place of the one that had it. */
+function followBlock(
   tr: Transaction,
   before: Node,
   old: Node | undefined,
-  { guid, status }: ThreadInfo,
+  thread: { guid: string; status: number },
+  letterNow: LetterNow,
+  shown?: Map<string, number>,
 ): boolean {
-  if (!old) return false;
-  const known = new Set<Node>();
-  before.descendants(node => {
-    known.add(node);
-    return !node.isTextblock;
-  });
-  let place: number | undefined;
-  tr.doc.descendants((node, pos) => {
-    if (!known.has(node) && readsAs(old, node)) place ??= pos;
-    return !node.isTextblock;
-  });
+  const place = old && findSuccessor(before, old, tr.doc, letterNow);
   if (place === undefined) return false;
-  const found = { displacement: false, absolutePosition: place };
-  return setBlockComment(tr, found, guid, status === ThreadStatus.RESOLVED);
+  return markBlock(tr, thread, [{ displacement: false, absolutePosition: place }], shown);
 }
+
+/** What this user makes of a commented block takes its threads over. Answers nothing where none has lost its block. */
+export function passThreadsOn(
+  transactions: readonly Transaction[],
+  before: Node,
+  { doc, tr }: EditorState,
+): Transaction | null {
+  const { olds, news } = changedBlocks(before, doc);
+  const commented = commentedAmong(olds);
+  if (!commented.size) return null;
+  const left = commentedAmong(news);
+  const mapping = new Mapping(transactions.flatMap(change => change.mapping.maps));
+  const letterNow = (pos: number) => {
+    const now = mapping.map(pos, 1);
+    return mapping.map(pos + 1, -1) > now ? now : undefined;
+  };
+  for (const [guid, old] of commented) {
+    const thread = left.has(guid) ? undefined : delegatorOfNote()?.getThread(guid);
+    if (thread && isLive(thread.status)) followBlock(tr, before, old, thread, letterNow);
+  }
+  return tr.docChanged ? tr : null;
+}
+
+/** The blocks with which threads have gone: an undo may bring back those from which they were made. */
+const goneBlocks = new WeakMap<CollabBinding, Map<string, Node>>();
 
 function visitCommentMarks(
   doc: Node,
@@ -175,18 +257,35 @@ export function computeDisplayedThreads(
   const displayed = new Set<string>();
   const statuses = new Map<string, number>();
   const { doc } = view.state;
+  // An older version is drawn without knowing where the note's own blocks stand in it.
+  const isVersion = !binding.mapping.size;
+  const isTakenBack = !!pluginKeys.yUndo.getState(view.state)?.undoManager.isTakingBack;
+  const shown = new Map<string, number>();
+  const letterNow = (pos: number) => {
+    const found = sharedPlacesOf(tr)?.ofText(pos, 1);
+    return found?.isGone ? undefined : found?.pos;
+  };
+  const gone = goneBlocks.get(binding) ?? new Map<string, Node>();
+  goneBlocks.set(binding, gone);
   let blocks: Map<string, Node> | undefined;
-  for (const thread of getThreadInfoList(view.state, 0, { range: true }, binding)) {
+  for (const thread of getThreadInfoList(view.state, 0, { range: !isVersion }, binding)) {
     const { guid, status, quoteType, range = [] } = thread;
     if (quoteType === 'text') statuses.set(guid, status);
     else if (isLive(status)) {
-      const isMarked = markBlock(tr, thread, range);
-      if (!isMarked) blocks ??= commentedBlocks(doc);
-      const isMoved = !isMarked && followMove(tr, doc, blocks?.get(guid), thread);
-      if (isMoved) onMove();
-      if ((isMarked || isMoved) && status === ThreadStatus.CREATED) displayed.add(guid);
+      // The block that an undo brings back has the thread again, though what had become of it may still stand.
+      let isShown = markBlock(tr, thread, isTakenBack ? [...range].reverse() : range, shown);
+      if (!isShown) {
+        blocks ??= commentedAmong(doc.children);
+        const old = blocks.get(guid);
+        const source = old ?? (isTakenBack || isVersion ? gone.get(guid) : undefined);
+        isShown = followBlock(tr, doc, source, thread, letterNow, shown);
+        if (!isShown && old) gone.set(guid, old);
+        if (isShown && !isVersion) onMove();
+      }
+      if (isShown && status === ThreadStatus.CREATED) displayed.add(guid);
     }
   }
+  clearOthers(tr, shown);
   updateMarks(tr, statuses, (id, status) => {
     if (status === ThreadStatus.CREATED) displayed.add(id);
   });
@@ -203,11 +302,13 @@ export function applyThreadChanges(
   const { tr } = view.state;
   const gone = new Set(deleted.map(({ guid }) => guid));
   const statuses = new Map<string, number>();
+  const shown = new Map<string, number>();
   for (const thread of [...created, ...updated]) {
     if (!isLive(thread.status)) continue;
     if (thread.quoteType === 'text') statuses.set(thread.guid, thread.status);
-    else markBlock(tr, thread, decodeRange(view.state, thread.range));
+    else markBlock(tr, thread, decodeRange(view.state, thread.range), shown);
   }
+  clearOthers(tr, shown);
   // Who can't write now takes no marks out of the note: they only cease to show.
   if (!view.editable) for (const id of gone) statuses.set(id, ThreadStatus.DELETE);
   updateMarks(tr, statuses);

@@ -4,7 +4,7 @@ import { AddMarkStep, RemoveMarkStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { showsShared } from '../../base/editor/sharedMetas';
+import { showsOthersChange, showsShared, showsVersion } from '../../base/editor/sharedMetas';
 import { editorStore } from '../../base/store/editorStore';
 import { commentManager } from './CommentManager';
 import type { CommentThread } from './commentAccessors';
@@ -14,6 +14,7 @@ import {
   blockCommentsOf,
   type ChangedThread,
   computeDisplayedThreads,
+  passThreadsOn,
 } from './commentAnchors';
 import { commentMarkView } from './commentMarkView';
 import type { CommentChangeOrigin } from './commentOrigin';
@@ -83,7 +84,8 @@ function followMovedBlocks(view: EditorView, doc: Node, written: readonly Node[]
 }
 
 function learnPlaces(view: EditorView): void {
-  if (!view.isDestroyed && isRealtime()) followMovedBlocks(view, view.state.doc, [view.state.doc]);
+  if (!view.isDestroyed && isRealtime() && !showsVersion(view.state))
+    followMovedBlocks(view, view.state.doc, [view.state.doc]);
 }
 
 const changesFontSize = ({ steps }: Transaction) =>
@@ -104,6 +106,8 @@ declare module '../../base/editor/pluginKeys' {
 
 /** Shows what is commented, and follows the user from thread to thread. */
 export function commentPlugin(): Plugin<ThreadsAtCaret> {
+  /** Threads have another block, whose place they have yet to learn. */
+  let hasPassedOn = false;
   return new Plugin<ThreadsAtCaret>({
     key: pluginKeys.comment,
     state: {
@@ -122,9 +126,13 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
         return { selectionComments };
       },
     },
-    appendTransaction(transactions) {
+    appendTransaction(transactions, before, state) {
       if (transactions.some(changesFontSize)) commentManager.updateCommentMark();
-      return null;
+      if (!isRealtime() || before.doc === state.doc || showsOthersChange(state)) return null;
+      const tr = passThreadsOn(transactions, before.doc, state);
+      hasPassedOn ||= !!tr;
+      const isUndoable = transactions.every(change => change.getMeta('addToHistory') !== false);
+      return tr && !isUndoable ? tr.setMeta('addToHistory', false) : tr;
     },
     props: {
       markViews: {
@@ -157,7 +165,9 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
         update({ state }, before) {
           // Only this page knows that a block which its undo has brought back is the one that was there.
           const isTakenBack = pluginKeys.yUndo.getState(state)?.undoManager.isTakingBack;
-          if (isTakenBack && state.doc !== before.doc) queueMicrotask(() => learnPlaces(view));
+          if (hasPassedOn || (isTakenBack && state.doc !== before.doc))
+            queueMicrotask(() => learnPlaces(view));
+          hasPassedOn = false;
         },
         destroy: () => commentManager.clear(),
       };

@@ -12,6 +12,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pageCommands } from '../../base/editor/pageCommands';
+import { showsVersion } from '../../base/editor/sharedMetas';
 import { isList } from '../../base/lists/lists';
 import { hasRole, isClosedBox } from '../../base/schema/nodeRoles';
 import { findAnyTable, findDataCell } from '../../base/tables/tableFinders';
@@ -67,7 +68,7 @@ const isCode = (node: Node) => hasRole(node, 'code');
 
 /** Whether a new thread may be made from what is selected. */
 export function canCommentSelection({ state }: Pick<EditorView, 'state'>): boolean {
-  if (!canCreateThread()) return false;
+  if (!canCreateThread() || showsVersion(state)) return false;
   const { selection, doc } = state;
   if (selection instanceof NodeSelection)
     return !isLine(selection.node) || quoteTextOfNode(selection.node) !== '';

@@ -1,9 +1,11 @@
 import fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { applyUpdate, encodeStateAsUpdate } from 'yjs';
+import { applyUpdate, encodeStateAsUpdate, snapshot } from 'yjs';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { writeBlocksAnew } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { setNoteInformation } from '../../base/store/actions';
@@ -155,6 +157,92 @@ test('a thread on a block stays with it when it moves', async () => {
   expect(view.state.doc.child(3).attrs.comment).toEqual([{ id: guid, info: { resolved: true } }]);
   expect(getThreadIdsAtSelection(view.state)).toEqual([]);
   expect(ask('threadState', { threadId: guid })).toEqual({ status: 1, quoteInNote: true });
+});
+
+const commentOn = (pos: number) => {
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, pos)));
+  expect(run('addThread', { ...ask('ySelection'), text: 'Why?' })).toBe(true);
+};
+const commentedBlocks = () => {
+  const found: string[] = [];
+  view.state.doc.descendants(({ attrs, type }) => {
+    if (attrs.comment) found.push(type.name);
+  });
+  return found.join();
+};
+/** What shows a thread after each of these steps. */
+async function commentedAfter(...steps: ('undo' | 'redo')[]) {
+  const found: string[] = [];
+  for (const step of steps) {
+    pluginKeys.yUndo.getState(view.state)!.undoManager[step]();
+    await started();
+    found.push(commentedBlocks());
+  }
+  return found;
+}
+
+test('a thread stays with a picture that was cut and pasted before, though both are taken back', async () => {
+  await openNote(p('one'), block('image', { hash: 'h', filename: 'f' }), p('two'));
+  const picture = view.state.doc.child(1);
+  view.dispatch(asUndoStep(view.state.tr.delete(5, 6)));
+  view.dispatch(asUndoStep(view.state.tr.insert(10, picture)));
+  commentOn(10);
+  expect(await commentedAfter('undo', 'undo')).toEqual(['', 'image']);
+  // Others know the picture by the thread's places alone.
+  const other = openShared();
+  await started();
+  applyUpdate(other.doc, encodeStateAsUpdate(bindingOf(view.state)!.doc), 'REMOTE');
+  const [{ guid }] = threads('undeleted');
+  const places = decodeRange(other.view.state, delegator.getThread(guid)!.range);
+  expect(places.find(place => !place?.displacement)?.absolutePosition).toBe(5);
+  expect(await commentedAfter('redo', 'redo', 'undo', 'undo')).toEqual(['', 'image', '', 'image']);
+});
+
+test.each<[string, string, (tr: Transaction) => Transaction]>([
+  ['has numbers now', 'ol', tr => tr.setNodeMarkup(5, schema.nodes.ol)],
+  ['becomes a line', 'p', tr => tr.lift(tr.doc.resolve(8).blockRange()!, 0)],
+  ['is joined to the line before', 'p', tr => tr.lift(tr.doc.resolve(8).blockRange()!, 0).join(5)],
+  ['is joined to another', 'ul', tr => tr.insert(5, block('ul', block('li', p('new')))).join(14)],
+])('a thread on a list stays when that %s, and when that is taken back', async (_what, type, change) => {
+  await openNote(p('one'), block('ul', block('li', p('two'))), p('three'));
+  commentOn(6);
+  view.dispatch(asUndoStep(change(view.state.tr)));
+  await started();
+  expect(commentedBlocks()).toBe(type);
+  expect(await commentedAfter('undo', 'redo', 'undo')).toEqual(['ul', type, 'ul']);
+});
+
+test.each([
+  ['list', 'ul', block('ul', block('li', p('two')))],
+  ['callout', 'callout', block('callout', p('two'))],
+])('a thread on a %s that was made of a line stays when that is taken back', async (_what, type, made) => {
+  await openNote(p('one'), p('two'), p('three'));
+  view.dispatch(view.state.tr.replaceWith(5, 10, made));
+  commentOn(type === 'ul' ? 6 : 5);
+  expect(await commentedAfter('undo', 'redo', 'undo')).toEqual(['p', type, 'p']);
+});
+
+test('in an older version threads show on their blocks, and no new one can be made', async () => {
+  await openNote(p('one'), block('image', { hash: 'h', filename: 'f' }), p('two'));
+  commentOn(5);
+  const binding = bindingOf(view.state)!;
+  const then = snapshot(binding.doc);
+  view.dispatch(view.state.tr.insert(0, p('new')));
+  const isEnabled = () => names.comment.queryCommandEnabled({ view });
+  select(1, 4);
+  expect(isEnabled()).toBe(true);
+  binding.renderSnapshot(then);
+  await started();
+  await started();
+  expect(view.state.doc.childCount).toBe(3);
+  expect(commentedBlocks()).toBe('image');
+  select(1, 4);
+  expect([isEnabled(), ask('ySelection')]).toEqual([false, null]);
+  binding.unrenderSnapshot();
+  await started();
+  expect([commentedBlocks(), view.state.doc.childCount]).toEqual(['image', 4]);
+  const [{ guid }] = threads('undeleted');
+  expect(decodeRange(view.state, delegator.getThread(guid)!.range)).toHaveLength(1);
 });
 
 test('what waits for the audit or was refused is seen by its author only', async () => {
