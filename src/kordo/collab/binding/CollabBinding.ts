@@ -154,8 +154,8 @@ export class CollabBinding {
   private waiting?: SharedTransaction;
   /** The nodes of the elements that have changed since the last render. */
   private previous: NonNullable<RenderOptions['previous']> = new Map();
-  /** What the note looked like here before a version was shown. */
-  private beforeVersion?: RenderOptions['previous'];
+  /** What the note looked like here before a version was shown, and what was selected in it. */
+  private beforeVersion?: { previous: RenderOptions['previous']; selection: KeptSelection };
   private _domSelectionInView: boolean | null = null;
   private readonly useFallback: boolean;
 
@@ -290,7 +290,10 @@ export class CollabBinding {
 
   /** The note as it is, while an older version of it shows. */
   noteNow(): Node {
-    return renderDoc(this.type, this.options({ mapping: new Mapping(), previous: this.beforeVersion }));
+    return renderDoc(
+      this.type,
+      this.options({ mapping: new Mapping(), previous: this.beforeVersion?.previous }),
+    );
   }
 
   /** The note has changed below the version that is on show, or was drawn over it. */
@@ -336,14 +339,18 @@ export class CollabBinding {
   }
 
   unrenderSnapshot(): void {
-    const previous = this.beforeVersion;
+    const { previous, selection } = this.beforeVersion ?? {};
     this.beforeVersion = undefined;
     this.mapping.clear();
     this.render(() => {
       const doc = renderDoc(this.type, this.options({ previous }));
-      this.show(doc, { firstRender: false, forceRender: false }, tr =>
-        asNoChange(tr).setMeta(pluginKeys.ySync, { snapshot: null, prevSnapshot: null }),
-      );
+      this.show(doc, { firstRender: false, forceRender: false }, tr => {
+        asNoChange(tr).setMeta(pluginKeys.ySync, { snapshot: null, prevSnapshot: null });
+        const found = selection && findSelection(this, selection);
+        if (!found) return;
+        const [$anchor, $head] = [found.anchor, found.head].map(pos => tr.doc.resolve(pos));
+        tr.setSelection(TextSelection.between($anchor, $head));
+      });
     });
   }
 
@@ -367,7 +374,10 @@ export class CollabBinding {
     { colors, colorMapping, permanentUserData }: VersionColors,
   ): void {
     const snapshot = shown ?? snapshotOf(this.doc);
-    this.beforeVersion ??= new Map(this.mapping);
+    this.beforeVersion ??= {
+      previous: new Map(this.mapping),
+      selection: keepSelection(this, this.view.state),
+    };
     this.mapping.clear();
     this.render(() => {
       this.doc.transact(transaction => {

@@ -90,6 +90,8 @@ export function ySyncPlugin(
     undoManager?.stopCapturing();
     binding._editorChanged(view.state.doc);
     undoManager?.stopCapturing();
+    // Now the others can be told where the caret is in it.
+    view.dispatch(view.state.tr.setSelection(view.state.selection));
   }
 
   let shown: EditorView | undefined;

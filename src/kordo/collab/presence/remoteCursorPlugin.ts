@@ -7,7 +7,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { debounce } from '../../../common/timing/debounce';
 import { AwarenessInfoType } from '../../base/document/decorationAwareness';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { showsShared } from '../../base/editor/sharedMetas';
+import { showsShared, showsVersion } from '../../base/editor/sharedMetas';
 import { setAwarenessData } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
@@ -150,7 +150,9 @@ export function remoteCursorPlugin(
           const { anchor, head, type, detail } = meta.localAwarenessInfo;
           return { cursor: { anchor, head }, localAwarenessInfo: { type, detail }, decorations, unwritten };
         }
-        if (tr.selectionSet) return { ...describe(getSelection(state)), decorations, unwritten };
+        const isLiveAgain = showsVersion(before) && !showsVersion(state);
+        if (tr.selectionSet || isLiveAgain)
+          return { ...describe(getSelection(state)), decorations, unwritten };
         if (!isRedrawn) return value;
         const moved = (pos: number | null) => pos && tr.mapping.map(pos);
         const cursor = { anchor: moved(value.cursor.anchor), head: moved(value.cursor.head) };

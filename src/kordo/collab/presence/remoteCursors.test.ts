@@ -1,10 +1,12 @@
 import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { afterEach, expect, test, vi } from 'vitest';
+import { createRelativePositionFromJSON, snapshot } from 'yjs';
 import { AwarenessInfoType } from '../../base/document/decorationAwareness';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { editorStore } from '../../base/store/editorStore';
 import { block, p } from '../../base/testing/noteView';
+import { toEditorPosition } from '../binding/relativePositionMapping';
 import { AwarenessController } from '../socket/AwarenessController';
 import { closeAll, openShared, started, synchronize } from '../testing/testClients';
 import { deviceColors } from './awarenessColors';
@@ -150,6 +152,30 @@ test('who may only read any more has no caret for the others, until they may wri
     view.setProps({ editable: () => editable });
     expect(Boolean(controller.getLocalState()?.cursor)).toBe(editable);
   }
+});
+
+test('who has looked at an older version is where he writes on', async () => {
+  const { view, doc, controller } = openPage([p('one'), p('two')]);
+  await started();
+  const { binding } = pluginKeys.ySync.getState(view.state)!;
+  const then = snapshot(doc);
+  view.dispatch(view.state.tr.insertText(' and more', 9));
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 16)));
+  const published = () => {
+    const cursor = controller.getLocalState()!.cursor as { head: unknown } | null;
+    return (
+      cursor &&
+      toEditorPosition(doc, binding!.type, createRelativePositionFromJSON(cursor.head), binding!.mapping)
+    );
+  };
+  expect(published()).toBe(16);
+  binding!.renderSnapshot(then);
+  await started();
+  await started();
+  expect(published()).toBe(null);
+  binding!.unrenderSnapshot();
+  await started();
+  expect([view.state.selection.head, published()]).toEqual([16, 16]);
 });
 
 test('the caret of somebody who leaves while it is being measured, or whose place goes, never shows', async () => {
