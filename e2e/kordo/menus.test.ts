@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
-import { codeBlock } from './kordoBlocks.ts';
+import { callout, codeBlock } from './kordoBlocks.ts';
 
 let browser: Browser;
 
@@ -389,4 +389,73 @@ test('search and replace goes from match to match, and is undone at once', async
     await page.keyboard.press('Control+z');
     await expect.poll(text).toBe(before);
   }
+});
+
+const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
+const video = '<a href="https://videos.test/" style="--vq-type:onlinevideo;">video</a>';
+const hoverMenu = (page: Page) => page.locator('[vq-hover-menu] button');
+
+test.each<[what: string, block: string, act: (page: Page) => Promise<unknown>]>([
+  ['the count of characters', '', page => page.getByRole('button', { name: /character/ }).click()],
+  ['the book’s cover', '', page => page.locator('.book-cover-button').click()],
+  [
+    'a callout’s colour, which stays',
+    callout('<div>box</div>'),
+    async page => {
+      await page.getByText('box').hover();
+      await hoverMenu(page).first().click();
+      await hoverMenu(page).and(page.locator('[aria-pressed=true]')).click();
+    },
+  ],
+  [
+    'a day that one doesn’t take',
+    `<div>on ${date}</div>`,
+    async page => {
+      await page.locator('vq-date').click();
+      await page.getByRole('dialog').getByRole('button', { name: '15', exact: true }).click();
+      await page.keyboard.press('Escape');
+    },
+  ],
+  [
+    'the copied address of a video',
+    video,
+    async page => {
+      await page.evaluate("addEventListener('copy', () => { window.isCopied = true; })");
+      const link = hoverMenu(page).nth(1);
+      const isOffered = async () => {
+        await page.mouse.move(5, 5);
+        await page.locator('.service-card').hover();
+        await link.waitFor({ timeout: 1000 }).catch(() => {});
+        return link.isVisible();
+      };
+      await expect.poll(isOffered).toBe(true);
+      await link.click();
+      await page.waitForFunction('window.isCopied');
+      await page.locator('body > input').waitFor({ state: 'detached' });
+    },
+  ],
+  [
+    'what can be done with a locked text',
+    `<div>a ${lock}</div>`,
+    async page => {
+      const arrow = page.locator('.svgarrowblock');
+      await arrow.click();
+      await page.getByRole('dialog').waitFor();
+      await arrow.click();
+    },
+  ],
+])('after a look at %s one writes on in the note', async (_, block, act) => {
+  const editor = await open();
+  const { page } = editor;
+  const bookCover = { title: 'A book' };
+  await editor.setup(`<vq-note><div>top</div>${block}<div>end</div></vq-note>`, { guid: 'n2', bookCover });
+  await editor.call('execCommand', 'displayCounter', true);
+  const written = async () => (await editor.content()).replace(/^.*?<vq-note|<(?!vq-crypt)[^>]*>/g, '');
+  const before = await written();
+  await page.getByText('top').click();
+  await act(page);
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+  await page.keyboard.type('!');
+  await expect.poll(async () => (await written()).replace('!', '')).toBe(before);
+  expect(await written()).toContain('!');
 });

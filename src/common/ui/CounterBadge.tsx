@@ -30,7 +30,14 @@ export function CounterBadge({ count, locale, keyboardHeight, onClick }: Counter
     : { position: 'fixed' as const, bottom: 0 };
   const unit = locale.startsWith('zh') ? '字符' : count === 1 ? 'character' : 'characters';
   return (
-    <button type="button" className={classes.container} style={place} onClick={onClick}>
+    <button
+      type="button"
+      className={classes.container}
+      style={place}
+      // Who looks at the count goes on writing.
+      onMouseDown={event => event.preventDefault()}
+      onClick={onClick}
+    >
       <span className={classes.counter}>
         {count} {unit}
       </span>

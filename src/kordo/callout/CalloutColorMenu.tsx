@@ -82,6 +82,7 @@ export function CalloutColorMenu({
         style={{ background: current.color }}
         aria-label={label}
         aria-expanded={isOpen}
+        onMouseDown={event => event.preventDefault()}
         onClick={event => {
           event.stopPropagation();
           open();

@@ -34,8 +34,7 @@ export function CalloutHoverMenu({
   const { view } = place;
   const { colors, current } = calloutColorOf(node.attrs.bgColorId, isDark);
   const choose = (id: string, label: (typeof colors)[number]['label']) => {
-    if (id === current.id) return;
-    colorCallout(place, { id, label });
+    if (id !== current.id) colorCallout(place, { id, label });
     view.focus();
   };
   const menus: HoverMenuItem[] = [

@@ -1,3 +1,4 @@
+import { getEditorInstance } from '../base/editor/editorInstance';
 import { HostNotifier } from '../base/host/hostNotifier';
 
 /** Copies an address alone, through a field of its own: what is selected in the note stays out of it. */
@@ -9,4 +10,5 @@ export function copyAddress(href: string): void {
   input.select();
   if (!document.execCommand('copy')) HostNotifier.send('copy');
   setTimeout(() => input.remove(), 200);
+  getEditorInstance()?.view.focus();
 }

@@ -1,6 +1,7 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { goOnBeside } from '../base/blocks/leaveBlock';
 import { platform } from '../base/config/platform';
 import { hasLeft } from '../base/document/selectionRanges';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -114,8 +115,11 @@ function onClick(view: EditorView, event: MouseEvent): boolean {
   if (arrow && node && isCrypt(node)) {
     const { revealed } = node.attrs;
     if (revealed) arrow.classList.toggle('node-view-svg', !isShown());
-    if (isShown()) dispatchToStore(dismissCryptPopover());
-    else view.dispatch(view.state.tr.setMeta(key, { type: 'CREATE_OPTIONS_POPOVER', options: { revealed } }));
+    if (isShown()) {
+      dispatchToStore(dismissCryptPopover());
+      goOnBeside(view, 'crypt');
+    } else
+      view.dispatch(view.state.tr.setMeta(key, { type: 'CREATE_OPTIONS_POPOVER', options: { revealed } }));
     return true;
   }
   for (const element of view.dom.querySelectorAll('.svgarrowblock.node-view-svg'))

@@ -34,7 +34,8 @@ export function BookCover() {
   };
   const missing = kordoL10n.t(platform.getIsMobileClient() ? 'To be Added' : 'None Msg');
   return (
-    <div className={names.filter(Boolean).join(' ')}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the focus to the note.
+    <div className={names.filter(Boolean).join(' ')} onMouseDown={event => event.preventDefault()}>
       {!isFixed && (
         <button type="button" className="book-cover-button" aria-label={title} onClick={showBooks} />
       )}

@@ -68,6 +68,8 @@ function Toast({
     <div
       className={names.filter(Boolean).join(' ')}
       style={toast.style}
+      // It comes while one writes, and takes no focus along when it goes.
+      onMouseDown={event => event.preventDefault()}
       onMouseEnter={() => {
         setPaused(true);
         timer.pause();

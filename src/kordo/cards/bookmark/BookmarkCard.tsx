@@ -29,10 +29,7 @@ function menuOf(block: NodeViewProps): HoverMenuItem[] {
       tip: t('Bookmark_Simple_Copy'),
       icon: hoverMenuIcons.link,
       eventLabel: 'copy_link',
-      action() {
-        copyAddress(node.attrs.href ?? '');
-        view.focus();
-      },
+      action: () => copyAddress(node.attrs.href ?? ''),
     },
     {
       id: 'bookmark-delete',

@@ -1,5 +1,7 @@
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
+import { goOnBeside } from '../../base/blocks/leaveBlock';
+import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideDateTimePopover } from '../../base/store/actions';
@@ -8,9 +10,16 @@ import type { DatetimePopoverState } from '../../base/store/slices/popovers/date
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { DateForm } from '../../base/widgets/forms/DateForm';
 
-const close = () => {
+const hide = () => {
   dispatchToStore(hideDateTimePopover());
 };
+
+/** A day or the field for the time may have had the focus. */
+function close(): void {
+  hide();
+  const view = getEditorInstance()?.view;
+  if (view) goOnBeside(view, 'date');
+}
 
 function DatePicker({ pos, type, timestamp, task, callback }: DatetimePopoverState) {
   const anchor = () => new DOMRect(pos.left, pos.top - document.documentElement.scrollTop - 8, 0, 0);
@@ -19,7 +28,7 @@ function DatePicker({ pos, type, timestamp, task, callback }: DatetimePopoverSta
       label={kordoL10n.t('date click')}
       anchor={anchor}
       onClose={close}
-      note={{ lives: noteLives }}
+      note={{ lives: noteLives, close: hide }}
     >
       <DateForm
         start={timestamp ?? Date.now()}
