@@ -27,6 +27,8 @@ test.each([
   { one: ['milk'], other: ['first', 'milk and bread'], all: ['first', 'milk and bread'] },
   { one: ['milk and bread', 'x'], other: ['milk', 'x', ''], all: ['milk and bread', 'x', ''] },
   { one: ['10'], other: ['100'], all: ['100', '10'] },
+  { one: ['bus'], other: ['buy sweets'], all: ['buy sweets', 'bus'] },
+  { one: ['an egg'], other: ['an old egg'], all: ['an old egg'] },
   { one: ['b1', 'a1'], other: ['a1', 'b1', 'a1'], all: ['b1', 'a1', 'a1'] },
 ])('$one and $other become $all', async ({ one, other, all }) => {
   const pages = await share(one.map(line), other.map(line));

@@ -38,6 +38,21 @@ const leastLikeness = 2;
 const splitsNumber = (text: string, at: number) =>
   /\d/.test(text.charAt(at - 1)) && /\d/.test(text.charAt(at));
 
+/** A shorter line that another only holds in two pieces, as "buy sweets" holds "bus", is another line. */
+const leastInPieces = 8;
+const splitsWord = (text: string, at: number) =>
+  /\p{L}/u.test(text.charAt(at - 1)) && /^(?!\p{Script=Han})\p{L}/u.test(text.charAt(at));
+
+/** Whether words were added to a line, and not letters that happen to stand between its own. */
+const holdsWords = (longer: string, shorter: string): boolean =>
+  shorter.length >= leastInPieces ||
+  Array.from({ length: shorter.length + 1 }, (_, at) => at).some(
+    at =>
+      !splitsWord(shorter, at) &&
+      longer.startsWith(shorter.slice(0, at)) &&
+      longer.endsWith(shorter.slice(at)),
+  );
+
 /** What stands among the letters of a line reads as one of them, and the same in each line that holds it. */
 function letterFor(thing: Node, things: string[]): string {
   const form = formOf(thing);
@@ -78,8 +93,8 @@ function joinedLine(kept: Node, other: Node): Node | undefined {
   if (isLocked(other, text, things)) return kept.copy(other.content);
   const [start, end] = commonEnds(text, added);
   const least = Math.min(text.length, added.length);
-  const longer = text.length < added.length ? added : text;
-  const isAddition = start + end === least;
+  const [shorter, longer] = text.length < added.length ? [text, added] : [added, text];
+  const isAddition = start + end === least && holdsWords(longer, shorter);
   const words = Math.min(kept.textContent.length, other.textContent.length);
   const isSure = words >= leastLikeness && ![start, longer.length - end].some(at => splitsNumber(longer, at));
   const threads = threadsIn(kept);
