@@ -399,6 +399,17 @@ describe.each(['mindmap', 'outline'] as const)('where somebody else changes the 
   });
 });
 
+test('a format that was chosen before a newer tree came is over once it is switched off, also in a row that moves', async () => {
+  const outline = await open('outline');
+  await write(outline, 'outline', '');
+  await outline.press('Control+b');
+  const newer = root(node('b'), node('c', { children: [node('a')] }));
+  await outline.exec('content', JSON.stringify({ content: payloadOf(newer, 'windows').rte.vqml }));
+  await outline.press('"x"', 'Control+b', '"y"', 'Shift+Tab', '"z"');
+  await expect.poll(() => outline.shape()).toBe('Root(b c axyz)');
+  expect(JSON.stringify(await outline.saved())).toContain('<strong>x</strong>yz');
+});
+
 test('a remark that another has written meanwhile is not replaced by the next letter', async () => {
   const editor = await open('mindmap');
   await writeRemark(editor, '');

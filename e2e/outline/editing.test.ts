@@ -316,6 +316,21 @@ test('the caret stays between its letters while rows are split, joined, indented
   }
 });
 
+test('after undo and redo the next letter comes where one was writing', async () => {
+  const outline = await OutlinePage.load(browser);
+  const [undo, redo] = ['ControlOrMeta+z', 'ControlOrMeta+Shift+z'];
+  for (const [keys, expected] of [
+    [['ArrowLeft', 'Enter', undo], 'Root(one tw three fou!r)'],
+    [['Home', 'Backspace', undo], 'Root(one tw !three four)'],
+    [['ArrowLeft', 'Tab', undo], 'Root(one tw three fou!r)'],
+    [['ArrowLeft', 'Enter', undo, redo], 'Root(one tw three fou !r)'],
+  ] as const) {
+    await outline.setup(root(node('a', { name: 'one tw' }), node('b', { name: 'three four' })));
+    await outline.write('b', 'End', ...keys, '"!"');
+    expect(await outline.shape(), keys.join()).toBe(expected);
+  }
+});
+
 test('the keys redo the words of a row that they have undone together with the row', async () => {
   const outline = await OutlinePage.open(browser, root(node('a')));
   const [undo, redo] = ['ControlOrMeta+z', 'ControlOrMeta+Shift+z'];

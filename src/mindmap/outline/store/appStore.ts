@@ -1,10 +1,13 @@
 import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { placeOf, type WritingPlace } from '../../base/richText/writingPlace';
+import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { walkTree } from '../../base/tree/walkTree';
 import { unsavedChanges } from '../../base/unsavedChanges';
+import { findNodeById } from '../tree/findNodeById';
 import { neighboursOf } from '../tree/shownNodes';
-import { updateNodeContent } from './actions';
+import { editNode, updateNodeContent } from './actions';
 import { GLOBAL_OPERATION_ACTIONS as Global, NODE_OPERATION_ACTIONS as Node } from './actionTypes';
 import type { OutlineAction } from './OutlineAction';
 import { type OutlineState, treeOfNote } from './OutlineState';
@@ -27,6 +30,23 @@ const takeTextIn: Middleware<object, OutlineState> = store => next => action => 
   const text = !besideText.has((action as OutlineAction).type) && writtenText(state);
   if (text) store.dispatch(updateNodeContent(state.editNodeId, text));
   return next(action);
+};
+
+/** Where somebody was writing in a tree when it became another. */
+const places = new WeakMap<MindMapRoot, [id: string, place: WritingPlace]>();
+
+/** Undo and redo lead back there: the next letter comes where it would have come then. */
+const goBack: Middleware<object, OutlineState> = store => next => action => {
+  const { type } = action as OutlineAction;
+  const { data, editNodeId, text } = store.getState();
+  const place = type === Global.CHANGE_TEXT_STATUS ? undefined : placeOf(text?.editor);
+  const result = next(action);
+  const state = store.getState();
+  if (state.data === data) return result;
+  if (place) places.set(data, [editNodeId, { ...place, marks: null }]);
+  const [id, former] = ((type === Global.UNDO || type === Global.REDO) && places.get(state.data)) || [];
+  if (state.editNodeId && id && findNodeById(id, state.data)) store.dispatch(editNode(id, former));
+  return result;
 };
 
 function insertedNodeOf(action: OutlineAction, { data, editNodeId }: OutlineState): string | undefined {
@@ -87,7 +107,7 @@ function reduceAndNote(state: OutlineState | undefined, action: OutlineAction): 
 /** The outline's state: one for the page, whichever outline it shows. */
 export const appStore = legacy_createStore(
   reduceAndNote,
-  applyMiddleware(keepCaret, takeTextIn, keepOrder, announce),
+  applyMiddleware(keepCaret, takeTextIn, goBack, keepOrder, announce),
 );
 
 /** The editor of the node that is being written. */

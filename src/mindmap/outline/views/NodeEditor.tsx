@@ -66,7 +66,7 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
     () => ({
       customHotkeys: itemKeys(id, edition),
       onMountEditor(editor: RichTextEditor) {
-        const { editNodeId, editFocus } = appStore.getState();
+        const { editNodeId, editFocus, text: former } = appStore.getState();
         if (editNodeId !== id) return;
         takeOverInput(id, editor, edition);
         if (edition.isStandalone) copyWords(editor);
@@ -74,7 +74,8 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         openText(editor);
         // At once, so that no key typed meanwhile gets lost.
         ReactEditor.focus(editor);
-        if (typeof editFocus === 'object' && 'letters' in editFocus) chooseMarks(editor, editFocus.marks);
+        if (!former && typeof editFocus === 'object' && 'letters' in editFocus)
+          chooseMarks(editor, editFocus.marks);
         elementOfNode(id)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       },
     }),
