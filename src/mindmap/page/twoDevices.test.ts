@@ -261,10 +261,21 @@ class Device {
         node =>
           this.written.has(node.id) && node.name !== was.get(node.id)?.name && node.name?.includes(name!),
       );
+    /** A text that one has joined to this one is its own again where the other has written in it. */
+    const isParted = (id: string) =>
+      [...was.values()].some(({ id: joined, name }) =>
+        [own, other].some(
+          (nodes, i) =>
+            !nodes.has(joined) &&
+            [other, own][i].get(joined)?.name !== name &&
+            nodes.get(id)?.name === `${was.get(id)?.name}${name}`,
+        ),
+      );
     expect([...walkTree(now)].length, `twice: ${row}`).toBe(is.size);
     if (this.isIdle) expect(shape(now), `nothing done: ${row}`).toBe(shape(theirs));
     if (isSameTree(had, theirs)) expect(shape(now), `nothing new: ${row}`).toBe(shape(mine));
     for (const id of new Set([...was.keys(), ...own.keys(), ...other.keys()])) {
+      if (isParted(id)) continue;
       const [before, ours, their, after] = [was, own, other, is].map(nodes => nodes.get(id));
       const hasWritten = this.written.has(id);
       if (ours && hasWritten && ours.name !== before?.name)

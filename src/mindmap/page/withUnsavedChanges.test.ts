@@ -198,6 +198,16 @@ test('words that another has split off a text that is written here stand once, i
   expect(see(longer)).toContain('two and a half');
 });
 
+test('a text that one joins to the line above while another writes on in it stands once', () => {
+  const [given, written, joined] = [tree(), tree(), tree()];
+  locate(written, 'g')!.record.name = 'g more';
+  changes.join(joined, 6, 0);
+  expect(shape(joined)).toBe('1(a(b c(d)) eg(f) z)');
+  const wanted = '1(a(b c(d)) e(f) g more z)';
+  expect(shape(merged(joined, given, written))).toBe(wanted);
+  expect(shape(merged(written, given, joined))).toBe(wanted);
+});
+
 test('a new map in which something has been written here is no new one for a newer tree', () => {
   const given = { ...tree(), initCreated: '1' };
   const written = tree();
@@ -342,7 +352,18 @@ test('whatever two change at once: each node stands once, and all that either ha
       for (const node of after.values())
         for (const child of [...(node.children ?? []), ...(node._children ?? [])])
           expect([child.parent, undefined]).toContain(child.parent && node.id);
+      /** A text that one has joined to this one is its own again where the other has written in it. */
+      const isParted = (id: string) =>
+        [...before.values()].some(({ id: joined, name }) =>
+          [here, there].some(
+            (nodes, i) =>
+              !nodes.has(joined) &&
+              [there, here][i].get(joined)?.name !== name &&
+              nodes.get(id)?.name === `${before.get(id)?.name}${name}`,
+          ),
+        );
       for (const id of new Set([...before.keys(), ...here.keys(), ...there.keys()])) {
+        if (isParted(id)) continue;
         const [was, own, other, is] = [before, here, there, after].map(nodes => nodes.get(id));
         if (own && own.name !== was?.name)
           expect(is, `written here: ${id}`).toMatchObject({ name: own.name, html: own.html });

@@ -65,6 +65,28 @@ function joinSplitTexts(
   }
 }
 
+/**
+ * Nor do its words stand twice when one of the two joins that text to another while the other writes in it: the one
+ * that took it in is again what it was.
+ */
+function partJoinedTexts(
+  tree: MindMapRoot,
+  known: Map<string, MindMapNode>,
+  isWritten: (id: string) => boolean,
+): void {
+  const there = byId(tree);
+  for (const { id, name } of known.values()) {
+    const letters = lettersOf(name);
+    if (there.has(id) || letters === '' || !isWritten(id)) continue;
+    for (const node of there.values()) {
+      const before = known.get(node.id);
+      if (!before || lettersOf(node.name) !== lettersOf(before.name) + letters) continue;
+      Object.assign(node, { name: before.name, html: before.html, remark: before.remark });
+      break;
+    }
+  }
+}
+
 /** Whether the host sends the tree that it knew. Each core fills in how it draws one that doesn't say. */
 export function isNoNews(newer: MindMapRoot, known: MindMapRoot): boolean {
   const { treeDirection, pathType, treeTheme, ...given } = openTree(known);
@@ -88,7 +110,11 @@ export function withUnsavedChanges(
   const here = byId(current);
   const isOwn = (node: MindMapNode | undefined, field: keyof MindMapNode) =>
     node !== undefined && hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
-  joinSplitTexts(newer, known, id => isOwn(here.get(id), 'name'));
+  const isWritten = (id: string) => isOwn(here.get(id), 'name');
+  joinSplitTexts(newer, known, isWritten);
+  partJoinedTexts(newer, known, isWritten);
+  const theirs = byId(newer);
+  partJoinedTexts(current, known, id => theirs.has(id) && !isSame(theirs.get(id)!.name, known.get(id)!.name));
   const tree = openTree(newer);
   const there = byId(tree);
   const formerParents = parentsOf(given);
