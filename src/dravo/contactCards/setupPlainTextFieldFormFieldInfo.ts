@@ -1,6 +1,6 @@
 import { isInputMethodKey } from '../../common/dom/inputMethod';
 import { runBrowserCommand } from '../../common/dom/runBrowserCommand';
-import { browserStep, historyKey } from '../base/field/historyKeys';
+import { browserStep, historyKey } from '../../common/dom/undo/historyKeys';
 import { pageCommands } from '../base/host/pageCommands';
 import {
   type FieldInfo,

@@ -9,6 +9,7 @@ import { pluginKeys } from '../base/editor/pluginKeys';
 import { showsVersion } from '../base/editor/sharedMetas';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
+import { stepField } from './fieldHistoryPlugin';
 
 interface Direction {
   event: string;
@@ -28,7 +29,7 @@ function historyCommand({ event, depth, direction, sharedHas }: Direction): Comm
       // The page's selection stays beside a field that one has left for a button.
       const focused = document.activeElement;
       // The field that stands in for a code editor is the code's own.
-      if (isInsideTextInput(focused) && !focused?.matches('.code-waiting')) return false;
+      if (isInsideTextInput(focused) && !focused?.matches('.code-waiting')) return stepField(direction);
       const codeBlock = codeBlockAround(state.selection.$anchor);
       if (codeBlock !== undefined) {
         eventBus.trigger(event, codeBlock);

@@ -7,6 +7,7 @@ import { contentCommand } from './content/contentCommand';
 import { hiddenElementsPlugin } from './content/hiddenElementsPlugin';
 import { locateAwarenessCommand, rteVersionCommand } from './content/realtimeCommands';
 import { rteContentCommand } from './content/rteContentCommand';
+import { fieldHistoryPlugin } from './fieldHistoryPlugin';
 import { redoCommand, undoCommand } from './historyCommands';
 import {
   countCommand,
@@ -39,5 +40,5 @@ export const noteFeature: EditorFeature = {
     createtemplate: createTemplateCommand,
     applytemplate: applyTemplateCommand,
   }),
-  plugins: () => [changesPlugin(), caretLocationPlugin(), hiddenElementsPlugin()],
+  plugins: () => [changesPlugin(), caretLocationPlugin(), hiddenElementsPlugin(), fieldHistoryPlugin()],
 };

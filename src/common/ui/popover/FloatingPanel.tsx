@@ -1,5 +1,6 @@
 import { autoUpdate, flip, offset, type Placement, shift, size, useFloating } from '@floating-ui/react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect } from 'react';
+import { fieldInUse } from '../../dom/fieldInUse';
 import { isInputMethodKey } from '../../dom/inputMethod';
 import { shownPart } from '../../dom/shownPart';
 import type { NoteLives } from '../../note/NoteLives';
@@ -36,6 +37,13 @@ const whatIsSeen = () => ({ padding: 8, rootBoundary: shownPart() ?? ('viewport'
 
 /** The panels on the page, the one that opened last at the end: Escape closes them one by one. */
 const openPanels: object[] = [];
+
+/**
+ * Whether a press leaves the focus where one is writing: on a button beside the panel's field, or in a panel that has
+ * only tools for the text.
+ */
+const leavesFocus = (panel: Element, pressed: Element | null) =>
+  !!pressed && (panel.contains(fieldInUse()) || !!pressed.closest('[role=toolbar]'));
 
 /** A panel beside something on the page, that follows it and stays inside the window. */
 export function FloatingPanel({
@@ -88,9 +96,12 @@ export function FloatingPanel({
       event.stopPropagation();
       cancel();
     };
-    const onPress = ({ target }: MouseEvent) => {
-      const isToggle = toggle && target instanceof Element && target.closest(toggle);
-      if (!isToggle && !refs.floating.current?.contains(target as Node)) close();
+    const onPress = (event: MouseEvent) => {
+      const panel = refs.floating.current;
+      const pressed = event.target instanceof Element ? event.target : null;
+      if (panel?.contains(pressed)) {
+        if (leavesFocus(panel, pressed!.closest('button'))) event.preventDefault();
+      } else if (!toggle || !pressed?.closest(toggle)) close();
     };
     openPanels.push(onKey);
     document.addEventListener('keydown', onKey, true);

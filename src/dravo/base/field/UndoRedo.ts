@@ -1,13 +1,12 @@
 import { fieldInUse } from '../../../common/dom/fieldInUse';
-import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { BoxHistory } from '../../../common/dom/undo/BoxHistory';
+import { browserStep, historyKey } from '../../../common/dom/undo/historyKeys';
 import { convertDomToDarkMode, convertDomToLightMode } from '../colours/darkmode';
 import type { Editor } from '../editor/Editor';
 import { BasePlugin } from '../plugins/BasePlugin';
 import { scrollSelectionIntoView } from '../range/scrollSelectionIntoView';
 import { isDarkmodeEnabled } from '../store/dravoStoreSelectors';
-import { BoxHistory } from './BoxHistory';
 import { ChangeHistory } from './ChangeHistory';
-import { browserStep, historyKey } from './historyKeys';
 import { WritingPlace } from './WritingPlace';
 
 /** A pause in writing ends a step. */
@@ -36,10 +35,10 @@ export class UndoRedo extends BasePlugin {
     this.history = new ChangeHistory(editor.field);
     this.history.isDark = isDarkmodeEnabled();
     editor.listen(document, 'beforeinput', event => this.takeBrowserStep(event), true);
-    for (const type of ['focusin', 'beforeinput'] as const)
-      editor.listen(document, type, () => this.boxes.look(), true);
-    editor.listen(window, 'input', event => this.boxes.note(event as InputEvent));
-    editor.listen(document, 'keydown', event => this.takeBoxKey(event));
+    this.boxes.follow(
+      (...given) => editor.listen(...given),
+      command => editor.execCommand(command),
+    );
     // WebKit deletes what a word will replace before it tells that the word begins.
     let isReplacing = false;
     editor.listen(editor.field, 'beforeinput', (event: InputEvent) => {
@@ -96,11 +95,6 @@ export class UndoRedo extends BasePlugin {
     if (!command || !(this.editor?.field.contains(target) || target === fieldInUse())) return;
     event.preventDefault();
     this.editor?.execCommand(command);
-  }
-
-  private takeBoxKey(event: KeyboardEvent): void {
-    if (event.target !== fieldInUse() || isInputMethodKey(event)) return;
-    if (this.handleKeyboardShortcut(event)) event.preventDefault();
   }
 
   /** The browser tells of these keys only while it has a step of its own to take. */

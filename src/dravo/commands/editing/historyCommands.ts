@@ -1,4 +1,4 @@
-import type { StepDirection } from '../../base/field/historyKeys';
+import type { StepDirection } from '../../../common/dom/undo/historyKeys';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { refreshSearch } from '../search/refreshSearch';
 

@@ -1,5 +1,5 @@
-import type { StepDirection } from '../../base/field/historyKeys';
-import { endOfChange, TextSteps } from '../../base/field/TextSteps';
+import type { StepDirection } from '../../../common/dom/undo/historyKeys';
+import { endOfChange, TextSteps } from '../../../common/dom/undo/TextSteps';
 import type { FieldInfo } from '../FieldInfo';
 import { normalizeEditableTextElement } from '../normalizeEditableTextElement';
 import { unfinishedHTMLFromElement } from '../plainTextHTMLFromElement';

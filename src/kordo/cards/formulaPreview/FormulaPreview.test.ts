@@ -52,6 +52,8 @@ it('takes a piece in the place of what is selected', () => {
   expect([input.value, input.selectionStart]).toEqual(['a+\\beta+c', 7]);
   preview.execCommand('latex');
   expect(sent().at(-1)).toEqual(['latex', { result: 'a+\\beta+c' }]);
+  document.execCommand('undo');
+  expect(input.value).toBe('a+b+c');
   expect(preview.execCommand('unknown')).toBeUndefined();
 });
 

@@ -1,5 +1,6 @@
 import { typesetFormula } from '../../../common/formula/typesetFormula';
 import { deliver, jsonChannel } from '../../../common/host/hostSender';
+import { insertIntoTextInput } from '../../base/page/textFields';
 import { type PreviewTexts, textsFor } from './previewTexts';
 
 const channels = [
@@ -34,6 +35,7 @@ export class FormulaPreview {
   private texts: PreviewTexts = textsFor();
   private input: HTMLTextAreaElement | undefined;
   private preview: HTMLElement | undefined;
+  private rendered = '';
 
   /** True when a host object took the notification. */
   readonly notify = (name = '', info: object = { version: '1.0' }): boolean => deliver(channels, name, info);
@@ -95,20 +97,22 @@ export class FormulaPreview {
       make('span', { class: 'title' }, preview),
       make('div', { class: 'preview' }, make('span', { class: 'title' }, preview), this.preview),
     );
-    this.input.addEventListener('input', () => this.render());
+    this.rendered = '';
+    // What a browser won't type is told as a change.
+    for (const type of ['input', 'change']) this.input.addEventListener(type, () => this.render());
     this.input.focus();
   }
 
   private insert(tex: string): void {
     if (!this.input) return;
-    const { selectionStart, selectionEnd } = this.input;
-    this.input.setRangeText(tex, selectionStart, selectionEnd, 'end');
     this.input.focus();
-    this.render();
+    insertIntoTextInput(this.input, tex);
   }
 
   private render(): void {
     const tex = this.input!.value;
+    if (tex === this.rendered) return;
+    this.rendered = tex;
     const isBlank = tex.trim() === '';
     const { html, isValid } = typesetFormula(tex, this.texts.parseError);
     this.notify('parse', { result: isValid && !isBlank });

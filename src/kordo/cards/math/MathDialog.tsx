@@ -11,6 +11,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { selectionRect } from '../../base/geometry/selectionRect';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { insertIntoTextInput } from '../../base/page/textFields';
 import { hideMathDialog } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -79,10 +80,8 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
   useEffect(() => edited.drop, [edited]);
 
   const write = (snippet: string) => {
-    const { selectionStart, selectionEnd } = field.current!;
-    field.current!.setRangeText(snippet, selectionStart, selectionEnd, 'end');
     field.current!.focus();
-    setTex(field.current!.value);
+    insertIntoTextInput(field.current, snippet);
   };
   const submit = (event?: FormEvent) => {
     event?.preventDefault();
@@ -132,7 +131,6 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
             type="button"
             className={classes.snippet}
             title={snippet}
-            onMouseDown={event => event.preventDefault()}
             onClick={() => write(snippet)}
           >
             {label}

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -17,9 +18,21 @@ const t = (key: string) => kordoL10n.t(key);
 const change = (record: Partial<StoreState['searchAndReplaceDialog']>) =>
   dispatchToStore(setSearchAndReplaceDialog(record));
 
+/** What one looks for can be written on after the press. */
+function keepFocus(event: MouseEvent): void {
+  if (fieldInUse()?.name === 'search') event.preventDefault();
+}
+
 function IconButton({ label, icon, run }: { label: string; icon: IconSymbol; run: () => void }) {
   return (
-    <button type="button" className={classes.iconButton} aria-label={label} title={label} onClick={run}>
+    <button
+      type="button"
+      className={classes.iconButton}
+      aria-label={label}
+      title={label}
+      onMouseDown={keepFocus}
+      onClick={run}
+    >
       <Icon icon={icon} size={16} />
     </button>
   );
@@ -38,6 +51,7 @@ function Dialog() {
   const { replace, caseSensitive, currentTab, matchesCount, focusedIndex } = useStoreValue(dialogOf);
   const editable = useCanWrite();
   const [text, setText] = useState(selectedText);
+  const [isAskedToReplace, askToReplace] = useState(false);
   const isReplacing = currentTab === TABS.REPLACE && editable;
   const isFound = matchesCount > 0;
 
@@ -89,6 +103,7 @@ function Dialog() {
           aria-label={t('Match case')}
           title={t('Match case')}
           aria-pressed={caseSensitive}
+          onMouseDown={keepFocus}
           onClick={() => search(text, !caseSensitive)}
         >
           Aa
@@ -102,7 +117,10 @@ function Dialog() {
             aria-label={t('replace')}
             title={t('replace')}
             aria-expanded={isReplacing}
-            onClick={() => change({ currentTab: isReplacing ? TABS.SEARCH : TABS.REPLACE })}
+            onClick={() => {
+              askToReplace(true);
+              change({ currentTab: isReplacing ? TABS.SEARCH : TABS.REPLACE });
+            }}
           >
             <Icon icon={commonIcons.pencil} size={16} />
           </button>
@@ -114,6 +132,8 @@ function Dialog() {
         <div className={classes.row}>
           <input
             name="replace"
+            // biome-ignore lint/a11y/noAutofocus: the row was opened to write in it.
+            autoFocus={isAskedToReplace}
             className={classes.input}
             aria-label={t('replace to')}
             placeholder={t('replace to')}

@@ -110,6 +110,7 @@ export function AutoSizeTitleInput({
       <textarea
         {...field}
         ref={input}
+        data-of-note
         rows={1}
         className={classes.titleInput}
         style={style}

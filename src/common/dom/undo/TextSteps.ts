@@ -32,13 +32,13 @@ export class TextSteps<Place> {
   }
 
   /** The place's text was changed: by somebody who writes, or at once by the page. */
-  note(place: Place, before: string, after: string, event?: InputEvent): void {
+  note(place: Place, before: string, after: string, event?: InputEvent, isNew = false): void {
     if (after === before) return;
     const { running, steps } = this;
     steps.length = this.count;
     const last = steps.at(-1);
     const { inputType: type = '', timeStamp: time = 0 } = event ?? {};
-    const goesOn = running?.type === type && time - running.time < pause && last?.place === place;
+    const goesOn = !isNew && running?.type === type && time - running.time < pause && last?.place === place;
     const isBlank = last?.place === place && withoutBlanks(after) === withoutBlanks(before);
     this.running = event && (goesOn || !isBlank) ? { type, time } : undefined;
     if (goesOn || isBlank) last!.after = after;

@@ -1,4 +1,4 @@
-import { browserChecks } from '../../../common/dom/browserChecks';
+import { browserChecks } from '../browserChecks';
 
 export type StepDirection = 'undo' | 'redo';
 

@@ -1,0 +1,139 @@
+/** What one writes beside the note's text: in its title, in forms, names and comments. */
+import type { Locator, Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
+import { media, resources } from './kordoMedia.ts';
+
+const browser = await launch();
+let editor: EditorPage;
+let page: Page;
+
+const note = `<vq-note><div>a <a href="https://a.test/">link</a> here</div>${codeBlock('code')}${media('pdf')}<div>tea</div></vq-note>`;
+
+beforeAll(async () => {
+  editor = await EditorPage.open(browser, 'win', {
+    viewport: { width: 1400, height: 800 },
+    permissions: ['clipboard-read', 'clipboard-write'],
+  });
+  page = editor.page;
+  await page.routeWebSocket(/rooms/, () => {});
+  await editor.initialize({ realtime: { url: 'ws://127.0.0.1:1/rooms' } });
+});
+afterAll(() => browser.close());
+
+const open = (option = {}) =>
+  editor.setup(note, { editable: true, resources: Object.values(resources), ...option });
+const run = (name: string, value?: unknown) => editor.call('execCommand', name, value);
+const dialog = () => page.getByRole('dialog');
+const inDialog = () => dialog().getByRole('textbox').last();
+
+async function ask(command: string, value?: unknown): Promise<Locator> {
+  await page.getByText(/^tea/).click();
+  await run(command, value);
+  return inDialog();
+}
+
+async function search(): Promise<Locator> {
+  await page.locator('[data-cmd=searchAndReplace]').click();
+  return page.getByRole('search').getByRole('textbox').first();
+}
+
+async function replacement(): Promise<Locator> {
+  await search();
+  await page.getByRole('search').getByRole('button', { name: 'Replace', exact: true }).click();
+  return page.getByRole('search').getByRole('textbox').last();
+}
+
+test('after “Copy” in a link’s panel one writes on in the text', async () => {
+  await open();
+  await page.getByText('link', { exact: true }).click();
+  await page.keyboard.press('ArrowLeft');
+  await dialog().getByRole('button', { name: 'Copy' }).click();
+  await expect.poll(() => page.evaluate('navigator.clipboard.readText()')).toBe('https://a.test/');
+  await page.keyboard.type('!');
+  expect((await editor.content()).replace(/<[^>]*>/g, '')).toMatch(/a \w*!\w* here/);
+});
+
+test.each<[string, () => Promise<Locator>, () => Locator]>([
+  ['other symbols for a formula', () => ask('mathblock'), () => page.getByRole('tab', { name: 'Operators' })],
+  ['a web page that is none', () => ask('bookmark'), () => dialog().getByRole('button', { name: 'Create' })],
+  ['the next match', search, () => page.getByRole('search').getByRole('button', { name: 'Next' })],
+  ['upper case', search, () => page.getByRole('search').getByRole('button', { name: 'Match case' })],
+])('after a press for %s one writes on in the field', async (_, openField, button) => {
+  await open();
+  const field = await openField();
+  await field.fill('te');
+  await button().click();
+  await page.keyboard.type('a');
+  expect(await field.inputValue()).toBe('tea');
+  await page.keyboard.press('Escape');
+});
+
+const fields: Record<string, () => Promise<Locator>> = {
+  'the title': async () => page.locator('vq-noteheader textarea'),
+  'what is searched': search,
+  'what replaces it': replacement,
+  'a formula': () => ask('mathblock'),
+  'a link’s address': () => ask('createlink'),
+  'the name of code': async () => {
+    await page.locator('.cm-title').dblclick();
+    return page.locator('input.cm-title');
+  },
+  'the name of a file': async () => {
+    await page.getByText('a.pdf').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Rename' }).click();
+    return page.getByRole('textbox', { name: 'Rename' });
+  },
+  'a comment': async () => {
+    await open({ realtime: { convertToRTE: true } });
+    await page.getByText('tea', { exact: true }).click();
+    await page.keyboard.type('note');
+    await page.getByText(/^tea/).dblclick();
+    await run('triggerThreadEditor', {});
+    return page.locator('.__commentEditor__');
+  },
+};
+
+test.each(Object.keys(fields))(
+  'undo and redo work in %s, by the app and by keys, and never in the note',
+  async name => {
+    await open();
+    await page.getByText('tea', { exact: true }).click();
+    await page.keyboard.type('note');
+    const field = await fields[name]();
+    await field.click();
+    const before = await field.inputValue();
+    const text = async () => (await editor.content()).replace(/<[^>]*>/g, '');
+    await page.keyboard.press('Control+a');
+    await page.keyboard.type('one');
+    await page.keyboard.press('Control+a');
+    await page.keyboard.type('two');
+    const seen = async (step: () => Promise<unknown>) => {
+      await step();
+      return field.inputValue();
+    };
+    for (const [undo, redo] of [
+      [() => run('undo'), () => run('redo')],
+      [() => page.keyboard.press('Control+z'), () => page.keyboard.press('Control+y')],
+    ]) {
+      expect(await seen(undo)).toBe('one');
+      expect(await seen(redo)).toBe('two');
+    }
+    for (let i = 0; i < 5; i++) await run('undo');
+    for (let i = 0; i < 5; i++) await page.keyboard.press('Control+z');
+    expect(await field.inputValue()).toBe(before);
+    expect(await text()).toContain('note');
+  },
+);
+
+test('a symbol that takes the place of a part of a formula is taken back', async () => {
+  await open();
+  const field = await ask('mathblock');
+  await field.fill('a+b');
+  await page.keyboard.press('Control+a');
+  await dialog().getByRole('tabpanel').getByRole('button').first().click();
+  expect(await field.inputValue()).not.toContain('a+b');
+  await page.keyboard.press('Control+z');
+  expect(await field.inputValue()).toBe('a+b');
+});
