@@ -26,6 +26,8 @@ export function useCornerResize(
     const element = frame.current;
     if (!element || !size || !block.view.editable) return;
     event.preventDefault();
+    // Another finger may hold a corner already.
+    stop.current();
     const cursor = ['top left', 'bottom right'].includes(corner) ? 'nwse-resizing' : 'nesw-resizing';
     const { noteWidth } = pluginKeys.noteWidth.getState(block.view.state) ?? { noteWidth: size.naturalWidth };
     let shown: number | undefined;

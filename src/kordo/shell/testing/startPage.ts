@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { EditorState, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, beforeEach, vi } from 'vitest';
+import type { InitConfig } from '../../base/config/initConfig';
 import { loseRanges } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { withoutBars } from '../../base/testing/noteView';
@@ -12,13 +13,13 @@ import { entryObject } from '../entry/entryObject';
 const page = globalThis as Record<string, any>;
 
 /** The whole page, as a host starts it that hears nothing. */
-export function startPage(client: string): void {
+export function startPage(client: string, rte: InitConfig['rte'] = {}): void {
   document.body.innerHTML =
     '<vq-note id="vq-note"></vq-note><vq-tools id="vq-tools"></vq-tools><vq-components id="vq-components"></vq-components>';
   page.noteEditor = { handlePageEvent() {} };
   page.VQ = entryObject;
   entryObject.initializeKordo(
-    JSON.stringify({ rte: { locale: 'en' }, env: { client }, user: { userID: 7 } }),
+    JSON.stringify({ rte: { locale: 'en', ...rte }, env: { client }, user: { userID: 7 } }),
   );
 }
 
