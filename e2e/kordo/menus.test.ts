@@ -424,7 +424,7 @@ test.each<[what: string, block: string, act: (page: Page) => Promise<unknown>]>(
       const link = hoverMenu(page).nth(1);
       const isOffered = async () => {
         await page.mouse.move(5, 5);
-        await page.locator('.service-card').hover();
+        await page.locator('.service-card-title').hover();
         await link.waitFor({ timeout: 1000 }).catch(() => {});
         return link.isVisible();
       };

@@ -95,10 +95,11 @@ export class Mover {
     const { ledger, lines, counts } = this;
     const { doc } = ledger;
     const now = ledger.whereIs(to);
-    const item = itemOf(doc, now ?? to)!;
-    const element = typeIn(item);
+    const item = itemOf(doc, now ?? to);
+    const element = item && typeIn(item);
     const line = lines.around(itemOf(doc, letter)!);
-    if (!(element instanceof XmlElement) || !line || isGone(line)) return;
+    // Records are outside input: they may name what never came.
+    if (!item || !(element instanceof XmlElement) || !line || isGone(line)) return;
     const left = lines.around(item);
     const rescue = now === undefined ? undefined : ledger.sourceOf(now)?.span.move;
     const isRescued = rescue?.isMending && rescue.hasMade(left);
