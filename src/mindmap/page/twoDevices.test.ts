@@ -261,15 +261,17 @@ class Device {
         node =>
           this.written.has(node.id) && node.name !== was.get(node.id)?.name && node.name?.includes(name!),
       );
-    /** A text that one has joined to this one is its own again where the other has written in it. */
+    /** A text that one has joined to this one is its own again where the other has changed it. */
     const isParted = (id: string) =>
-      [...was.values()].some(({ id: joined, name }) =>
-        [own, other].some(
-          (nodes, i) =>
-            !nodes.has(joined) &&
-            [other, own][i].get(joined)?.name !== name &&
-            nodes.get(id)?.name === `${was.get(id)?.name}${name}`,
-        ),
+      [...was.values()].some(joined =>
+        [own, other].some((nodes, i) => {
+          const changed = [other, own][i].get(joined.id);
+          return (
+            !nodes.has(joined.id) &&
+            !(isSameNode(joined, changed) && below(changed).length === 0) &&
+            nodes.get(id)?.name === `${was.get(id)?.name}${joined.name}`
+          );
+        }),
       );
     expect([...walkTree(now)].length, `twice: ${row}`).toBe(is.size);
     if (this.isIdle) expect(shape(now), `nothing done: ${row}`).toBe(shape(theirs));

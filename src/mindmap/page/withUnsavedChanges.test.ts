@@ -198,14 +198,23 @@ test('words that another has split off a text that is written here stand once, i
   expect(see(longer)).toContain('two and a half');
 });
 
-test('a text that one joins to the line above while another writes on in it stands once', () => {
-  const [given, written, joined] = [tree(), tree(), tree()];
-  locate(written, 'g')!.record.name = 'g more';
+test.each([
+  ['writes on in it', { name: 'g more' }, 'g more'],
+  ['links it', { relatedUrl: { type: 'link', url: 'https://a.test', title: '' } }, 'g'],
+  ['puts a row below it', { children: [{ id: 'n', name: 'new' }] }, 'g(new)'],
+])('a text that one joins to the line above while another %s stands once', (_, change, wanted) => {
+  const [given, changed, joined] = [tree(), tree(), tree()];
+  Object.assign(locate(changed, 'g')!.record, change);
   changes.join(joined, 6, 0);
   expect(shape(joined)).toBe('1(a(b c(d)) eg(f) z)');
-  const wanted = '1(a(b c(d)) e(f) g more z)';
-  expect(shape(merged(joined, given, written))).toBe(wanted);
-  expect(shape(merged(written, given, joined))).toBe(wanted);
+  // What has been noted there since is nowhere else.
+  const remark = { htmlContent: '<p>mind this</p>' };
+  locate(joined, 'e')!.record.remark = remark;
+  const kept = merged(changed, given, joined);
+  expect(shape(kept)).toBe(`1(a(b c(d)) e(f) ${wanted} z)`);
+  const seen = merged(joined, given, changed);
+  expect(shape(seen).match(/g/g)).toHaveLength(1);
+  for (const root of [kept, seen]) expect(locate(root, 'e')!.record.remark).toEqual(remark);
 });
 
 test('a new map in which something has been written here is no new one for a newer tree', () => {
@@ -352,14 +361,14 @@ test('whatever two change at once: each node stands once, and all that either ha
       for (const node of after.values())
         for (const child of [...(node.children ?? []), ...(node._children ?? [])])
           expect([child.parent, undefined]).toContain(child.parent && node.id);
-      /** A text that one has joined to this one is its own again where the other has written in it. */
+      /** A text that one has joined to this one is its own again where the other has changed it. */
       const isParted = (id: string) =>
-        [...before.values()].some(({ id: joined, name }) =>
+        [...before.values()].some(joined =>
           [here, there].some(
             (nodes, i) =>
-              !nodes.has(joined) &&
-              [there, here][i].get(joined)?.name !== name &&
-              nodes.get(id)?.name === `${before.get(id)?.name}${name}`,
+              !nodes.has(joined.id) &&
+              JSON.stringify([there, here][i].get(joined.id)) !== JSON.stringify(joined) &&
+              nodes.get(id)?.name === `${before.get(id)?.name}${joined.name}`,
           ),
         );
       for (const id of new Set([...before.keys(), ...here.keys(), ...there.keys()])) {

@@ -9,6 +9,7 @@ const lists = ['children', '_children'] as const;
 const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons'] as const;
 /** What brings a node back that somebody else has deleted meanwhile. */
 const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
+const content = ['name', 'html', ...besideText] as const;
 /** How the whole map is drawn. */
 const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
 
@@ -21,6 +22,9 @@ const parentsOf = (tree: MindMapNode) =>
 
 const isSame = (one: unknown, other: unknown): boolean =>
   one === other || isSameTree({ it: one }, { it: other });
+
+const hasSameContent = (one: MindMapNode, other: MindMapNode): boolean =>
+  content.every(field => isSame(one[field], other[field]));
 
 /** Behind the node that stood before it, or first. */
 function insert(node: MindMapNode, parent: MindMapNode, before: MindMapNode | undefined): void {
@@ -66,22 +70,24 @@ function joinSplitTexts(
 }
 
 /**
- * Nor do its words stand twice when one of the two joins that text to another while the other writes in it: the one
- * that took it in is again what it was.
+ * Nor do the words of a text stand twice when one of the two joins it to another and the other gives it what keeps it:
+ * the one that took it in is again what it was.
  */
 function partJoinedTexts(
   tree: MindMapRoot,
   known: Map<string, MindMapNode>,
-  isWritten: (id: string) => boolean,
+  isKept: (joined: MindMapNode) => boolean,
 ): void {
   const there = byId(tree);
-  for (const { id, name } of known.values()) {
-    const letters = lettersOf(name);
-    if (there.has(id) || letters === '' || !isWritten(id)) continue;
+  for (const joined of known.values()) {
+    const letters = lettersOf(joined.name);
+    if (there.has(joined.id) || letters === '' || !isKept(joined)) continue;
     for (const node of there.values()) {
       const before = known.get(node.id);
       if (!before || lettersOf(node.name) !== lettersOf(before.name) + letters) continue;
-      Object.assign(node, { name: before.name, html: before.html, remark: before.remark });
+      Object.assign(node, { name: before.name, html: before.html });
+      const [is, was, added] = [node, before, joined].map(({ remark }) => remark?.htmlContent ?? '');
+      if (is === was + added) node.remark = before.remark;
       break;
     }
   }
@@ -110,11 +116,16 @@ export function withUnsavedChanges(
   const here = byId(current);
   const isOwn = (node: MindMapNode | undefined, field: keyof MindMapNode) =>
     node !== undefined && hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
-  const isWritten = (id: string) => isOwn(here.get(id), 'name');
-  joinSplitTexts(newer, known, isWritten);
-  partJoinedTexts(newer, known, isWritten);
+  const hasOwnContent = ({ id }: MindMapNode) => ownContent.some(field => isOwn(here.get(id), field));
+  joinSplitTexts(newer, known, id => isOwn(here.get(id), 'name'));
+  partJoinedTexts(newer, known, hasOwnContent);
   const theirs = byId(newer);
-  partJoinedTexts(current, known, id => theirs.has(id) && !isSame(theirs.get(id)!.name, known.get(id)!.name));
+  partJoinedTexts(current, known, joined => {
+    const their = theirs.get(joined.id);
+    return Boolean(
+      their && (!hasSameContent(their, joined) || below(their).some(({ id }) => !known.has(id))),
+    );
+  });
   const tree = openTree(newer);
   const there = byId(tree);
   const formerParents = parentsOf(given);
@@ -175,12 +186,7 @@ export function withUnsavedChanges(
         if (place?.parent) remove(place.parent, child => child === kept);
         insert(kept, parent, before);
       }
-    } else if (
-      isNew ||
-      takenOut.has(node.id) ||
-      isJoined(node) ||
-      ownContent.some(field => isOwn(node, field))
-    ) {
+    } else if (isNew || takenOut.has(node.id) || isJoined(node) || hasOwnContent(node)) {
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
     }
@@ -201,7 +207,7 @@ export function withUnsavedChanges(
     remove(node, isGone);
     const former = hasDone(node.id, 'removal') && known.get(node.id);
     if (!former || here.has(node.id) || below(node).length > 0) return false;
-    return (['name', 'html', ...besideText] as const).every(field => isSame(node[field], former[field]));
+    return hasSameContent(node, former);
   };
   remove(tree, isGone);
   openMixedSides(tree);
