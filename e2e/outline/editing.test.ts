@@ -324,11 +324,30 @@ test('after undo and redo the next letter comes where one was writing', async ()
     [['Home', 'Backspace', undo], 'Root(one tw !three four)'],
     [['ArrowLeft', 'Tab', undo], 'Root(one tw three fou!r)'],
     [['ArrowLeft', 'Enter', undo, redo], 'Root(one tw three fou !r)'],
+    [['Enter', '"new"', undo, undo, redo, redo], 'Root(one tw three four new!)'],
   ] as const) {
     await outline.setup(root(node('a', { name: 'one tw' }), node('b', { name: 'three four' })));
     await outline.write('b', 'End', ...keys, '"!"');
     expect(await outline.shape(), keys.join()).toBe(expected);
   }
+});
+
+test('undo of a step from before one wrote leaves the caret where it is', async () => {
+  const outline = await OutlinePage.open(
+    browser,
+    root(node('a', { children: [node('a1')] }), node('b', { name: 'two' })),
+  );
+  await outline.row('a', '.outline__folding-icon').click();
+  await outline.write('b', 'End', 'ArrowLeft');
+  await outline.exec('undo');
+  await outline.press('"!"');
+  expect(await outline.shape()).toBe('Root(a(a1) tw!o)');
+});
+
+test('a format that is switched on or off holds for the next letter, also in a row that moves first', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b')));
+  await outline.write('b', 'ControlOrMeta+b', 'Tab', '"x"', 'ControlOrMeta+b', 'Shift+Tab', '"y"');
+  expect((await outline.saved()).children![1].html).toContain('b<strong>x</strong>y');
 });
 
 test('the keys redo the words of a row that they have undone together with the row', async () => {

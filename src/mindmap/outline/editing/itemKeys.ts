@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { Editor, type Element, Transforms } from 'slate';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
@@ -17,6 +18,8 @@ const { dispatch, getState } = appStore;
 /** The editor's history ends with a step of the tree: what it could have redone, the tree's can. */
 function keepUndoneText(editor: RichTextEditor): void {
   while (editor.history.redos.length) editor.redo();
+  // The page's caret tells where the writing was.
+  flushSync(() => editor.onChange());
   if (writtenText(getState())) dispatch(undo());
 }
 

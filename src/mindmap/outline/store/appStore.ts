@@ -33,7 +33,8 @@ const takeTextIn: Middleware<object, OutlineState> = store => next => action => 
 };
 
 /** Where somebody was writing in a tree when it became another. */
-const places = new WeakMap<MindMapRoot, [id: string, place: WritingPlace]>();
+const places = new WeakMap<MindMapRoot, Place>();
+type Place = [id: string, place: WritingPlace];
 
 /** Undo and redo lead back there: the next letter comes where it would have come then. */
 const goBack: Middleware<object, OutlineState> = store => next => action => {
@@ -43,8 +44,11 @@ const goBack: Middleware<object, OutlineState> = store => next => action => {
   const result = next(action);
   const state = store.getState();
   if (state.data === data) return result;
-  if (place) places.set(data, [editNodeId, { ...place, marks: null }]);
-  const [id, former] = ((type === Global.UNDO || type === Global.REDO) && places.get(state.data)) || [];
+  const here: Place | undefined = place && [editNodeId, { ...place, marks: null }];
+  if (here) places.set(data, here);
+  // A step from a time when nobody was writing leads nowhere else.
+  const isBack = type === Global.UNDO || type === Global.REDO;
+  const [id, former] = (isBack && (places.get(state.data) ?? here)) || [];
   if (state.editNodeId && id && findNodeById(id, state.data)) store.dispatch(editNode(id, former));
   return result;
 };

@@ -5,6 +5,7 @@ import { ReactEditor } from 'slate-react';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { noteLives } from '../../base/noteLives';
 import { isMobile } from '../../base/platform';
+import { chosenMarks } from '../../base/richText/caretFormat';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import { Editor } from '../../base/richText/Editor';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
@@ -74,7 +75,8 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         openText(editor);
         // At once, so that no key typed meanwhile gets lost.
         ReactEditor.focus(editor);
-        if (!former && typeof editFocus === 'object' && 'letters' in editFocus)
+        if (former) chooseMarks(editor, chosenMarks(former.editor));
+        else if (typeof editFocus === 'object' && 'letters' in editFocus)
           chooseMarks(editor, editFocus.marks);
         elementOfNode(id)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       },
