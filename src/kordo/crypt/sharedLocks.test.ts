@@ -294,3 +294,20 @@ test('who has locked a text takes back that, and what they did before', async ()
     expect(seen).toEqual(kinds.map(start => `p(zero) ${start} three) p(end)`));
   }
 });
+
+test('a word that was cut, pasted and locked comes back when all three are undone', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    change(a, (tr, from) => tr.delete(from, from + 4));
+    a.view.dispatch(asUndoStep(a.view.state.tr.insertText('two ', 1)));
+    await lock(a);
+    synchronize(a, b);
+    const seen = (['undo', 'undo', 'undo', 'redo', 'redo', 'redo'] as const).map(direction => {
+      history(a)[direction]();
+      synchronize(a, b);
+      return read(b);
+    });
+    const [cut, pasted] = ['p(zero) p(one three) p(end)', 'p(two zero) p(one three) p(end)'];
+    expect(seen).toEqual([pasted, cut, 'p(zero) p(one two three) p(end)', cut, pasted, read(a)]);
+    expect(read(a)).toBe('p(* zero) p(one three) p(end)');
+  }
+});

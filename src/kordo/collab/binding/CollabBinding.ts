@@ -401,7 +401,7 @@ export class CollabBinding {
 
   /** Gives letters back the threads and formats that somebody overwrote or deleted who hadn't seen them. */
   private lossesToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
-    const { view, doc, mender, whereIs, ledger, threads: known, madeComments: made } = this;
+    const { view, doc, mender, whereIs, threads: known, madeComments: made } = this;
     const { origin, deleteSet } = transaction;
     const isElsewhere = !transaction.local;
     // What is put right, or tidied by the library, was never anybody's note.
@@ -424,7 +424,7 @@ export class CollabBinding {
     };
     const sameAs = (id: LetterId) => {
       const isInCode = this.isCode(id);
-      return ledger.familyOf(id).filter(member => !isInCode || this.isCode(member));
+      return this.sameWords(id).filter(member => !isInCode || this.isCode(member));
     };
     const touched = known.isEmpty && made.isEmpty ? [] : [...mender.textsAfter(transaction)];
     const returned = touched.flatMap(text => known.ofNew(text, wasThere, sameAs));
@@ -441,6 +441,7 @@ export class CollabBinding {
       changed.flatMap(({ target }) => [...strayThreads(target as XmlText, hadThread)]),
     );
     const back = [...sure, ...passedOn];
+    const records = view.editable ? made.passOn(back, id => this.cutWords.sameAs(id)) : [];
     const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, {
       returned: back,
       strays,
@@ -449,13 +450,19 @@ export class CollabBinding {
     });
     const formats = lostFormats(changed, wasThere);
     return () => {
-      if (!(lost.length || formats.size) || !view.editable) return;
+      if (!(lost.length || formats.size || records.length) || !view.editable) return;
       this.doc.transact(transaction => {
+        made.tell(records);
         writeThreads(lost);
         changeFormats(doc, formats);
         endFormats(transaction);
       }, notToHistory);
     };
+  }
+
+  /** All that are the same letter to this user, also those that were pasted for it once it was cut. */
+  private sameWords(id: LetterId): LetterId[] {
+    return this.cutWords.sameAs(id).flatMap(member => this.ledger.familyOf(member));
   }
 
   private readonly stateOf = (thread: string) => this.view.someProp('threadState', state => state(thread));
@@ -495,13 +502,13 @@ export class CollabBinding {
 
   /** Words were pasted on which others had commented after they were cut. */
   private commentPasted(pasted: readonly [cut: LetterId, pasted: LetterId][]): void {
-    const { doc, ledger, threads: known } = this;
+    const { doc, threads: known } = this;
     if (known.isEmpty || !pasted.length) return;
     const returned = pasted.flatMap(([cut, copy]) =>
       this.passedOn(
         cut,
         copy,
-        ledger.familyOf(cut).flatMap(id => known.of(id)),
+        this.sameWords(cut).flatMap(id => known.of(id)),
       ),
     );
     const lost = lostThreads(doc, [], new Set(), isLive, this.whereIs, this.stateOf, { returned });

@@ -25,7 +25,8 @@ const runIn = (text: XmlText, counts: Counts): Run => {
  */
 export class CutWords {
   private cut: Run[] = [];
-  private readonly pasted = new Map<LetterId, LetterId>();
+  /** Letters that were cut, each with all that were pasted for it: the first one first. */
+  private readonly same = new Map<LetterId, Set<LetterId>>();
 
   constructor(private readonly ledger: MoveLedger) {}
 
@@ -35,7 +36,7 @@ export class CutWords {
     textsBefore: () => Iterable<XmlText>,
     textsAfter: () => Iterable<XmlText>,
   ): [cut: LetterId, pasted: LetterId][] {
-    const { ledger, pasted } = this;
+    const { ledger } = this;
     const { store, clientID } = transaction.doc;
     const isNew = addedIn(transaction);
     const pairs: [LetterId, LetterId][] = [];
@@ -46,15 +47,16 @@ export class CutWords {
       for (const text of textsAfter()) {
         const added = runIn(text, item => isLive(item) && isNew(item));
         if (added.ids.length < leastLength) continue;
-        this.cut = this.cut.filter(cut => {
-          const start = added.text.indexOf(cut.text);
-          if (start >= 0)
-            for (const [i, id] of cut.ids.entries())
-              pairs.push([ledger.originalOf(id), added.ids[start + i]]);
-          return start < 0;
-        });
+        for (const { ids, text } of this.cut) {
+          const start = added.text.indexOf(text);
+          if (start < 0 || this.same.has(added.ids[start]) || !this.isWanted(ids)) continue;
+          for (const [i, id] of ids.entries()) {
+            const pair: [LetterId, LetterId] = [ledger.originalOf(id), added.ids[start + i]];
+            this.join(...pair);
+            pairs.push(pair);
+          }
+        }
       }
-      for (const [cut, copy] of pairs) pasted.set(cut, copy);
     }
     if (transaction.deleteSet.clients.size) {
       const isCut = deletedIn(transaction);
@@ -66,19 +68,44 @@ export class CutWords {
     return pairs;
   }
 
-  pairs(): [cut: LetterId, pasted: LetterId][] {
-    return [...this.pasted];
+  /** What stands in the note, or was locked since it was pasted, is only copied. */
+  private isWanted(cut: readonly LetterId[]): boolean {
+    const { ledger } = this;
+    return cut.every(id => {
+      const letters = this.sameAs(id);
+      const isPasted = letters.length > 1;
+      return letters.every(
+        member => ledger.whereIs(member) === undefined && !(isPasted && ledger.lockOn(member)),
+      );
+    });
   }
 
-  /** The letter that was pasted for one that is gone. */
+  private join(cut: LetterId, pasted: LetterId): void {
+    const letters = this.same.get(cut) ?? new Set([cut]);
+    letters.add(pasted);
+    for (const id of [cut, pasted]) this.same.set(id, letters);
+  }
+
+  /** A letter as it was first written, and what that was cut from or pasted as. */
+  sameAs(id: LetterId): LetterId[] {
+    const original = this.ledger.originalOf(id);
+    return [...(this.same.get(original) ?? [original])];
+  }
+
+  pairs(): [cut: LetterId, pasted: LetterId][] {
+    return [...this.same.keys()].flatMap(id => {
+      const letters = this.sameAs(id);
+      return letters.slice(letters.indexOf(id) + 1).map((pasted): [LetterId, LetterId] => [id, pasted]);
+    });
+  }
+
+  /** The letter that was pasted for one that is gone, or that has come back since the paste was undone. */
   successorOf(id: LetterId): LetterId | undefined {
-    const { ledger, pasted } = this;
-    const seen = new Set<LetterId>();
-    for (let next = pasted.get(ledger.originalOf(id)); next !== undefined && !seen.has(next); ) {
-      const now = ledger.whereIs(next);
+    const { ledger } = this;
+    const original = ledger.originalOf(id);
+    for (const other of this.sameAs(id)) {
+      const now = other === original ? undefined : ledger.whereIs(other);
       if (now !== undefined) return now;
-      seen.add(next);
-      next = pasted.get(ledger.originalOf(next));
     }
   }
 }

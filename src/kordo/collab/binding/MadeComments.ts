@@ -22,6 +22,19 @@ interface StoredComment {
   seen: number[][];
 }
 
+/** Letters in a row as one row: client, clock, length. */
+function rowsOf(letters: readonly LetterId[]): number[][] {
+  const rows: number[][] = [];
+  let next: LetterId | undefined;
+  for (const id of letters) {
+    const { client, clock } = sharedId(id);
+    if (id === next) rows.at(-1)![2]++;
+    else rows.push([client, clock, 1]);
+    next = id + 1;
+  }
+  return rows;
+}
+
 interface Made {
   runs: { first: LetterId; length: number }[];
   seen: ReadonlyMap<number, number>;
@@ -77,6 +90,27 @@ export class MadeComments {
     return made.some(({ seen }) => clock < (seen.get(client) ?? 0)) && !this.isOn(id, thread);
   }
 
+  /**
+   * Words that were cut have come back, and comments that were made on the pasted ones are on them now. Answers what
+   * `tell` is to tell the others.
+   */
+  passOn(letters: Threads, sameAs: (id: LetterId) => LetterId[]): StoredComment[] {
+    const passed = new Map<string, LetterId[]>();
+    for (const [id, threads] of letters)
+      for (const thread of new Set(threads)) {
+        if (!this.isBeside(id, thread) || !sameAs(id).some(other => this.isOn(other, thread))) continue;
+        if (!passed.has(thread)) passed.set(thread, []);
+        passed.get(thread)!.push(id);
+      }
+    const records = [...passed].map(([thread, ids]) => ({ thread, letters: rowsOf(ids), seen: [] }));
+    for (const stored of records) this.add(stored);
+    return records;
+  }
+
+  tell(records: readonly StoredComment[]): void {
+    for (const stored of records) this.records.write(stored);
+  }
+
   /** Takes note of what this user has commented on. `isKnown` says whether a thread was in the note before. */
   note(
     transaction: Transaction,
@@ -112,19 +146,11 @@ export class MadeComments {
           made.get(thread)!.texts.add(text);
         }
     for (const [thread, { letters, texts }] of made) {
-      const rows: number[][] = [];
-      let next: LetterId | undefined;
-      for (const id of letters) {
-        const { client, clock } = sharedId(id);
-        if (id === next) rows.at(-1)![2]++;
-        else rows.push([client, clock, 1]);
-        next = id + 1;
-      }
       // Later letters only join the others.
       const known = this.byThread.has(thread) ? [] : [...texts].flatMap(text => [...itemsOf(text)]);
       const writers = new Set(known.map(({ id }) => id.client));
       const seen = [...writers].map(client => [client, getState(doc.store, client)]);
-      const stored = { thread, letters: rows, seen };
+      const stored = { thread, letters: rowsOf(letters), seen };
       this.add(stored);
       this.records.write(stored);
     }

@@ -209,6 +209,23 @@ describe('two pages with one note', () => {
   });
 });
 
+test('undo and redo lead to the text that comes and goes, though one had clicked elsewhere', async () => {
+  const a = openShared([p('one'), p('two')]);
+  await started();
+  const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
+  const click = (pos: number) =>
+    a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, pos)));
+  click(9);
+  a.view.dispatch(a.view.state.tr.insertText(' new'));
+  const seen = (['undo', 'redo', 'undo', 'redo'] as const).map(direction => {
+    click(1);
+    undoManager[direction]();
+    return shape(a.view);
+  });
+  const [without, withText] = ['p(one) p(two|)', 'p(one) p(two new|)'];
+  expect(seen).toEqual([without, withText, without, withText]);
+});
+
 test('undo takes a composed word back whole, however long it took', async () => {
   const a = openShared([p('a')]);
   await started();

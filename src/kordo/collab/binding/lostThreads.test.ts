@@ -1,6 +1,7 @@
 import { Plugin, Selection } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { p, schema } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
@@ -415,4 +416,71 @@ test.each([
     expect([a, c].map(letters), numbers.join()).toEqual([expected, expected]);
     closeAll();
   }
+});
+
+test.each([
+  ['where it was', 5],
+  ['elsewhere in its line', 1],
+  ['in another line', 13],
+])(
+  'a comment on a word that was cut and pasted %s stays when both are taken back, and done again',
+  async (_what, place) => {
+    for (const numbers of [
+      [1, 2],
+      [2, 1],
+    ])
+      for (const writer of [0, 1])
+        for (const isHeard of [true, false]) {
+          const lines = [p('one two three'), p('four five')];
+          const pages = numbers.map((number, i) => openShared(i ? [] : lines, [comments()], number));
+          const [a] = pages;
+          await started();
+          synchronize(...pages);
+          const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
+          const word = a.view.state.doc.slice(5, 8);
+          a.view.dispatch(asUndoStep(a.view.state.tr.delete(5, 8)));
+          a.view.dispatch(asUndoStep(a.view.state.tr.replace(place, place, word)));
+          synchronize(...pages);
+          comment(pages[writer], 'a', place, place + 3);
+          if (isHeard) synchronize(...pages);
+          for (const [round, direction] of (['undo', 'redo', 'undo'] as const).entries()) {
+            for (let step = 0; step < 2; step++) undoManager[direction]();
+            for (let i = 0; i < 3; i++) synchronize(...pages);
+            for (const { view } of pages) {
+              const marked: string[] = [];
+              view.state.doc.descendants(({ text, marks }, pos) => {
+                if (text && marks.length) marked.push(`${text} ${pos}`);
+              });
+              const at = direction === 'undo' ? 5 : place;
+              expect(marked, `${numbers} ${writer} ${isHeard} ${round}`).toEqual([`two ${at}`]);
+            }
+          }
+          closeAll();
+        }
+  },
+);
+
+test('a commented word that is cut and pasted keeps its comments when the paste is taken back, and made elsewhere', async () => {
+  const [a, b] = [
+    openShared([p('one two three'), p('four five')], [comments()]),
+    openShared([], [comments()]),
+  ];
+  await started();
+  synchronize(a, b);
+  comment(b, 'b', 5, 8);
+  synchronize(a, b);
+  const word = schema.text('two');
+  a.view.dispatch(asUndoStep(a.view.state.tr.delete(5, 8)));
+  a.view.dispatch(asUndoStep(a.view.state.tr.insert(13, word)));
+  synchronize(a, b);
+  comment(b, 'c', 13, 16);
+  synchronize(a, b);
+  pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
+  a.view.dispatch(asUndoStep(a.view.state.tr.insert(1, word)));
+  for (let round = 0; round < 2; round++) synchronize(a, b);
+  expect([a, b].map(commented)).toEqual(['two:b,c one  three:', 'two:b,c one  three:']);
+  // A copy of what stands is another word.
+  a.view.dispatch(asUndoStep(a.view.state.tr.insert(16, word)));
+  synchronize(a, b);
+  expect(b.view.state.doc.lastChild!.firstChild!.marks).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { Plugin, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { XmlFragment } from 'yjs';
 import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
+import { textBeside } from '../../base/document/places';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { SharedUndoManager } from '../moves/SharedUndoManager';
@@ -36,6 +37,18 @@ class EditedRanges {
   }
 }
 
+/** Right behind the last thing that a change has changed. */
+function endOfChange({ mapping }: Transaction): number | undefined {
+  let end: number | undefined;
+  mapping.maps.forEach((map, i) => {
+    const later = mapping.slice(i + 1);
+    map.forEach((_from, _to, _start, to) => {
+      end = Math.max(end ?? 0, later.map(to));
+    });
+  });
+  return end;
+}
+
 export interface YUndoState {
   undoManager: SharedUndoManager;
   readonly hasUndoOps: boolean;
@@ -61,6 +74,10 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
   /** The composed word of the last change, and whether a change goes on with it. */
   let word: unknown;
   let goesOnWithWord = false;
+  /** The caret was put elsewhere since this user's last change, or since one was taken back. */
+  let hasLeft = false;
+  /** Where what is being taken back has changed the note. */
+  let takenBackAt: number | undefined;
   let shown: EditorView | undefined;
   const bindingNow = (): CollabBinding | null | undefined =>
     shown && pluginKeys.ySync.getState(shown.state)?.binding;
@@ -90,11 +107,18 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
         };
       },
       apply(tr, value, before) {
-        if (!tr.docChanged) return value;
+        const { isTakingBack } = value.undoManager;
+        if (!tr.docChanged) {
+          hasLeft ||= !isTakingBack && !isAppended(tr) && !tr.selection.eq(before.selection);
+          return value;
+        }
+        if (takenBackAt !== undefined) takenBackAt = tr.mapping.map(takenBackAt);
+        else if (isTakingBack) takenBackAt = endOfChange(tr);
         if (showsShared(tr) || tr.getMeta('addToHistory') === false) {
           edited.follow(tr);
           return value;
         }
+        hasLeft = false;
         const isStep = isUndoStep(tr);
         if (isAppended(tr)) {
           afterStep ||= isStep;
@@ -122,8 +146,16 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
         const isTakenBack = undoManager.isTakingBack;
         const selection = isTakenBack ? bindingNow()?.beforeTransactionSelection : selectionBefore;
         stackItem.meta.set('selection', selection);
+        // Who has clicked elsewhere before going back wants to see the text again, and not that place.
+        stackItem.meta.set('isAtChange', isTakenBack && hasLeft);
       });
-      undoManager.onTakenBack = ({ meta }) => restoreSelection(view, bindingNow(), meta.get('selection'));
+      undoManager.onTakenBack = ({ meta }) => {
+        const place = meta.get('isAtChange') ? takenBackAt : undefined;
+        if (place === undefined) restoreSelection(view, bindingNow(), meta.get('selection'));
+        else showPlace(view, place);
+        takenBackAt = undefined;
+        hasLeft = false;
+      };
       return {
         // Runs before the binding writes the change.
         update() {
@@ -136,6 +168,12 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
       };
     },
   });
+}
+
+function showPlace(view: EditorView, pos: number): void {
+  const { tr } = view.state;
+  const selection = textBeside(tr.doc.resolve(pos), -1);
+  if (selection) view.dispatch(tr.setSelection(selection).scrollIntoView());
 }
 
 function restoreSelection(

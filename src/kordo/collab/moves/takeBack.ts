@@ -300,7 +300,7 @@ class TakeBack {
           : !this.copies.has(standing) &&
             !this.hasGoneAlong(standing) &&
             !(back !== undefined && (this.isInMovedRow(standing, back) || this.isStray(standing, back)));
-      const locks = ledger.locksOn(id);
+      const locks = ledger.locksOn(id).filter(lock => !this.isTakenBack(lock));
       const others = locks.find(({ to }) => !covers(step.insertions, to) || ledger.unlockedFrom(to).length);
       const isLocked = others !== undefined || this.isUnlockedByOthers(id);
       if (others && back !== undefined) {
@@ -325,6 +325,13 @@ class TakeBack {
         this.reformatted.set(back, { ...this.changesTo(standing), ...this.commentsOn(standing) });
       }
     }
+  }
+
+  /** This user had cut a letter, and locked what they pasted for it; the lock went before this step. */
+  private isTakenBack({ to }: Lock): boolean {
+    const { ledger } = this.mover;
+    if (sharedId(to).client !== this.doc.clientID || ledger.whereIs(to) !== undefined) return false;
+    return !ledger.isBuried(to) && !ledger.unlockedFrom(to).length;
   }
 
   /** It is a locked block, and what it held stands in its place. */
