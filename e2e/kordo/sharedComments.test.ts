@@ -91,6 +91,37 @@ test('a commented file that is cut, and pasted before the words of a line, keeps
   expect(await isInNote(editor, all[0].guid)).toBe(true);
 });
 
+test.each(['file', 'word'])(
+  'a commented %s that is cut keeps its thread when the paste is undone, and made elsewhere, and all is undone',
+  async what => {
+    const { pages, settled } = await share(`<p>one</p>${file}<p>a word here</p><p>three</p>`, 'web', 'web');
+    const [editor] = pages;
+    const selectIt = () => (what === 'file' ? selectBlock(editor, 'file') : select(editor, 'word'));
+    await selectIt();
+    const selected = JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+    await editor.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
+    const { all } = JSON.parse(await editor.call('queryCommandValue', 'getThreadList', '{"type":["all"]}'));
+    await selectIt();
+    const { html } = JSON.parse(await editor.call('execCommand', 'cut', {}));
+    const paste = async (word: string) => {
+      await select(editor, word);
+      await editor.page.keyboard.press('ArrowLeft');
+      await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: html }] });
+    };
+    const isThere = async () => {
+      await settled();
+      for (const page of pages) await expect.poll(() => isInNote(page, all[0].guid)).toBe(true);
+    };
+    await paste('three');
+    await isThere();
+    await editor.call('execCommand', 'undo');
+    await paste('one');
+    await isThere();
+    for (let step = 0; step < 2; step++) await editor.call('execCommand', 'undo');
+    await isThere();
+  },
+);
+
 test.each([
   ['bookmark', card],
   ['file', file],

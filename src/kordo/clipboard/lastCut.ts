@@ -23,7 +23,9 @@ interface Letter {
 }
 
 /** What was commented in the last cut: no clipboard holds comments. */
-let commented: { html: string; letters: Letter[]; blocks: Node[]; note: NoteLife } | undefined;
+let commented:
+  | { html: string; letters: Letter[]; blocks: Node[]; note: NoteLife; isPasted?: boolean }
+  | undefined;
 
 const commentsOn = ({ attrs }: Node): { id: string }[] => (Array.isArray(attrs.comment) ? attrs.comment : []);
 
@@ -61,7 +63,12 @@ export function rememberCut(html: string, before: EditorState, after: EditorStat
     : undefined;
 }
 
-/** Commented words and blocks that are cut, and pasted elsewhere in their note, take their comments along: once. */
+/** The paste may be taken back, and made elsewhere. A shared note knows its words itself. */
+function keepForNextPaste(): void {
+  if (commented) commented = { ...commented, letters: [], isPasted: true };
+}
+
+/** Commented words and blocks that are cut, and pasted elsewhere in their note, take their comments along: to one place. */
 export function bringComments(view: EditorView, tr: Transaction, html: string): void {
   if (!commented || commented.note !== noteLives.current || !html.includes(commented.html)) return;
   let [from, to] = [tr.doc.content.size, 0];
@@ -74,11 +81,13 @@ export function bringComments(view: EditorView, tr: Transaction, html: string): 
   });
   if (from >= to || hasRole(tr.doc.resolve(from).parent, 'code')) return;
   const isThere = (id: string) => view.someProp('threadState', stateOf => stateOf(id)) !== 'deleted';
-  const { letters, blocks } = commented;
+  const { letters, blocks, isPasted } = commented;
   const pastedBlocks = blocksBetween(tr.doc, from, to);
+  const all = isPasted ? blocksBetween(tr.doc, 0, tr.doc.content.size) : [];
+  const shown = new Set(all.flatMap(({ node }) => commentsOn(node).map(({ id }) => id)));
   if (pastedBlocks.map(({ node }) => node.type.name).join() === blocks.map(({ type }) => type.name).join())
     for (const [i, block] of blocks.entries()) {
-      const comments = commentsOn(block).filter(({ id }) => isThere(id));
+      const comments = commentsOn(block).filter(({ id }) => isThere(id) && !(isPasted && shown.has(id)));
       if (comments.length) tr.setNodeAttribute(pastedBlocks[i].pos, 'comment', comments);
     }
   const textOf = (letters: Letter[]) => letters.map(({ text }) => text).join('');
@@ -94,7 +103,7 @@ export function bringComments(view: EditorView, tr: Transaction, html: string): 
     for (const mark of comments.filter(({ attrs }) => isThere(attrs.id)))
       tr.addMark(pos, pos + end - i, mark, { canAddCommentMark: true });
   }
-  commented = undefined;
+  keepForNextPaste();
 }
 
 /** The block beside a cut isn't left selected: the next paste would take its place. */
@@ -115,7 +124,7 @@ export function caretBeside(tr: Transaction): Transaction {
 export function putCutBack({ doc, selection, tr }: EditorState, html: string): Transaction | null {
   const cut = cuts.get(doc);
   if (!cut || !selection.eq(cut.caret) || !html.includes(cut.html)) return null;
-  commented = undefined;
+  keepForNextPaste();
   replaceBlocks(tr, cut.whole.children);
   return tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1)).scrollIntoView();
 }
