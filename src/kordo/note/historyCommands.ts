@@ -29,7 +29,9 @@ function historyCommand({ event, depth, direction, sharedHas }: Direction): Comm
       // The page's selection stays beside a field that one has left for a button.
       const focused = document.activeElement;
       // The field that stands in for a code editor is the code's own.
-      if (isInsideTextInput(focused) && !focused?.matches('.code-waiting')) return stepField(direction);
+      // What a slider or a switch has changed is the note's.
+      if (isInsideTextInput(focused) && !focused?.matches('.code-waiting, [type=range], [type=checkbox]'))
+        return stepField(direction);
       const codeBlock = codeBlockAround(state.selection.$anchor);
       if (codeBlock !== undefined) {
         eventBus.trigger(event, codeBlock);

@@ -125,6 +125,7 @@ export function LanguagePicker({ disabled, onOpenChange, onChoose, ...panel }: L
         disabled={disabled}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
+        onMouseDown={event => event.preventDefault()}
         onClick={() => show(!isOpen)}
       >
         {panel.lang}

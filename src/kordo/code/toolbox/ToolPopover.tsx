@@ -2,6 +2,7 @@ import { type ReactNode, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { FloatingPanel, type FloatingPanelProps } from '../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../base/editor/noteLives';
+import { useReturnFocus } from '../../base/views/useReturnFocus';
 
 interface ToolPopoverProps extends Pick<FloatingPanelProps, 'label' | 'placement' | 'onClose'> {
   anchor: HTMLElement;
@@ -22,6 +23,7 @@ export function ToolPopover({
   ...panel
 }: ToolPopoverProps) {
   const box = useRef<HTMLDivElement>(null);
+  useReturnFocus();
   return createPortal(
     <FloatingPanel
       {...panel}

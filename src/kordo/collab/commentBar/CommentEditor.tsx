@@ -136,7 +136,8 @@ export function CommentEditor(props: CommentEditorProps) {
         </div>
       )}
       {(value.trim() || onCancel) && (
-        <div className={classes.actions}>
+        // biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the focus to the field.
+        <div className={classes.actions} onMouseDown={event => event.preventDefault()}>
           {onCancel && (
             <button type="button" onClick={cancel}>
               {kordoL10n.t('Cancel')}

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { goOnWriting } from '../../base/views/goOnWriting';
 import { InlineNameInput } from '../resources/InlineNameInput';
 import { ResourceButton } from '../resources/resourceButtons';
 import type { AudioMark } from './audioMarks';
@@ -30,9 +31,16 @@ function MemoField({ mark, marks }: RowProps) {
         onInputDone={finish}
         onBlur={finish}
       />
-      {/* Pressing it takes the focus from the field, which is all that it has to do. */}
+      {/* The field is written once it has lost the focus. */}
       {!platform.getIsMobile() && (
-        <button type="button" className="done">
+        <button
+          type="button"
+          className="done"
+          onMouseDown={event => {
+            event.preventDefault();
+            goOnWriting(marks.block);
+          }}
+        >
           {kordoL10n.t('audio mark button text')}
         </button>
       )}

@@ -30,6 +30,8 @@ function run(control: HTMLElement, byKeyboard: boolean): void {
 function onClick(event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
+  // What was typed in a submenu's field counts before what is pressed, and one writes on in the note.
+  if (event.currentTarget.querySelector('input:focus')) getEditorInstance()?.view.focus();
   const control = controlOf(event.target);
   if (!control) closeSubmenu();
   else if (!isDisabled(control)) {

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../../base/editor/noteLives';
+import { useReturnFocus } from '../../../base/views/useReturnFocus';
 import { join } from '../../shared/controls/tableClasses';
 import { PositionListener } from './PositionListener';
 import classes from './popups.module.css';
-import { useReturnFocus } from './useReturnFocus';
 
 /** A popup stands beside the element that opened it, or else at a point of the window. */
 export interface PopupPlace {

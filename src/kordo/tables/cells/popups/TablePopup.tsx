@@ -6,11 +6,11 @@ import { dispatchToStore, type StoreState } from '../../../base/store/editorStor
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
+import { useReturnFocus } from '../../../base/views/useReturnFocus';
 import { isSelect } from '../cellValues';
 import { ColumnTypeForm, withOptions } from './ColumnTypeForm';
 import { confirmTypeChange } from './confirmTypeChange';
 import { type PopupPlace, PositionedPopup } from './PositionedPopup';
-import { useReturnFocus } from './useReturnFocus';
 
 export interface TablePopupRecord extends PopupPlace {
   id: string;

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { getEditorInstance } from '../../../base/editor/editorInstance';
+import { getEditorInstance } from '../editor/editorInstance';
 
 /** When the component goes, writing goes on where it was, unless the user has turned to something else. */
 export function useReturnFocus(): void {

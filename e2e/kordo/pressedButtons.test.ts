@@ -1,0 +1,80 @@
+/** Who writes in the note and presses something beside the text writes on where the caret is. */
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
+import { media, resources } from './kordoMedia.ts';
+
+const browser = await launch();
+let editor: EditorPage;
+let page: Page;
+
+beforeAll(async () => {
+  editor = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 900 } });
+  page = editor.page;
+  await editor.initialize();
+});
+afterAll(() => browser.close());
+
+const json = (value: unknown) => JSON.stringify(value).replaceAll('"', '&quot;');
+const cellOf = (type: string, data: object) =>
+  `<table style="--vq-headInfos:${json([{ text: 'A', style: {}, cellStyle: {} }])};--vq-type:smarttable;"><tbody><tr><td style="--vq-typeInfo:${json({ type, data })};"><p>1</p></td></tr></tbody></table>`;
+const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
+const lineHeight = () => page.locator('#topmenu-container [data-submenu=lineheight]').first().click();
+
+test.each<[what: string, block: string, act: () => Promise<unknown>]>([
+  ['a recording that plays', media('audio'), () => press('Play')],
+  [
+    'a memo of a recording',
+    media('audio'),
+    async () => {
+      await press('Mark');
+      await page.getByRole('textbox', { name: 'Mark' }).fill('memo');
+      await page.locator('.audio-marks .done').click();
+    },
+  ],
+  [
+    'a table’s new row',
+    '<table><tbody><tr><td><p>a</p></td></tr></tbody></table>',
+    async () => {
+      await page.locator('td').hover();
+      await page.getByRole('button', { name: 'Insert Row Below' }).last().click();
+      await expect.poll(() => page.locator('td').count()).toBe(2);
+    },
+  ],
+  ['a degree', cellOf('degree', { min: 0, maxDegree: 5 }), () => page.locator('.degree-step').nth(3).click()],
+  ['a bar', cellOf('progressBar', { min: 0, max: 100 }), () => page.locator('td input').click()],
+  [
+    'the languages of code',
+    codeBlock('code'),
+    async () => {
+      await page.getByText('code', { exact: true }).hover();
+      const languages = page.locator('.cm-tools [aria-haspopup=dialog]').first();
+      await languages.click();
+      await page.getByRole('dialog').waitFor();
+      await languages.click();
+    },
+  ],
+  [
+    'a line spacing',
+    '',
+    async () => {
+      await lineHeight();
+      const field = page.getByRole('textbox', { name: 'Custom' });
+      await field.click();
+      await field.fill('2.2');
+      await lineHeight();
+      expect(await editor.content()).toContain('line-height: 2.2');
+    },
+  ],
+])('after a press for %s one writes on in the note', async (_, block, act) => {
+  await editor.setup(`<vq-note><div>top</div>${block}<div>end</div></vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
+  await page.getByText('top', { exact: true }).click();
+  await page.keyboard.press('End');
+  await act();
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toContain('>top!<');
+});
