@@ -33,7 +33,9 @@ const unit = {
     name: 'unit',
     include: ['{src,host/programs}/**/*.test.{ts,tsx}'],
     css: { include: /.+/ },
-    setupFiles: ['scripts/seedProperties.ts', 'scripts/freezeShared.ts', 'scripts/waitPatiently.ts'],
+    setupFiles: ['seedProperties', 'ownStorage', 'freezeShared', 'waitPatiently'].map(
+      name => `scripts/${name}.ts`,
+    ),
     testTimeout: 30_000,
     expect,
     browser: {
