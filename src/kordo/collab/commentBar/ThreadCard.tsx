@@ -47,17 +47,29 @@ function Avatar({ nickname, avatarUrl }: CommentInfo) {
   );
 }
 
+const timeFormats = new Map<string, Intl.DateTimeFormat>();
+
+/** To make a format takes longer than to draw a card. */
+function timeFormat(locale: string | undefined, isToday: boolean, zone: number): Intl.DateTimeFormat {
+  const key = [locale, isToday, zone].join();
+  const known = timeFormats.get(key);
+  if (known) return known;
+  const made = new Intl.DateTimeFormat(
+    locale,
+    isToday ? { timeStyle: 'short' } : { month: 'short', day: 'numeric' },
+  );
+  timeFormats.set(key, made);
+  return made;
+}
+
 /** A comment may have no time, or one that is none. */
 function Time({ at }: { at: number }) {
   const locale = useStoreValue(state => state.client.locale).replace('_', '-') || undefined;
   const time = new Date(at);
   if (Number.isNaN(time.getTime())) return null;
   const isToday = time.toDateString() === new Date().toDateString();
-  return (
-    <time dateTime={time.toISOString()}>
-      {time.toLocaleString(locale, isToday ? { timeStyle: 'short' } : { month: 'short', day: 'numeric' })}
-    </time>
-  );
+  const format = timeFormat(locale, isToday, time.getTimezoneOffset());
+  return <time dateTime={time.toISOString()}>{format.format(time)}</time>;
 }
 
 /** No undo brings a comment back, and a thread's first one takes all replies with it. */

@@ -22,8 +22,11 @@ let changes = 0;
 export const draftOf = (key: string): Draft | undefined => draftsOfNote().get(key);
 
 export function keepDraft(key: string, draft: Draft): void {
-  if (draft.text) draftsOfNote().set(key, draft);
-  else draftsOfNote().delete(key);
+  const drafts = draftsOfNote();
+  const wasBlank = !drafts.has(key);
+  if (draft.text) drafts.set(key, draft);
+  else drafts.delete(key);
+  if (wasBlank === !draft.text) return;
   changes++;
   for (const hear of hearers) hear();
 }

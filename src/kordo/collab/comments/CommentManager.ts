@@ -1,5 +1,6 @@
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { deepEqual } from '../../../common/data/deepEqual';
 import { debounce } from '../../../common/timing/debounce';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
@@ -123,7 +124,9 @@ class CommentManager {
       const shown = this.getDisplayComment();
       const threads = getThreadInfoList(this.view.state, 0, { atMention: true });
       const unresolved = sortThreadsByFirstComment(threads.filter(({ guid }) => shown.has(guid)));
-      dispatchToStore(setComments({ unresolved }));
+      // Who writes in the note changes no comment: their bar needn't be drawn anew.
+      if (!deepEqual(unresolved, editorStore.getState().commentNavBar.comments.unresolved))
+        dispatchToStore(setComments({ unresolved }));
     },
     500,
     { leading: true, maxWait: 500 },

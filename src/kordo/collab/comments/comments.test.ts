@@ -14,6 +14,7 @@ import { block, p, schema, shape } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { closeAll, openShared, started } from '../testing/testClients';
 import { annotationConverter } from './AnnotationConverter';
+import { commentManager } from './CommentManager';
 import { addCommentMark } from './commentAnchors';
 import { commentCommands } from './commentCommands';
 import { commentingDelegator } from './commentDocument';
@@ -348,6 +349,26 @@ test('a phone opens a thread once the finger has left', async () => {
   expect(told()).toBe(before + 1);
   vi.useRealTimers();
   platform.init('web');
+});
+
+test('the comments beside the note are drawn anew for what is said, not for each word that one writes', async () => {
+  platform.init('web');
+  await openNote(p('one two'));
+  select(1, 4);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  const listAfter = async (act: () => void) => {
+    const before = commentManager.getState('_displayComment');
+    act();
+    await vi.waitUntil(() => commentManager.getState('_displayComment') !== before);
+    commentManager.updateUIDisplayComment.flush();
+    return editorStore.getState().commentNavBar.comments.unresolved!;
+  };
+  const write = () => view.dispatch(view.state.tr.insertText('!', 8));
+  const list = await listAfter(write);
+  expect(list).toMatchObject([{ comments: [{ text: 'Why?' }] }]);
+  expect(await listAfter(write)).toBe(list);
+  const answered = await listAfter(() => run('replyThread', { threadId: list[0].guid, text: 'Because.' }));
+  expect(answered).toMatchObject([{ comments: [{}, { text: 'Because.' }] }]);
 });
 
 test('old annotations become threads', async () => {
