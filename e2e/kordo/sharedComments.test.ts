@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import * as Y from 'yjs';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import type { EditorPage } from './editorPage.ts';
-import { cutOff, linesOf, reconnect, sharedRooms } from './sharedRooms.ts';
+import { cutOff, inEditor, linesOf, reconnect, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
 
@@ -44,6 +44,21 @@ test('two people comment on one word, one of them on a train', async () => {
     await expect.poll(() => isInNote(editor, threads[0])).toBe(false);
     expect(await isInNote(editor, threads[1])).toBe(true);
   }
+});
+
+test('a comment that was made on a train reaches the others, though the host hands it over late', async () => {
+  const { guid, pages, settled } = await share('<p>one word here</p>', 'web', 'web');
+  const [a, b] = pages;
+  await settled();
+  await inEditor(b, ({ websocketProvider }) => websocketProvider.disconnect());
+  const thread = await comment(b, 'word', 'Why?');
+  const { yDoc, commentYDoc } = JSON.parse(await b.call('queryCommandValue', 'content'));
+  await b.setup('', { guid, realtime: {} });
+  // The service has asked what this page has, which was nothing.
+  await settled();
+  await b.call('execCommand', 'rtecontent', { yDocLocalBase64: yDoc, commentYDocBase64: commentYDoc });
+  const heard = async () => JSON.parse(await a.call('queryCommandValue', 'getThread', { threads: [thread] }));
+  await expect.poll(heard).toMatchObject([{ comments: [{ text: 'Why?' }] }]);
 });
 
 test('nobody gives words back the thread that somebody else has just deleted', async () => {

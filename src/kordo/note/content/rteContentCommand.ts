@@ -42,7 +42,8 @@ export const rteContentCommand: CommandModule<KeptUpdates> = {
         from: 'commentYDoc',
         base64: isHistory ? undefined : commentYDocBase64,
         failure: 'rtecontent: 应用评论YDoc更新失败',
-        apply: bytes => commentingDelegator.applyUpdateMessage(bytes),
+        // It may hold what was said on a train, and the service has asked by now.
+        apply: bytes => commentingDelegator.applyUpdateMessage(bytes, undefined, 'LOCAL'),
       },
       {
         from: 'remoteYDoc',

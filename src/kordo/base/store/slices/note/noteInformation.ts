@@ -11,7 +11,9 @@ export interface RealtimeState {
   commentYDocLocal?: unknown;
   /** The note's shared document, made at setup. */
   noteDoc?: Doc;
-  commentingDelegator?: { applyUpdateMessage(update: Uint8Array): void };
+  commentingDelegator?: {
+    applyUpdateMessage(update: Uint8Array, noteMeta?: undefined, type?: 'LOCAL'): void;
+  };
   commentYDoc?: Doc;
 }
 
