@@ -235,6 +235,23 @@ test('who gives up a comment on a line writes on in that line, and replaces noth
   expect(await linesOf(editor)).toEqual(['one', 'two!']);
 });
 
+test('what was just said is there to be corrected, and closed comments open again by a press on their words', async () => {
+  const { pages } = await share('<p>one word here</p>', 'web');
+  const [{ page }] = pages;
+  await comment(pages[0], 'word', 'Why?');
+  const edit = page.getByRole('button', { name: 'Edit' });
+  await edit.click();
+  await page.keyboard.type(' And how?');
+  await page.keyboard.press('Enter');
+  await edit.click();
+  expect(await page.getByPlaceholder('Write a comment').inputValue()).toBe('Why? And how?');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Close' }).click();
+  await edit.waitFor({ state: 'detached' });
+  await page.getByText('word', { exact: true }).click();
+  await edit.waitFor();
+});
+
 test('in a narrow window a press on the text takes the comments away', async () => {
   const { pages } = await share(`<p>one word here ${'and more '.repeat(40)}</p>`, 'web');
   const [{ page }] = pages;

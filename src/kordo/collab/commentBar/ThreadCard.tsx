@@ -8,6 +8,7 @@ import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { CommentInfo } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { commentManager } from '../comments/CommentManager';
 import { currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
@@ -15,7 +16,10 @@ import { draftOf, mentionedStill } from './drafts';
 import { quoteLabel } from './quoteLabel';
 import { sendComment } from './sendComment';
 
-const run = (name: string, value: object) => getEditorInstance()?.execCommand(name, value);
+function run(name: string, value: object): void {
+  getEditorInstance()?.execCommand(name, value);
+  commentManager.showNow();
+}
 
 function Tool({ icon, label, onClick }: { icon: IconSymbol; label: string; onClick: () => void }) {
   const name = kordoL10n.t(label);

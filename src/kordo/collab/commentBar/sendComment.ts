@@ -1,5 +1,6 @@
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { commentManager } from '../comments/CommentManager';
 import { QuoteIsGone } from '../comments/commentAnchors';
 import { ThreadStatus } from '../comments/commentStatus';
 import {
@@ -30,6 +31,7 @@ export function sendComment(
     )
       return kordoL10n.t('Comment noOriginText');
     if (!getEditorInstance()?.execCommand(name, value)) return kordoL10n.t(refusal(name, value.threadId));
+    commentManager.showNow();
   } catch (error) {
     return kordoL10n.t(error instanceof QuoteIsGone ? 'Comment noOriginText' : 'Comment refused');
   }

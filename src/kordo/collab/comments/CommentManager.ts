@@ -132,6 +132,19 @@ class CommentManager {
     { leading: true, maxWait: 500 },
   );
 
+  /** Who has just said something sees it there, and corrects that, not what stood there before. */
+  showNow(): void {
+    this.updateDisplayComment.flush();
+    this.updateUIDisplayComment.flush();
+  }
+
+  /** The user presses words of a thread. Where the caret was on it before, that tells nobody. */
+  showPressed(id: string): void {
+    const { folded } = editorStore.getState().commentNavBar;
+    const active = this.getActiveComment();
+    if (folded && active.includes(id) && !platform.getIsMobile()) tellCommentBar(active);
+  }
+
   /** The text under the marks has another size. */
   updateCommentMark(): void {
     eventBus.trigger('setFontSize');

@@ -139,6 +139,11 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
         comment: (mark, view, inline) =>
           new commentMarkView(mark, view, inline, { selectedThreadIds: commentManager.getActiveComment() }),
       },
+      handleClick(_view, _pos, { target }) {
+        const pressed = (target as Element).closest('.vq-comment-text.open');
+        if (pressed) commentManager.showPressed(pressed.getAttribute('thread-id')!);
+        return false;
+      },
       onYFragmentSyncToDocBefore(view, tr, binding) {
         const onMove = () => queueMicrotask(() => learnPlaces(view));
         commentManager.setDisplayComment(computeDisplayedThreads(view, tr, binding, onMove));
