@@ -280,7 +280,23 @@ class Device {
       if (isParted(id)) continue;
       const [before, ours, their, after] = [was, own, other, is].map(nodes => nodes.get(id));
       const hasWritten = this.written.has(id);
-      if (ours && hasWritten && ours.name !== before?.name)
+      const isOnlyJoined = () => {
+        let { name } = ours!;
+        for (const text of [before!, ...was.values()])
+          if ((text === before || !own.has(text.id)) && text.name && name!.startsWith(text.name))
+            name = name!.slice(text.name.length);
+        return name === '';
+      };
+      if (
+        ours &&
+        their &&
+        before &&
+        ours.name !== before.name &&
+        their.name !== before.name &&
+        isOnlyJoined()
+      )
+        expect(after?.name, `written there, joined here in ${id}: ${row}`).toContain(their.name);
+      else if (ours && hasWritten && ours.name !== before?.name)
         expect(after?.name, `written here in ${id}: ${row}`).toBe(ours.name);
       else if (their && their.name !== before?.name)
         expect(after?.name, `written there in ${id}: ${row}`).toBe(their.name);

@@ -202,6 +202,7 @@ test.each([
   ['writes on in it', { name: 'g more' }, 'g more'],
   ['links it', { relatedUrl: { type: 'link', url: 'https://a.test', title: '' } }, 'g'],
   ['puts a row below it', { children: [{ id: 'n', name: 'new' }] }, 'g(new)'],
+  ['puts the next row below it', { children: [tree().children![3]] }, 'g(z)'],
 ])('a text that one joins to the line above while another %s stands once', (_, change, wanted) => {
   const [given, changed, joined] = [tree(), tree(), tree()];
   Object.assign(locate(changed, 'g')!.record, change);
@@ -215,6 +216,44 @@ test.each([
   const seen = merged(joined, given, changed);
   expect(shape(seen).match(/g/g)).toHaveLength(1);
   for (const root of [kept, seen]) expect(locate(root, 'e')!.record.remark).toEqual(remark);
+});
+
+const write = (root: MindMapRoot, id: string, name: string, words = name) =>
+  Object.assign(locate(root, id)!.record, { name, html: `<p>${words}</p>` });
+
+test('who joins a line to another, or splits it, keeps what somebody else has written there meanwhile', () => {
+  const [given, theirs, joined, split, whole] = Array.from({ length: 5 }, () => {
+    const root = tree();
+    write(root, 'e', 'one two');
+    write(root, 'g', 'three', '<b>three</b>');
+    return root;
+  });
+  write(theirs, 'e', 'and one two more', 'and one <i>two more</i>');
+  const see = (current: MindMapRoot) =>
+    [...walkTree(merged(theirs, given, current))].map(({ html }) => html).slice(5, -1);
+
+  changes.join(joined, 6, 0);
+  expect(see(joined)).toEqual(['<p>and one <i>two more</i><b>three</b></p>', '<p>f</p>']);
+
+  write(split, 'e', 'one ');
+  // Indented at once.
+  split.children![1].children!.push({ id: 'new', name: 'two', html: '<p>two</p>' });
+  const others = ['<p>f</p>', '<p><b>three</b></p>'];
+  expect(see(split)).toEqual(['<p>and one </p>', '<p>f</p>', '<p><i>two more</i></p>', others[1]]);
+
+  // Split and joined again.
+  write(whole, 'e', 'one\u00a0two');
+  expect(see(whole)).toEqual(['<p>and one <i>two more</i></p>', ...others]);
+});
+
+test('a remark that goes to the line above with its own joins what somebody else notes there', () => {
+  const [given, theirs, joined] = [tree(), tree(), tree()];
+  for (const root of [given, theirs]) locate(root, 'g')!.record.remark = { htmlContent: '<p>old</p>' };
+  locate(theirs, 'e')!.record.remark = { htmlContent: '<p>new</p>' };
+  changes.join(joined, 6, 0);
+  locate(joined, 'e')!.record.remark = { htmlContent: '<p>old</p>' };
+  for (const seen of [merged(theirs, given, joined), merged(joined, given, theirs)])
+    expect(locate(seen, 'e')!.record.remark?.htmlContent).toBe('<p>new</p><p>old</p>');
 });
 
 test('a new map in which something has been written here is no new one for a newer tree', () => {
@@ -374,7 +413,11 @@ test('whatever two change at once: each node stands once, and all that either ha
       for (const id of new Set([...before.keys(), ...here.keys(), ...there.keys()])) {
         if (isParted(id)) continue;
         const [was, own, other, is] = [before, here, there, after].map(nodes => nodes.get(id));
-        if (own && own.name !== was?.name)
+        const added = was && own?.name?.startsWith(was.name!) ? own.name.slice(was.name!.length) : '';
+        const isOnlyJoined = added && [...added].every(letter => before.has(letter) && !here.has(letter));
+        if (isOnlyJoined && other && other.name !== was!.name)
+          expect(is?.name, `written there, joined here: ${id}`).toContain(other.name);
+        else if (own && own.name !== was?.name)
           expect(is, `written here: ${id}`).toMatchObject({ name: own.name, html: own.html });
         else if (other && other.name !== was?.name)
           expect(is, `written there: ${id}`).toMatchObject({ name: other.name, html: other.html });

@@ -1,8 +1,12 @@
+import { selectedIn } from '../base/richText/writingPlace';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
 import type { Deed } from '../base/unsavedChanges';
 import { openMixedSides } from '../core/layout/sides';
 import { openTree } from '../core/nodeRecords';
+import { appendHtml } from '../outline/tree/appendHtml';
+import { markupOf } from '../outline/tree/nodeText';
+import { cutText } from './cutText';
 import { isSameTree } from './isSameTree';
 
 const lists = ['children', '_children'] as const;
@@ -13,6 +17,7 @@ const content = ['name', 'html', ...besideText] as const;
 /** How the whole map is drawn. */
 const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
 
+const remarkOf = ({ remark }: MindMapNode) => remark?.htmlContent ?? '';
 const lettersOf = (name = '') => name.replace(/\s/g, '');
 const byId = (tree: MindMapNode) => new Map([...walkTree(tree)].map(node => [node.id, node]));
 const below = (node?: MindMapNode) => lists.flatMap(list => node?.[list] ?? []);
@@ -40,6 +45,22 @@ function remove(parent: MindMapNode, isGone: (node: MindMapNode) => boolean): vo
   for (const list of lists) if (parent[list]) parent[list] = parent[list].filter(node => !isGone(node));
 }
 
+/** The new rows that hold the rest of a text that was split, and nothing else. */
+function splitOffFrom(node: MindMapNode, row: MindMapNode[], known: Map<string, MindMapNode>): MindMapNode[] {
+  const [before, after] = [known.get(node.id), node].map(text => lettersOf(text?.name));
+  if (before === after || !before.startsWith(after)) return [];
+  const splitOff: MindMapNode[] = [];
+  let rest = before.slice(after.length);
+  for (const other of row.slice(row.indexOf(node) + 1)) {
+    const letters = lettersOf(other.name);
+    const hasMore = known.has(other.id) || besideText.some(field => !isSame(other[field], undefined));
+    if (letters === '' || hasMore || !rest.startsWith(letters)) continue;
+    splitOff.push(other);
+    rest = rest.slice(letters.length);
+  }
+  return rest === '' ? splitOff : [];
+}
+
 /**
  * Somebody else has split a text that the user has changed meanwhile: that one stays whole, and the words that were
  * split off would stand twice. What hangs below them comes back to it.
@@ -50,35 +71,28 @@ function joinSplitTexts(
   isWritten: (id: string) => boolean,
 ): void {
   for (const node of [...walkTree(tree)]) {
-    const [before, after] = [known.get(node.id), node].map(text => lettersOf(text?.name));
-    if (!isWritten(node.id) || before === after || !before.startsWith(after)) continue;
-    const parent = locate(tree, node.id)?.parent;
-    const row = below(parent ?? node);
-    const splitOff: MindMapNode[] = [];
-    let rest = before.slice(after.length);
-    for (const other of row.slice(row.indexOf(node) + 1)) {
-      const letters = lettersOf(other.name);
-      const hasMore = known.has(other.id) || besideText.some(field => !isSame(other[field], undefined));
-      if (letters === '' || hasMore || !rest.startsWith(letters)) continue;
-      splitOff.push(other);
-      rest = rest.slice(letters.length);
-    }
-    if (rest !== '') continue;
-    remove(parent ?? node, other => splitOff.includes(other));
+    if (!isWritten(node.id)) continue;
+    const parent = locate(tree, node.id)?.parent ?? node;
+    const splitOff = splitOffFrom(node, below(parent), known);
+    if (splitOff.length === 0) continue;
+    remove(parent, other => splitOff.includes(other));
     for (const child of splitOff.flatMap(below)) insert(child, node, below(node).at(-1));
+    const { name, html } = known.get(node.id)!;
+    Object.assign(node, { name, html });
   }
 }
 
 /**
  * Nor do the words of a text stand twice when one of the two joins it to another and the other gives it what keeps it:
- * the one that took it in is again what it was.
+ * the one that took it in is again what it was. Answers with those that are on their own again.
  */
 function partJoinedTexts(
   tree: MindMapRoot,
   known: Map<string, MindMapNode>,
   isKept: (joined: MindMapNode) => boolean,
-): void {
+): Set<string> {
   const there = byId(tree);
+  const parted = new Set<string>();
   for (const joined of known.values()) {
     const letters = lettersOf(joined.name);
     if (there.has(joined.id) || letters === '' || !isKept(joined)) continue;
@@ -86,11 +100,63 @@ function partJoinedTexts(
       const before = known.get(node.id);
       if (!before || lettersOf(node.name) !== lettersOf(before.name) + letters) continue;
       Object.assign(node, { name: before.name, html: before.html });
-      const [is, was, added] = [node, before, joined].map(({ remark }) => remark?.htmlContent ?? '');
-      if (is === was + added) node.remark = before.remark;
+      if (remarkOf(node) === remarkOf(before) + remarkOf(joined)) node.remark = before.remark;
+      parted.add(joined.id);
       break;
     }
   }
+  return parted;
+}
+
+/** The texts that are gone from either tree: deleted, or joined to others. */
+type Gone = Record<'here' | 'there', MindMapNode[]>;
+
+/** A remark that came with a text that was joined to this one joins what the other has noted here meanwhile. */
+function keepBothRemarks([own, before, their]: MindMapNode[], gone: Gone): void {
+  const [is, was, other] = [own, before, their].map(remarkOf);
+  if (is === was || other === was || is === other) return;
+  const cameAlong = (remark: string, texts: MindMapNode[]) =>
+    texts.map(remarkOf).find(added => added && remark === was + added);
+  const [added, theirs] = [cameAlong(is, gone.here), cameAlong(other, gone.there)];
+  if (added) own.remark = { ...own.remark, htmlContent: other + added };
+  else if (theirs) own.remark = { ...own.remark, htmlContent: is + theirs };
+}
+
+/**
+ * Who only joins a text to another, or splits it, writes nothing new: the words that somebody else has written there
+ * meanwhile stay, on their side of the seam.
+ */
+function keepOthersWords([own, before, their]: MindMapNode[], gone: Gone, splitOff: MindMapNode[]): void {
+  const [is, was, other] = [own, before, their].map(({ name }) => lettersOf(name));
+  if (other === was || is === other) return;
+  // Split and joined again, it may have other spaces.
+  if (is === was) Object.assign(own, { name: their.name, html: their.html });
+
+  let rest = is.startsWith(was) ? is.slice(was.length) : '';
+  const joined = gone.here.filter(({ name }) => {
+    const letters = lettersOf(name);
+    const isNext = letters !== '' && rest.startsWith(letters);
+    if (isNext) rest = rest.slice(letters.length);
+    return isNext;
+  });
+  if (joined.length > 0 && rest === '') {
+    // The other may have joined some of them, too.
+    const parts = [their, ...joined.filter(text => !gone.there.includes(text))];
+    const html = parts.map(text => markupOf(text, false)).reduce(appendHtml);
+    Object.assign(own, { name: parts.map(({ name }) => name).join(''), html });
+  }
+
+  let place = was.length;
+  let { name, html } = their;
+  for (const text of [...splitOff].reverse()) {
+    place -= lettersOf(text.name).length;
+    const selected = { anchor: place, focus: place };
+    const seam = selectedIn(other, { letters: was, selected, marks: null }).focus;
+    const [first, last] = cutText({ ...their, name, html }, seam);
+    Object.assign(text, last);
+    ({ name, html } = first);
+  }
+  if (splitOff.length > 0) Object.assign(own, { name, html });
 }
 
 /** Whether the host sends the tree that it knew. Each core fills in how it draws one that doesn't say. */
@@ -118,17 +184,35 @@ export function withUnsavedChanges(
     node !== undefined && hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
   const hasOwnContent = ({ id }: MindMapNode) => ownContent.some(field => isOwn(here.get(id), field));
   joinSplitTexts(newer, known, id => isOwn(here.get(id), 'name'));
-  partJoinedTexts(newer, known, hasOwnContent);
-  const theirs = byId(newer);
-  partJoinedTexts(current, known, joined => {
-    const their = theirs.get(joined.id);
-    return Boolean(
-      their && (!hasSameContent(their, joined) || below(their).some(({ id }) => !known.has(id))),
-    );
+  /** Others' texts that the user's words replace. What was joined to one of them would go with it. */
+  const replaced = [...walkTree(newer)].flatMap(({ id, name }) => {
+    const own = here.get(id);
+    return own && isOwn(own, 'name') && name !== known.get(id)?.name ? lettersOf(name) : [];
   });
+  const isJoined = ({ name }: MindMapNode) => {
+    const letters = lettersOf(name);
+    return letters !== '' && replaced.some(text => text.includes(letters));
+  };
+  partJoinedTexts(newer, known, node => here.has(node.id) && (hasOwnContent(node) || isJoined(node)));
+  const theirs = byId(newer);
+  const formerParents = parentsOf(given);
+  const parted = partJoinedTexts(current, known, joined => {
+    const their = theirs.get(joined.id);
+    if (!their) return false;
+    const hasMore = below(their).some(({ id }) => !known.has(id) || formerParents.get(id) !== joined.id);
+    return hasMore || !hasSameContent(their, joined);
+  });
+  const goneFrom = (nodes: typeof here) => [...known.values()].filter(({ id }) => !nodes.has(id));
+  const gone = { here: goneFrom(here), there: goneFrom(theirs) };
+  const made = [...here.values()].filter(({ id }) => !known.has(id));
+  for (const own of here.values()) {
+    const [before, their] = [known, theirs].map(nodes => nodes.get(own.id));
+    if (!before || !their) continue;
+    keepBothRemarks([own, before, their], gone);
+    keepOthersWords([own, before, their], gone, splitOffFrom(own, [own, ...made], known));
+  }
   const tree = openTree(newer);
   const there = byId(tree);
-  const formerParents = parentsOf(given);
   /** Who deletes a branch doesn't mean what somebody else has taken out of it. */
   const isTakenOut = (id: string, parents: Map<string, string>, others: Map<string, MindMapNode>) => {
     const [from, to] = [formerParents, parents].map(list => list.get(id));
@@ -158,16 +242,6 @@ export function withUnsavedChanges(
       field => isOwn(node, field) && !(field === 'relatedImage' && isOutdated),
     );
     return isWritten ? ['name', 'html', ...others] : others;
-  };
-
-  /** Others' texts that the user's words replace. What was joined to one of them would go with it. */
-  const replaced = [...walkTree(newer)].flatMap(({ id, name }) => {
-    const own = here.get(id);
-    return own && isOwn(own, 'name') && name !== known.get(id)?.name ? lettersOf(name) : [];
-  });
-  const isJoined = ({ name }: MindMapNode) => {
-    const letters = lettersOf(name);
-    return letters !== '' && replaced.some(text => text.includes(letters));
   };
 
   /** Answers with the node behind which the next one stands. */
@@ -206,7 +280,7 @@ export function withUnsavedChanges(
     if (!here.has(node.id) && isTakenOut(node.id, theirParents, here)) return false;
     remove(node, isGone);
     const former = hasDone(node.id, 'removal') && known.get(node.id);
-    if (!former || here.has(node.id) || below(node).length > 0) return false;
+    if (!former || parted.has(node.id) || here.has(node.id) || below(node).length > 0) return false;
     return hasSameContent(node, former);
   };
   remove(tree, isGone);
