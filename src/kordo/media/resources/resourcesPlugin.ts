@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { changedBlocks } from '../../base/document/changedBlocks';
 import { isInGroup } from '../../base/document/findNodes';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -19,16 +20,9 @@ interface ChangedResources {
 /** The resources in what a change touched, by their attributes. Most changes are typing, and touch none. */
 function changedResources(before: Node, after: Node): ChangedResources {
   if (before === after) return { gone: new Set(), come: new Set() };
-  const most = Math.min(before.childCount, after.childCount);
-  let start = 0;
-  while (start < most && before.child(start) === after.child(start)) start++;
-  let end = 0;
-  const fromEnd = (node: Node) => node.child(node.childCount - 1 - end);
-  while (end < most - start && fromEnd(before) === fromEnd(after)) end++;
-  const changed = ({ children }: Node) => children.slice(start, children.length - end);
-  const [old, now] = [changed(before), changed(after)];
-  if (old.length === 1 && now.length === 1 && old[0].childCount && now[0].childCount)
-    return changedResources(old[0], now[0]);
+  const { olds, news } = changedBlocks(before, after);
+  if (olds.length === 1 && news.length === 1 && olds[0].childCount && news[0].childCount)
+    return changedResources(olds[0], news[0]);
   const resourcesIn = (nodes: readonly Node[]) => {
     const found = new Set<Attrs>();
     const look = (node: Node) => void (isInGroup(node, 'resource') && found.add(node.attrs));
@@ -38,7 +32,7 @@ function changedResources(before: Node, after: Node): ChangedResources {
     }
     return found;
   };
-  return { gone: resourcesIn(old), come: resourcesIn(now) };
+  return { gone: resourcesIn(olds), come: resourcesIn(news) };
 }
 
 /** What each copy of a file is called in a shared note, which makes its attributes anew when it comes back. */

@@ -2,6 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { FoldState } from '../../base/blocks/foldedBlocks';
+import { changedBlocks } from '../../base/document/changedBlocks';
 
 const isFolded = (node: Node) => node.type.name === 'h' && node.attrs.opened === FoldState.Close;
 
@@ -17,17 +18,6 @@ export function computeHiddenBlocks(doc: Node): { node: Node; from: number; to: 
     if (isHeading) isOpen.fill(!isFolded(node), level - 1);
   });
   return hidden;
-}
-
-/** The blocks of two versions of a document that are not the same; the rest are the very same nodes. */
-function changedBlocks(before: Node, after: Node): { old: readonly Node[]; now: readonly Node[] } {
-  const [old, now] = [before.children, after.children];
-  const shorter = Math.min(old.length, now.length);
-  let start = 0;
-  while (start < shorter && old[start] === now[start]) start++;
-  let end = 0;
-  while (end < shorter - start && old[old.length - 1 - end] === now[now.length - 1 - end]) end++;
-  return { old: old.slice(start, old.length - end), now: now.slice(start, now.length - end) };
 }
 
 const sameFold = (a: Node, b: Node) =>
@@ -71,11 +61,11 @@ export class HiddenBlocks {
 
   apply(tr: Transaction): HiddenBlocks {
     if (!tr.docChanged) return this;
-    const { old, now } = changedBlocks(tr.before, tr.doc);
-    if (old.length === now.length && old.every((node, i) => sameFold(node, now[i]))) {
+    const { olds, news } = changedBlocks(tr.before, tr.doc);
+    if (olds.length === news.length && olds.every((node, i) => sameFold(node, news[i]))) {
       if (!this.hasFolds) return this;
       return new HiddenBlocks(this.decorations.map(tr.mapping, tr.doc), true);
     }
-    return this.hasFolds || now.some(isFolded) ? HiddenBlocks.of(tr.doc, tr.before) : this;
+    return this.hasFolds || news.some(isFolded) ? HiddenBlocks.of(tr.doc, tr.before) : this;
   }
 }
