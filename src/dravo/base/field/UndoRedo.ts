@@ -1,4 +1,3 @@
-import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { BoxHistory } from '../../../common/dom/undo/BoxHistory';
 import { browserStep, historyKey } from '../../../common/dom/undo/historyKeys';
 import { convertDomToDarkMode, convertDomToLightMode } from '../colours/darkmode';
@@ -91,10 +90,9 @@ export class UndoRedo extends BasePlugin {
   /** The browser keeps steps of its own, which know nothing of commands, and reach back into other notes. */
   private takeBrowserStep(event: InputEvent): void {
     const command = browserStep(event);
-    const target = event.target as Node;
-    if (!command || !(this.editor?.field.contains(target) || target === fieldInUse())) return;
+    if (!command || !this.editor?.field.contains(event.target as Node)) return;
     event.preventDefault();
-    this.editor?.execCommand(command);
+    this.editor.execCommand(command);
   }
 
   /** The browser tells of these keys only while it has a step of its own to take. */
