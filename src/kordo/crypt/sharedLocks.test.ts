@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import { type Node, Slice } from 'prosemirror-model';
 import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { asUndoStep } from '../base/commands/undoSteps';
@@ -309,5 +309,92 @@ test('a word that was cut, pasted and locked comes back when all three are undon
     const [cut, pasted] = ['p(zero) p(one three) p(end)', 'p(two zero) p(one three) p(end)'];
     expect(seen).toEqual([pasted, cut, 'p(zero) p(one two three) p(end)', cut, pasted, read(a)]);
     expect(read(a)).toBe('p(* zero) p(one three) p(end)');
+  }
+});
+
+describe('what one has cut and pasted, and another locked there, stays locked when the first undoes and redoes', () => {
+  test.each<[string, number, (tr: Transaction, from: number) => readonly [from: number, to: number]]>([
+    ['a word', 1, (_, from) => [from, from + 3]],
+    ['a line', 0, line],
+  ])('%s', async (_, place, rangeOf) => {
+    for (const isHeard of [true, false])
+      for (const steps of [1, 2, 3])
+        for await (const [a, b] of inEitherOrder(...note())) {
+          let cut = Slice.empty;
+          change(a, (tr, from) => {
+            const range = rangeOf(tr, from);
+            cut = tr.doc.slice(...range);
+            tr.delete(...range);
+          });
+          a.view.dispatch(asUndoStep(a.view.state.tr.replace(place, place, cut)));
+          synchronize(a, b);
+          await lock(b);
+          if (isHeard) synchronize(a, b);
+          for (const step of ['undo', 'redo', 'undo'] as const) {
+            for (let i = 0; i < steps; i++) history(a)[step]();
+            synchronize(a, b);
+            expect(read(a)).toBe(read(b));
+            expect(read(a).match(/two|\*/g), `${isHeard} ${steps} ${step}`).toEqual(['*']);
+          }
+          history(b).undo();
+          synchronize(a, b);
+          expect(read(a).match(/two|\*/g)).toEqual(['two']);
+        }
+  });
+});
+
+test('a text that two have locked while another deleted its line is there again when all three have taken that back', async () => {
+  for (const order of [
+    [0, 1, 2],
+    [1, 2, 0],
+    [2, 0, 1],
+  ]) {
+    const pages = [openShared(note(), [], 1), openShared([], [], 2), openShared([], [], 3)];
+    await started();
+    synchronize(...pages);
+    change(pages[0], tr => tr.delete(...line(tr)));
+    await lock(pages[1]);
+    await lock(pages[2]);
+    synchronize(...pages);
+    for (const which of order) {
+      history(pages[which]).undo();
+      synchronize(...pages);
+    }
+    expect(pages.map(client => read(client).match(/two|\*/g))).toEqual(Array(3).fill(['two']));
+    closeAll();
+  }
+});
+
+test('who takes back a lock has the text again, though another had deleted its line and brought it back', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    await lock(b);
+    synchronize(a, b);
+    const from = find(a, 'one');
+    a.view.dispatch(asUndoStep(a.view.state.tr.delete(from - 1, from + 11)));
+    synchronize(a, b);
+    history(a).undo();
+    synchronize(a, b);
+    history(b).undo();
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual(Array(2).fill('p(zero) p(one two three) p(end)'));
+  }
+});
+
+test('a lock that was taken back takes no text away that a second moved, and a third knew as locked', async () => {
+  for (const numbers of [
+    [1, 2, 3],
+    [3, 2, 1],
+  ]) {
+    const pages = numbers.map((number, i) => openShared(i ? [] : note(), [], number));
+    const [a, b, c] = pages;
+    await started();
+    synchronize(...pages);
+    await lock(b);
+    synchronize(b, c);
+    change(a, (tr, from) => tr.delete(from, from + 3).insert(1, schema.text('two')));
+    history(b).undo();
+    for (let i = 0; i < 2; i++) synchronize(...pages);
+    expect(pages.map(client => read(client).match(/two|\*/g))).toEqual(Array(3).fill(['two']));
+    closeAll();
   }
 });

@@ -173,7 +173,7 @@ export class CollabBinding {
     this.typed = new TypedWords(this.ledger, this.lines);
     this.madeComments = new MadeComments(this.ledger);
     this.cutWords = new CutWords(this.ledger);
-    this.mender = new MergeMender(this.ledger, this.lines, this.typed, id => this.cutWords.successorOf(id));
+    this.mender = new MergeMender(this.ledger, this.lines, this.typed, this.cutWords);
     this.whereIs = this.mender.whereIs;
     this.doc.on('beforeObserverCalls', this.mendMerge);
     this.doc.on('beforeAllTransactions', this.keepSelection);

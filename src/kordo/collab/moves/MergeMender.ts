@@ -1,6 +1,7 @@
 import {
   applyUpdate,
   ContentFormat,
+  createID,
   type Doc,
   decodeUpdate,
   Item,
@@ -11,6 +12,7 @@ import {
   type XmlElement,
   XmlText,
 } from 'yjs';
+import type { CutWords } from '../binding/CutWords';
 import { attributesLeftBehind } from './attributeChanges';
 import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
@@ -39,7 +41,7 @@ import {
 import type { Lock, Move, MoveLedger, Span } from './MoveLedger';
 import { Mover } from './Mover';
 import { recordWrite } from './recordWrite';
-import { follow, rehome, type WhereIs } from './rehome';
+import { follow, rehome } from './rehome';
 import type { TypedWords } from './TypedWords';
 
 /** The origin of the changes that put right what a merge has left. They are nobody's to undo. */
@@ -58,6 +60,19 @@ export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown): 
   }
 }
 
+/** What others have sent, while it is being applied. */
+const othersUpdates = new WeakMap<Doc, Uint8Array>();
+
+/** Applies what others have written: into a line, perhaps, that this user has moved or deleted meanwhile. */
+export function applyOthersUpdate(doc: Doc, update: Uint8Array, origin: unknown): void {
+  othersUpdates.set(doc, update);
+  try {
+    applyUpdate(doc, update, origin);
+  } finally {
+    othersUpdates.delete(doc);
+  }
+}
+
 /** What one change from elsewhere has taken out of the note. */
 interface Loss {
   deleted: Transaction['deleteSet'];
@@ -66,6 +81,8 @@ interface Loss {
   /** Its writer had it in the note until then. */
   isCutOff: Counts;
   lines: Set<XmlElement>;
+  /** Lines that were gone already when others wrote in them. */
+  buried: Set<XmlElement>;
 }
 
 /** After a gap in the traffic deletions take effect at once, while their records wait for what is missing. */
@@ -96,8 +113,8 @@ export class MergeMender {
     private readonly ledger: MoveLedger,
     private readonly lines: Lines,
     private readonly typed: TypedWords,
-    /** The letter that this user has pasted for one that they had cut. */
-    private readonly pastedFor: WhereIs = () => undefined,
+    /** What this user has cut and pasted. */
+    private readonly cutWords: Pick<CutWords, 'successorOf' | 'sameAs'>,
   ) {}
 
   readonly whereIs = (id: LetterId): LetterId | undefined => this.ledger.whereIs(this.guessed.get(id) ?? id);
@@ -261,6 +278,8 @@ export class MergeMender {
     if (!isEditable && !this.kept.length && !doc.store.clients.has(doc.clientID)) return false;
     const losers = this.losersAmong(spans);
     const locked = this.lockedAmong(spans, locks);
+    const alsoLocked = this.lockedElsewhere(locks);
+    const freed = this.freedAmong(locks);
     for (const id of [...locked.values(), this.unlockedAmong(spans)].flat()) losers.add(id);
     const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
     const stood: Counts = item => isLive(item) || isCutOff(item);
@@ -269,6 +288,8 @@ export class MergeMender {
     if (
       !touched.size &&
       !losers.size &&
+      !alsoLocked.length &&
+      !freed.size &&
       !formats.size &&
       !attributes.size &&
       !grown.some(line => this.typed.partedIn(line))
@@ -285,9 +306,10 @@ export class MergeMender {
       const emptied = this.eraseCopies(mover, losers);
       for (const [lock, letters] of locked) {
         mover.bringLock(lock, letters[0]);
-        // Others can't know what was pasted.
-        for (const id of letters) if (!ledger.lockOn(id)) mover.lock(id, lock.to);
+        // Others can't know what was pasted, and the lock may have been taken back.
+        for (const id of letters) mover.lock(id, lock.to);
       }
+      for (const [id, block] of alsoLocked) mover.lock(id, block);
       // This user had emptied a line and left it standing.
       for (const id of losers) {
         const source = ledger.whereIs(id) === undefined ? ledger.sourceOf(id) : undefined;
@@ -300,15 +322,24 @@ export class MergeMender {
       mover.counts = item => isLive(item) || isCutOff(item) || hasLost(item);
       for (const line of this.inReadingOrder(new Set([...touched, ...emptied.keys()]), mover.counts)) {
         // Kept words can come to a line that is long gone.
-        const letters = lines.letters(line, keptDeletions && isGone(line) ? () => true : mover.counts);
+        const isOld = isGone(line) && (!!keptDeletions || loss.buried.has(line));
+        const letters = lines.letters(line, isOld ? () => true : mover.counts);
         const isLost = ({ id }: Letter) =>
-          unseen.has(id) || (this.isStranded(id) && isCutOff(itemOf(doc, id)!));
+          unseen.has(id) || (this.isStranded(id, loss.buried.has(line)) && isCutOff(itemOf(doc, id)!));
         rehome(mover, line, letters, isLost, this.whereIs);
         if (isGone(line)) continue;
         const hasFollowed = follow(mover, letters, (id, by) => this.isLeftBehind(id, by, line), this.isOwn);
         const move = emptied.get(line) ?? (hasFollowed ? this.makerOf(line, letters) : undefined);
         if (move) left.push([line, move]);
       }
+      for (const line of this.linesOf(freed))
+        rehome(
+          mover,
+          line,
+          lines.letters(line, () => true),
+          ({ id }) => freed.has(id),
+          this.whereIs,
+        );
       for (const [line, move] of left) mover.prune(line, type => move.hasMade(type));
       // A letter that was saved may outrank a copy that stands.
       for (const [line, move] of this.eraseCopies(mover, this.losersAmong(mover.spans)))
@@ -393,8 +424,12 @@ export class MergeMender {
   }
 
   private linesWith(spans: readonly Span[]): XmlElement[] {
-    const items = spans.flatMap(({ to }) => itemOf(this.ledger.doc, to) ?? []);
-    return items.flatMap(item => this.lines.around(item) ?? []);
+    return [...this.linesOf(spans.map(({ to }) => to))];
+  }
+
+  private linesOf(ids: Iterable<LetterId>): Set<XmlElement> {
+    const items = [...ids].flatMap(id => itemOf(this.ledger.doc, id) ?? []);
+    return new Set(items.flatMap(item => this.lines.around(item) ?? []));
   }
 
   private lossOf(merge: Transaction): Loss {
@@ -403,9 +438,13 @@ export class MergeMender {
     const deleted = mergeDeleteSets([merge.deleteSet]);
     const isNew = addedIn(merge);
     const tidied: Loss['tidied'] = [];
+    const buried = this.buriedIn(merge);
+    const update = buried.size ? othersUpdates.get(merge.doc) : undefined;
+    const meant = update ? decodeUpdate(update).ds : keptDeletions;
+    const isBuried: Counts = item => !!keptDeletions || (buried.size > 0 && buried.has(lines.around(item)!));
     const isCutOff: Counts = item =>
       (isDeleted(deleted, item.id) &&
-        (!isNew(item) || (!!keptDeletions && !isDeleted(keptDeletions, item.id)))) ||
+        (!isNew(item) || (!!meant && !isDeleted(meant, item.id) && isBuried(item)))) ||
       tidied.some(later => isDeleted(later, item.id));
     const touched = new Set<XmlElement>();
     iterateDeletedStructs(merge, deleted, struct => {
@@ -413,7 +452,25 @@ export class MergeMender {
         struct instanceof Item && lines.isLetter(struct) && isCutOff(struct) && lines.around(struct);
       if (line) touched.add(line);
     });
-    return { deleted, tidied, isCutOff, lines: touched };
+    return { deleted, tidied, isCutOff, lines: touched, buried };
+  }
+
+  /** The lines that this user had moved or deleted when others wrote in them, who may have left the note since. */
+  private buriedIn(merge: Transaction): Set<XmlElement> {
+    const { ledger, lines, isOwn } = this;
+    const { doc } = ledger;
+    const buried = new Set<XmlElement>();
+    const hasWritten = this.kept.length > 0 || doc.store.clients.has(doc.clientID);
+    if (!hasWritten || !othersUpdates.has(doc)) return buried;
+    const isNew = addedIn(merge);
+    iterateDeletedStructs(merge, merge.deleteSet, struct => {
+      const isWritten = struct instanceof Item && isNew(struct) && lines.isLetter(struct);
+      const line = isWritten && lines.around(struct);
+      if (!line || buried.has(line)) return;
+      const isByUser = ({ client, start }: Move) => isOwn(letterId(createID(client, start)));
+      if (ledger.deletersAround(line).some(isByUser)) buried.add(line);
+    });
+    return buried;
   }
 
   /** Earlier losses that these records speak of. What was moved back since, and again, is another's. */
@@ -489,12 +546,36 @@ export class MergeMender {
     for (const lock of locks)
       for (let id = lock.from; id < lock.from + lock.length; id++) {
         for (const member of ledger.familyOf(id)) look(member);
-        const pasted = this.pastedFor(id);
+        const pasted = this.cutWords.successorOf(id);
         if (pasted !== undefined && ledger.lockKeeping(id) === lock)
           found.set(lock, [...(found.get(lock) ?? []), pasted]);
       }
     for (const { to, length } of spans) for (let id = to; id < to + length; id++) look(id);
     return found;
+  }
+
+  /** What this user had cut, and pasted where somebody has locked it now: undo would bring it back in the clear. */
+  private lockedElsewhere(locks: readonly Lock[]): [id: LetterId, block: LetterId][] {
+    const { ledger, cutWords } = this;
+    const found: [LetterId, LetterId][] = [];
+    for (const { from, to, length } of locks)
+      for (let id = from; id < from + length; id++)
+        for (const other of cutWords.sameAs(id))
+          if (other !== ledger.originalOf(id) && ledger.whereIs(other) === undefined && !ledger.lockOn(other))
+            found.push([other, to]);
+    return found;
+  }
+
+  /** Somebody has put letters into this user's lock, not knowing that it was taken back, and they stand nowhere. */
+  private freedAmong(locks: readonly Lock[]): Set<LetterId> {
+    const { ledger } = this;
+    const freed = new Set<LetterId>();
+    for (const { from, to, length } of locks) {
+      if (!this.isOwn(to) || !ledger.isReleased(to)) continue;
+      for (let id = from; id < from + length; id++)
+        if (ledger.whereIs(id) === undefined && !ledger.lockOn(id) && !ledger.isErased(id)) freed.add(id);
+    }
+    return freed;
   }
 
   /** The block that took the place of a whole line stands behind what another has joined to that from above. */
@@ -529,9 +610,9 @@ export class MergeMender {
   }
 
   /** A letter that this user typed or moved went down with its line, whose deleter didn't know of it. */
-  private isStranded(id: LetterId): boolean {
+  private isStranded(id: LetterId, isBuried: boolean): boolean {
     const { ledger } = this;
-    const item = ledger.lineageOf(id).some(this.isOwn) ? itemOf(ledger.doc, id) : undefined;
+    const item = isBuried || ledger.lineageOf(id).some(this.isOwn) ? itemOf(ledger.doc, id) : undefined;
     if (!item?.deleted || ledger.copiesOf(id).length || ledger.isErased(id)) return false;
     const deleters = ledger.deletersAround(typeIn(item) ?? (item.parent as SharedType));
     if (deleters.every(move => move.hasSeen(id))) return false;

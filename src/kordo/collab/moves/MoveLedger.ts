@@ -78,6 +78,8 @@ interface StoredMove {
   returns: number[][];
   /** The same with the block that holds them, its client first. */
   locks?: number[][];
+  /** Such blocks, where a lock was taken back. */
+  released?: number[][];
   gone: number[][];
   seen: number[][];
   mending?: true;
@@ -142,6 +144,8 @@ export class MoveLedger {
   private readonly byCopy = new SpanIndex('to');
   private readonly locked = new SpanIndex('from');
   private readonly byBlock = new Map<LetterId, Lock[]>();
+  /** Blocks whose locker has taken that back. */
+  private readonly released = new Set<LetterId>();
   /** Blocks that somebody has unlocked for good. */
   private readonly opened = new Set<LetterId>();
   private readonly deleters = new Map<LetterId, Move[]>();
@@ -170,6 +174,8 @@ export class MoveLedger {
         locks.push({ from, to, length, move, isReturn: false });
         this.addLock(locks.at(-1)!);
       }
+      for (const [client, clock] of rowsIn(stored.released, 2))
+        this.release(letterId(createID(client, clock)));
       for (const [client, clock] of rowsIn(stored.gone, 2)) {
         gone.push(letterId(createID(client, clock)));
         this.addGone(gone.at(-1)!, move);
@@ -203,6 +209,7 @@ export class MoveLedger {
     spans: readonly Span[],
     gone: readonly LetterId[],
     locks: readonly Lock[],
+    released: readonly LetterId[],
   ): void {
     const { clientID, store } = transaction.doc;
     const pair = (id: LetterId) => [sharedId(id).client, sharedId(id).clock];
@@ -215,6 +222,7 @@ export class MoveLedger {
       ...(locks.length && {
         locks: locks.map(({ from, to, length }) => [...pair(from), ...pair(to), length]),
       }),
+      ...(released.length && { released: released.map(pair) }),
       gone: gone.map(pair),
       seen: [...move.seen],
       ...(move.isMending && { mending: true }),
@@ -250,13 +258,20 @@ export class MoveLedger {
 
   /** The blocks that hold a letter: two may have locked it at once. Only who locked it can take that back. */
   locksOn(id: LetterId): Lock[] {
-    const locks = this.locksOf(id);
-    if (!locks.length) return locks;
-    const spans = this.familyOf(id).flatMap(member => this.sourceOf(member)?.span ?? []);
-    return locks.filter(({ to }) => {
-      const { client, clock } = sharedId(to);
-      return !spans.some(({ isReturn, move }) => isReturn && move.client === client && move.start > clock);
-    });
+    return this.locksOf(id).filter(({ to }) => !this.released.has(to));
+  }
+
+  release(block: LetterId): void {
+    this.released.add(block);
+  }
+
+  isReleased(block: LetterId): boolean {
+    return this.released.has(block);
+  }
+
+  /** What went into a block where it stands, and not where it has been moved from. */
+  locksIn(block: LetterId): readonly Lock[] {
+    return this.byBlock.get(block) ?? [];
   }
 
   lockOn(id: LetterId): Lock | undefined {

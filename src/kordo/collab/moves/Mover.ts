@@ -50,6 +50,8 @@ export class Mover {
   readonly move: Move;
   readonly spans: Span[] = [];
   readonly locks: Lock[] = [];
+  /** Blocks whose locks this move has taken back. */
+  private readonly released: LetterId[] = [];
 
   /** `counts` says which items belong to the letters that are put somewhere, deleted as they may be. */
   constructor(
@@ -85,6 +87,11 @@ export class Mover {
     const lock = { from: letter, to: block, length: 1, move: this.move, isReturn: false };
     this.locks.push(lock);
     this.ledger.addLock(lock);
+  }
+
+  release(block: LetterId): void {
+    this.released.push(block);
+    this.ledger.release(block);
   }
 
   /**
@@ -267,7 +274,7 @@ export class Mover {
 
   /** Leaves the record, if anything was moved or an element deleted. */
   finish(): void {
-    const { transaction, move, spans, locks, lines } = this;
+    const { transaction, move, spans, locks, released, lines } = this;
     const { doc } = transaction;
     if (!move.isMending) this.ledger.columns.follow(transaction, lines);
     const isNew = addedIn(transaction);
@@ -276,7 +283,7 @@ export class Mover {
       const type = struct instanceof Item && !isNew(struct) && typeIn(struct);
       if (type && !isGone(parentOf(type)!)) gone.push(type);
     });
-    if (!gone.length && !spans.length && !locks.length && !move.isAnswer) return;
+    if (![gone, spans, locks, released].some(({ length }) => length) && !move.isAnswer) return;
     const seen = (client: number) => move.seen.set(client, getState(doc.store, client));
     const lookThrough = (type: SharedType | undefined): void => {
       if (!type) return;
@@ -294,6 +301,6 @@ export class Mover {
     const sources = spans.map(({ from }) => itemOf(doc, from)).map(item => item && lines.around(item));
     for (const type of new Set([...gone, ...sources])) lookThrough(type);
     move.seen.delete(move.client);
-    this.ledger.writeRecord(transaction, move, spans, gone.map(idOf), locks);
+    this.ledger.writeRecord(transaction, move, spans, gone.map(idOf), locks, released);
   }
 }

@@ -98,7 +98,6 @@ class TakeBack {
     for (const item of this.itemsIn(step.insertions)) this.sortInserted(item);
     for (const item of this.itemsIn(step.deletions)) if (lines.isLetter(item)) this.sortDeleted(item);
     const left = this.linesOf(this.doomed);
-    this.lockAgain();
     mover.erase(this.doomed);
     for (const [line, move] of this.strayed) mover.prune(line, type => move.hasMade(type));
 
@@ -144,6 +143,7 @@ class TakeBack {
     mover.clearCode();
     // Formats were deleted behind the back of the library's shortcuts into their texts.
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
+    this.followLocks();
     this.commentReturned();
     changeFormats(this.doc, this.reformatted);
     changeFormats(this.doc, this.strayComments());
@@ -300,14 +300,10 @@ class TakeBack {
           : !this.copies.has(standing) &&
             !this.hasGoneAlong(standing) &&
             !(back !== undefined && (this.isInMovedRow(standing, back) || this.isStray(standing, back)));
-      const locks = ledger.locksOn(id).filter(lock => !this.isTakenBack(lock));
+      const locks = ledger.locksOn(id);
       const others = locks.find(({ to }) => !covers(step.insertions, to) || ledger.unlockedFrom(to).length);
       const isLocked = others !== undefined || this.isUnlockedByOthers(id);
-      if (others && back !== undefined) {
-        this.locks.set(others, back);
-        // Another has locked it too, and may take that back as well.
-        if (locks.some(({ to }) => covers(step.insertions, to))) mover.copied(id, back, true);
-      }
+      if (others && back !== undefined) this.locks.set(others, back);
       if (back === undefined) {
         if (standing === undefined && !wasMoved && !isLocked) this.homeless.add(id);
       } else if (isOthers || isLocked) {
@@ -327,13 +323,6 @@ class TakeBack {
     }
   }
 
-  /** This user had cut a letter, and locked what they pasted for it; the lock went before this step. */
-  private isTakenBack({ to }: Lock): boolean {
-    const { ledger } = this.mover;
-    if (sharedId(to).client !== this.doc.clientID || ledger.whereIs(to) !== undefined) return false;
-    return !ledger.isBuried(to) && !ledger.unlockedFrom(to).length;
-  }
-
   /** It is a locked block, and what it held stands in its place. */
   private isUnlockedByOthers(id: LetterId): boolean {
     const { ledger, lines } = this.mover;
@@ -341,14 +330,18 @@ class TakeBack {
     return [...ledger.unlockedFrom(id), ...ledger.takenBackFrom(id)].some(letter => !this.doomed.has(letter));
   }
 
-  /** This user had taken back that they locked a text, and does it again. */
-  private lockAgain(): void {
-    const { doomed, mover, step } = this;
-    for (const id of doomed)
-      for (const { to } of mover.ledger.locksOf(id)) {
-        const block = covers(step.deletions, to) ? this.restoredAs(to) : to;
-        if (block !== to && isAlive(this.doc, block)) mover.lock(id, block);
-      }
+  /** This user takes back that they locked a text, or does it again. */
+  private followLocks(): void {
+    const { mover, step } = this;
+    const { ledger } = mover;
+    const idsIn = (ranges: Ranges) => this.itemsIn(ranges).map(({ id }) => letterId(id));
+    for (const block of idsIn(step.insertions)) if (ledger.locksIn(block).length) mover.release(block);
+    for (const block of idsIn(step.deletions).filter(id => ledger.isReleased(id))) {
+      const back = this.restoredAs(block);
+      if (back === block || !isAlive(this.doc, back)) continue;
+      for (const { from, length } of [...ledger.locksIn(block)])
+        for (let id = from; id < from + length; id++) mover.lock(id, back);
+    }
   }
 
   /** It stands in its own cell, in a row that this step has moved and that moves back now. */
