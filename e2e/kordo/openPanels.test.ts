@@ -1,21 +1,8 @@
 import { expect, test } from 'vitest';
 import type { EditorPage } from './editorPage.ts';
-import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
+import { goBehind, inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
-
-/** Puts the caret behind a text. */
-const goBehind = (editor: EditorPage, text: string) =>
-  editor.page.evaluate(`{
-    const { view } = VQ.getEditor();
-    const { doc, tr, selection } = view.state;
-    doc.descendants((node, pos) => {
-      const at = (node.text ?? '').indexOf('${text}');
-      if (at >= 0) tr.setSelection(selection.constructor.create(doc, pos + at + ${text.length}));
-    });
-    view.focus();
-    view.dispatch(tr);
-  }`);
 
 const written = async (editor: EditorPage) => (await linesOf(editor)).filter(Boolean);
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import * as Y from 'yjs';
 import type { EditorPage } from './editorPage.ts';
 import { resources } from './kordoMedia.ts';
-import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
+import { goBehind, inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
 const { notes, openPage, share, join } = sharedRooms();
 
@@ -522,16 +522,6 @@ test('who replaces, inserts or links something in a line goes on there when anot
   );
   const [a, b] = pages;
   const { page } = a;
-  const goBehind = (editor: EditorPage, text: string) =>
-    editor.page.evaluate(`{
-      const { view } = VQ.getEditor();
-      const { doc, tr, selection } = view.state;
-      doc.descendants(({ text }, pos) => {
-        if (text?.startsWith('${text}')) tr.setSelection(selection.constructor.create(doc, pos + text.length));
-      });
-      view.focus();
-      view.dispatch(tr);
-    }`);
   const makeHeading = async (text: string) => {
     await settled();
     await goBehind(b, text);

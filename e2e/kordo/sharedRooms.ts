@@ -18,6 +18,19 @@ export const linesOf = (editor: EditorPage): Promise<string[]> =>
     state.doc.textBetween(0, state.doc.content.size, '\n').split('\n'),
   );
 
+/** Puts the caret behind a text. */
+export const goBehind = (editor: EditorPage, text: string) =>
+  editor.page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { doc, tr, selection } = view.state;
+    doc.descendants((node, pos) => {
+      const at = (node.text ?? '').indexOf('${text}');
+      if (at >= 0) tr.setSelection(selection.constructor.create(doc, pos + at + ${text.length}));
+    });
+    view.focus();
+    view.dispatch(tr);
+  }`);
+
 /** Pages of the editor that share their notes through the host app's relay. */
 export function sharedRooms() {
   const { notes, rooms, url, forTest } = roomService();

@@ -31,6 +31,7 @@ import { annotationConverter } from './comments/AnnotationConverter';
 import { commentingDelegator, createCommentDoc } from './comments/commentDocument';
 import type { CommentChangeOrigin } from './comments/commentOrigin';
 import type { ThreadInfo } from './comments/threadRecords';
+import { applyOthersUpdate } from './moves/MergeMender';
 import { deviceColors } from './presence/awarenessColors';
 import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
 import { provideSharedDocuments } from './sharedDocumentCodec';
@@ -140,6 +141,7 @@ function createProtocols(params: RealtimeParams, view: EditorView, autoStart: bo
   noteLives.current.setTimeout(() => HostNotifier.send('yDocClientID', { clientID }));
   const noteSync = new NoteSyncProtocol(noteDoc, autoStart);
   noteSync.beforeUpdate = () => takeInTypedText(view);
+  noteSync.applyUpdate = applyOthersUpdate;
   const awareness = new AwarenessProtocol(noteDoc, autoStart);
   awareness.awarenessController.setLocalStateField('user', {
     name: formalName || `defaultUser-${Math.round(Math.random() * 10_000)}`,
@@ -193,7 +195,13 @@ function openSocket(
 function joinVersionsSoon(life: NoteLife, view: EditorView, tries = 0): void {
   life.setTimeout(() => {
     const binding = pluginKeys.ySync.getState(view.state)?.binding;
-    if (!binding?.joinVersions(tries < triesOfOthers)) joinVersionsSoon(life, view, tries + 1);
+    if (binding?.joinVersions(tries < triesOfOthers)) return;
+    const tryAgain = () => joinVersionsSoon(life, view, tries + 1);
+    if (life.access.canWrite) return tryAgain();
+    const forget = life.access.onChange(() => {
+      forget();
+      tryAgain();
+    });
   }, beforeJoining);
 }
 
