@@ -31,7 +31,6 @@ import { annotationConverter } from './comments/AnnotationConverter';
 import { commentingDelegator, createCommentDoc } from './comments/commentDocument';
 import type { CommentChangeOrigin } from './comments/commentOrigin';
 import type { ThreadInfo } from './comments/threadRecords';
-import { applyOthersUpdate } from './moves/MergeMender';
 import { deviceColors } from './presence/awarenessColors';
 import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
 import { provideSharedDocuments } from './sharedDocumentCodec';
@@ -141,7 +140,6 @@ function createProtocols(params: RealtimeParams, view: EditorView, autoStart: bo
   noteLives.current.setTimeout(() => HostNotifier.send('yDocClientID', { clientID }));
   const noteSync = new NoteSyncProtocol(noteDoc, autoStart);
   noteSync.beforeUpdate = () => takeInTypedText(view);
-  noteSync.applyUpdate = applyOthersUpdate;
   const awareness = new AwarenessProtocol(noteDoc, autoStart);
   awareness.awarenessController.setLocalStateField('user', {
     name: formalName || `defaultUser-${Math.round(Math.random() * 10_000)}`,
