@@ -130,8 +130,13 @@ function editorPositionOf(
   let offset = 0;
   if (type instanceof XmlText) offset = index;
   else if (!type._item?.deleted) {
-    const before = (type as SharedParent).toArray().slice(0, index) as SharedChild[];
-    offset = before.reduce((sum, child) => sum + sizeOf(child, mapping), type === fragment ? 0 : 1);
+    if (type !== fragment) offset = 1;
+    // A list of all children would be made for each thread at each letter of somebody else.
+    for (let item = type._start, left = index; item && left > 0; item = item.right) {
+      if (item.deleted || !item.countable) continue;
+      left -= item.length;
+      if (item.content instanceof ContentType) offset += sizeOf(item.content.type, mapping);
+    }
   }
   while (type !== fragment) {
     const parent = type._item?.parent as SharedParent | undefined;

@@ -131,7 +131,9 @@ const addThread = exec(({ text = '', atMentionUsers = [], range, quote }, view) 
 
 const replyThread = change(({ threadId, text = '', atMentionUsers = [] }) => {
   const delegator = delegatorOfNote();
-  if (!delegator || !threadId || countComments(threadId) >= threadCommentLimit) return false;
+  // A host may know of a thread that hasn't come yet. Its comments would be lost to those that are written without them.
+  if (!delegator || !threadId || !delegator.threadExists(threadId)) return false;
+  if (countComments(threadId) >= threadCommentLimit) return false;
   const guid = crypto.randomUUID();
   const now = Date.now();
   delegator.transact(() => {

@@ -85,6 +85,21 @@ describe('what a peer lacks', () => {
     expect(b.getThread(guid)?.status).toBe(1);
   });
 
+  test('is whom somebody else has mentioned in the same thread at once', () => {
+    const a = withThread();
+    const b = new commentingDelegator(meta, createCommentDoc(a.encodeMetaDocStateAsUpdate()));
+    const mentions = [
+      { threadGuid: guid, commentGuid: guid, to: 5 },
+      { threadGuid: guid, commentGuid: other, to: 6 },
+    ];
+    a.newAtMention(mentions[0]);
+    b.newAtMention(mentions[1]);
+    a.applyUpdateMessage(missing(b, a));
+    b.applyUpdateMessage(missing(a, b));
+    for (const page of [a, b])
+      expect([guid, other].flatMap(comment => page.getAtMentions().known(guid, comment))).toEqual(mentions);
+  });
+
   test('is known for a peer that is ahead, or that others have written to', () => {
     const a = withThread();
     const b = new commentingDelegator(meta, createCommentDoc(a.encodeMetaDocStateAsUpdate()));

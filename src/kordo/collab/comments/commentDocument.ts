@@ -193,6 +193,8 @@ export class commentingDelegator {
     this.transact(() => {
       this.newYThread(guid, range, quote);
       this.newComment(first);
+      // Of two who mention somebody at once, both find it there: made by each, one would replace the other.
+      this.getAtMentions().getUserIds(guid, guid);
     }, 'LOCAL');
     return this.getThread(guid)!;
   }

@@ -88,6 +88,8 @@ test('a thread on text marks it, takes replies up to the limit, and follows its 
 
   for (let i = 1; i < 50; i++) expect(run('replyThread', { threadId: guid, text: `${i}` })).toBe(true);
   expect(run('replyThread', { threadId: guid, text: 'too many' })).toBe(false);
+  // It may be on its way, with comments that a list made here would replace.
+  expect(run('replyThread', { threadId: crypto.randomUUID(), text: 'early' })).toBe(false);
   const reply = threads('undeleted')[0].comments![3].guid;
   expect(run('deleteComment', { threadId: guid, commentId: reply })).toBe(true);
   expect(run('replyThread', { threadId: guid, text: 'again' })).toBe(true);
