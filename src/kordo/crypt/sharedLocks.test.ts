@@ -278,6 +278,20 @@ test('a text that two have locked is there again when both have taken that back'
   }
 });
 
+test('a text that two have locked is there again when both take that back at once', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    await lock(a, 'one two');
+    await lock(b);
+    synchronize(a, b);
+    history(a).undo();
+    history(b).undo();
+    synchronize(a, b);
+    synchronize(a, b);
+    expect(read(a)).toBe(read(b));
+    expect(read(a).match(/two|\*/g)).toEqual(['two']);
+  }
+});
+
 test('who has locked a text takes back that, and what they did before', async () => {
   for await (const [a, b] of inEitherOrder(...note())) {
     change(a, tr => tr.setNodeMarkup(line(tr)[0], schema.nodes.h));

@@ -244,7 +244,7 @@ export class MergeMender {
   private mendLetters(merge: Transaction, isEditable: boolean): boolean {
     const { ledger, lines } = this;
     const { doc } = ledger;
-    const { spans, gone, locks } = ledger.readRecords();
+    const { spans, gone, locks, released } = ledger.readRecords();
     const keptDeletions = keptUpdates.get(doc);
     if (keptDeletions)
       for (const [client, to] of merge.afterState) {
@@ -263,7 +263,7 @@ export class MergeMender {
     const losers = this.losersAmong(spans);
     const locked = this.lockedAmong(spans, locks);
     const alsoLocked = this.lockedElsewhere(locks);
-    const freed = this.freedAmong(locks);
+    const freed = this.freedAmong(locks, released);
     for (const id of [...locked.values(), this.unlockedAmong(spans)].flat()) losers.add(id);
     const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
     const stood: Counts = item => isLive(item) || isCutOff(item);
@@ -322,6 +322,7 @@ export class MergeMender {
           lines.letters(line, () => true),
           ({ id }) => freed.has(id),
           this.whereIs,
+          true,
         );
       for (const [line, move] of left) mover.prune(line, type => move.hasMade(type));
       // A letter that was saved may outrank a copy that stands.
@@ -527,15 +528,24 @@ export class MergeMender {
     return found;
   }
 
-  /** Somebody has put letters into this user's lock, not knowing that it was taken back, and they stand nowhere. */
-  private freedAmong(locks: readonly Lock[]): Set<LetterId> {
-    const { ledger } = this;
+  /**
+   * Letters that stand nowhere: somebody has put them into this user's lock, not knowing that it was taken back, or
+   * both have taken theirs back at once, each leaving the letters to the other's.
+   */
+  private freedAmong(locks: readonly Lock[], released: readonly Lock[]): Set<LetterId> {
+    const { ledger, isOwn } = this;
     const freed = new Set<LetterId>();
-    for (const { from, to, length } of locks) {
-      if (!this.isOwn(to) || !ledger.isReleased(to)) continue;
+    const look = ({ from, length }: Lock, isLeft: (id: LetterId) => boolean) => {
       for (let id = from; id < from + length; id++)
-        if (ledger.whereIs(id) === undefined && !ledger.lockOn(id) && !ledger.isErased(id)) freed.add(id);
-    }
+        if (ledger.whereIs(id) === undefined && !ledger.lockOn(id) && isLeft(id)) freed.add(id);
+    };
+    for (const lock of locks)
+      if (isOwn(lock.to) && ledger.isReleased(lock.to)) look(lock, id => !ledger.isErased(id));
+    for (const lock of released)
+      look(lock, id => {
+        const isBack = ledger.familyOf(id).some(member => ledger.sourceOf(member)?.span.move === lock.move);
+        return !isBack && ledger.locksOf(id).some(({ to }) => isOwn(to));
+      });
     return freed;
   }
 

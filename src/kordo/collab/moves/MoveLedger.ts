@@ -159,11 +159,12 @@ export class MoveLedger {
     this.readRecords();
   }
 
-  /** Takes in the records that have come since the last call; answers what they have moved and deleted. */
-  readRecords(): { spans: Span[]; gone: LetterId[]; locks: Lock[] } {
+  /** Takes in the records that have come since the last call; answers what they have moved, deleted, locked and released. */
+  readRecords(): { spans: Span[]; gone: LetterId[]; locks: Lock[]; released: Lock[] } {
     const spans: Span[] = [];
     const locks: Lock[] = [];
     const gone: LetterId[] = [];
+    const released: Lock[] = [];
     for (const [{ client, clock }, stored] of this.records.unread()) {
       if (typeof stored.start !== 'number') continue;
       const move = new Move(client, stored.start, clock);
@@ -174,14 +175,17 @@ export class MoveLedger {
         locks.push({ from, to, length, move, isReturn: false });
         this.addLock(locks.at(-1)!);
       }
-      for (const [client, clock] of rowsIn(stored.released, 2))
-        this.release(letterId(createID(client, clock)));
+      for (const [client, clock] of rowsIn(stored.released, 2)) {
+        const block = letterId(createID(client, clock));
+        this.release(block);
+        for (const lock of this.locksIn(block)) released.push({ ...lock, move });
+      }
       for (const [client, clock] of rowsIn(stored.gone, 2)) {
         gone.push(letterId(createID(client, clock)));
         this.addGone(gone.at(-1)!, move);
       }
     }
-    return { spans, gone, locks };
+    return { spans, gone, locks, released };
   }
 
   private read(move: Move, stored: Partial<StoredMove>): Span[] {
