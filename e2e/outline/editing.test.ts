@@ -552,6 +552,59 @@ test('on Android a composed word takes the place of what is selected by then, an
   await expect.poll(async () => (await map.saved()).children![0].children![0].name).toBe('Hello, world');
 });
 
+test('on Android, a keyboard that names no keys breaks, deletes and corrects text like any other', async () => {
+  const outline = await OutlinePage.load(browser, 'android', androidAgent);
+  const keyboard = await outline.page.context().newCDPSession(outline.page);
+  const key = { windowsVirtualKeyCode: 229, key: 'Unidentified' };
+  const press = (command: string) => async () => {
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: [command] });
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  };
+  const enter = press('insertNewline');
+  const insert = (text: string) => () => keyboard.send('Input.insertText', { text });
+  const compose = () =>
+    keyboard.send('Input.imeSetComposition', { text: 'wo', selectionStart: 2, selectionEnd: 2 });
+  /** A suggestion chosen for the first word, once it has ended. */
+  const correct = () =>
+    outline.page.evaluate(() => {
+      const word = document.activeElement!.querySelector('[data-slate-string]')!.firstChild!;
+      const place = { startContainer: word, startOffset: 0, endContainer: word, endOffset: 3 };
+      const dataTransfer = new DataTransfer();
+      dataTransfer.setData('text/plain', 'The');
+      const targetRanges = [new StaticRange(place)];
+      const kind = { inputType: 'insertReplacementText', bubbles: true, cancelable: true };
+      const event = new InputEvent('beforeinput', { ...kind, dataTransfer, targetRanges });
+      document.getSelection()!.setBaseAndExtent(word, 0, word, 3);
+      if (word.parentElement!.dispatchEvent(event)) document.execCommand('insertText', false, 'The');
+    });
+  const lines = '<p>one</p><p>two</p>';
+  for (const [html, keys, inOutline, inMap] of [
+    ['<p>one</p>', ['Control+a', enter], '<p>one</p>|<p>!</p>', '<p><br></p><p>!</p>'],
+    [lines, ['Control+a', enter], `${lines}|<p>!</p>`, '<p><br></p><p>!</p>'],
+    [lines, ['Control+a', press('deleteWordBackward')], '<p>!</p>', '<p>!</p>'],
+    ['<p></p>', [compose, enter], '<p>wo</p>|<p>!</p>', '<p>wo</p><p>!</p>'],
+    ['<p>one</p>', ['Home', compose, enter], '<p>wo</p>|<p>!one</p>', '<p>wo</p><p>!one</p>'],
+    ['<p>one</p>', ['End', insert('x\ny\n')], '<p>onex</p><p>y!</p>', '<p>onex</p><p>y!</p>'],
+    ['<p><em>teh</em></p>', ['End', correct], '<p><em>The!</em></p>', '<p><em>The!</em></p>'],
+  ] as const)
+    for (const [outlineModeEnabled, expected] of [
+      [true, inOutline],
+      [false, inMap],
+    ] as const) {
+      const name = html.replace(/<[^>]*>/g, '');
+      await outline.setup(root(node('a', { name, html })), 'android', {}, { outlineModeEnabled });
+      if (outlineModeEnabled) await outline.write('a');
+      else await outline.host(VQ => ['navigateto', 'editnode'].map(command => VQ.execCommand(command, 'a')));
+      for (const step of keys) await (typeof step === 'string' ? outline.press(step) : step());
+      await insert('!')();
+      await expect
+        .poll(async () =>
+          (await outline.saved()).children!.map(row => row.html?.replace(/ style='[^']*'/g, '')).join('|'),
+        )
+        .toBe(expected);
+    }
+});
+
 test('a word that is being composed stays, and is written on, while the page is drawn anew by the host or a button', async () => {
   const outline = await OutlinePage.open(browser, root(node('a'), node('b')), 'mac');
   await outline.write('b');

@@ -9,7 +9,7 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 import { type Descendant, Path, type Range, Editor as Slates } from 'slate';
-import { IS_ANDROID, IS_COMPOSING } from 'slate-dom';
+import { EDITOR_TO_PENDING_SELECTION, IS_ANDROID, IS_COMPOSING } from 'slate-dom';
 import {
   Editable,
   ReactEditor,
@@ -68,22 +68,39 @@ const deletions: Record<string, ['deleteBackward' | 'deleteForward', 'character'
   deleteWordForward: ['deleteForward', 'word'],
 };
 
+/** From a keyboard's own clipboard several lines come as letters, and with a line too many. */
+function insertLetters(editor: RichTextEditor, letters: string): void {
+  if (letters === '\n') editor.insertBreak();
+  else if (!letters.includes('\n')) editor.insertText(letters);
+  else {
+    const pasted = new DataTransfer();
+    pasted.setData('text/plain', letters.replace(/\n$/, ''));
+    editor.insertData(pasted);
+  }
+}
+
 /**
  * Android keyboards change text without telling the keys: what they insert and delete goes through the editor.
- * Its own way would delete a moment later, and the letters typed until then would get lost.
+ * Its own way would do that a moment later, once the browser has changed the page: the letters typed until then
+ * would get lost, and a new row would never come.
  */
 function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   if (event.isComposing) return false;
   // A word that has just ended still counts as being composed.
   IS_COMPOSING.set(editor, false);
+  if (ReactEditor.androidPendingDiffs(editor)?.length) takeInLastWord(editor);
+  // It would lead back to that word's end.
+  EDITOR_TO_PENDING_SELECTION.delete(editor);
   catchUpSelection(editor);
-  if (event.inputType === 'insertText' && event.data) editor.insertText(event.data);
+  if (event.inputType === 'insertText' && event.data) insertLetters(editor, event.data);
+  else if (event.inputType === 'insertParagraph') editor.insertBreak();
+  else if (event.inputType === 'insertLineBreak') editor.insertSoftBreak();
   else if (Object.hasOwn(deletions, event.inputType)) {
     const [deletion, unit] = deletions[event.inputType];
     const { selection } = editor;
     if (selection && Slates.string(editor, selection)) editor.deleteFragment();
     else editor[deletion](unit);
-  } else return false;
+  } else return takeCorrection(editor, event);
   event.stopPropagation();
   event.preventDefault();
   return true;
