@@ -130,3 +130,20 @@ test('in the outline, the next letter comes at the caret when somebody else move
   await browser.press('"!"');
   await expect.poll(saved).toBe('Root(b ab!c)');
 });
+
+test('in the outline, undo leads back to the row that it changes, and a gesture for undo takes the latest step', async () => {
+  await open(true);
+  await write('a', true);
+  await browser.press('"x"');
+  await write('b', true);
+  await exec('undo');
+  await browser.press('"y"');
+  await expect.poll(saved).toBe('Root(ay b)');
+
+  await exec('createlink', { type: 'external', url: 'https://a.b/' });
+  const link = async () => (await tree()).children[0].relatedUrl?.url;
+  expect(await link()).toBe('https://a.b/');
+  await browser.run(() => document.execCommand('undo'));
+  expect(await link()).toBeUndefined();
+  expect(await saved()).toBe('Root(ay b)');
+});

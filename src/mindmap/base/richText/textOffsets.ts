@@ -1,4 +1,4 @@
-import { type Descendant, Editor, Node, Path, type Point } from 'slate';
+import { type Descendant, Editor, Node, Path, type Point, type Range } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { RichTextEditor } from './RichTextEditor';
 
@@ -41,10 +41,19 @@ export function pointAt(editor: RichTextEditor, offset: number): Point {
   return text ? { path: text.path, offset: Math.max(offset - text.start, 0) } : Editor.end(editor, []);
 }
 
+const lettersIn = (editor: RichTextEditor, { anchor, focus }: Range): SelectedLetters => ({
+  anchor: offsetOf(editor, anchor),
+  focus: offsetOf(editor, focus),
+});
+
 /** As the page has it: the editor doesn't know of a word that is still being composed. */
 export function selectedOnPage(editor: RichTextEditor | undefined): SelectedLetters | undefined {
   const selection = document.getSelection();
   if (!editor || !selection?.focusNode || !ReactEditor.hasDOMNode(editor, selection.focusNode)) return;
   const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
-  if (range) return { anchor: offsetOf(editor, range.anchor), focus: offsetOf(editor, range.focus) };
+  if (range) return lettersIn(editor, range);
 }
+
+/** Safari's engine selects where one presses before the press has closed the text. */
+export const lastSelected = (editor: RichTextEditor): SelectedLetters | undefined =>
+  editor.selection ? lettersIn(editor, editor.selection) : undefined;

@@ -2,7 +2,7 @@ import { Editor } from 'slate';
 import { blocksAsShown } from './blocksAsShown';
 import { chosenMarks } from './caretFormat';
 import type { Marks, RichTextEditor } from './RichTextEditor';
-import { allLetters, type SelectedLetters, selectedOnPage } from './textOffsets';
+import { allLetters, lastSelected, type SelectedLetters, selectedOnPage } from './textOffsets';
 
 /** Where somebody was writing, for the editor that takes the place of theirs. */
 export interface WritingPlace {
@@ -13,8 +13,8 @@ export interface WritingPlace {
 }
 
 export function placeOf(editor: RichTextEditor | undefined): WritingPlace | undefined {
-  const selected = selectedOnPage(editor);
-  if (!editor || !selected) return;
+  const selected = editor && (selectedOnPage(editor) ?? lastSelected(editor));
+  if (!selected) return;
   return { letters: allLetters(blocksAsShown(editor)), selected, marks: chosenMarks(editor) };
 }
 

@@ -24,19 +24,35 @@ function keepUndoneText(editor: RichTextEditor): void {
 }
 
 /** A change of the text is taken back first; then come the changes of the tree. */
+function takeOverHistory(editor: RichTextEditor): void {
+  const { undo: undoText, redo: redoText } = editor;
+  editor.undo = () => {
+    if (editor.history.undos.length) undoText();
+    else if (getState().past.length) {
+      keepUndoneText(editor);
+      dispatch(undo());
+    }
+  };
+  editor.redo = () => {
+    if (editor.history.redos.length) redoText();
+    else dispatch(redo());
+  };
+}
+
 const stepBack =
   (step: 'undo' | 'redo'): HotkeyHandler =>
   (event, editor) => {
     event.preventDefault();
     event.stopPropagation();
-    if (editor.history[step === 'undo' ? 'undos' : 'redos'].length) return editor[step]();
-    if (step === 'undo' && getState().past.length === 0) return;
-    if (step === 'undo') keepUndoneText(editor);
-    dispatch({ undo, redo }[step]());
+    editor[step]();
   };
 
-/** Phones' keyboards and the browser's paste change the text without a key: the same rules hold for them. */
+/**
+ * Phones' keyboards, their gestures for undo and the browser's paste change the text without a key: the same rules
+ * hold for them.
+ */
 export function takeOverInput(id: string, editor: RichTextEditor, edition: Edition): void {
+  takeOverHistory(editor);
   const { deleteBackward } = editor;
   editor.insertData = data => {
     catchUpSelection(editor);
