@@ -14,6 +14,7 @@ import { aiFeature } from '../aiFeature';
 import { openAIPopover } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
 import { openAnswerNote } from '../testing/openAnswerNote';
+import { scenarioSettings } from '../testing/scenarioSettings';
 import { TestGateway } from '../testing/TestGateway';
 import { AIPopover } from './AIPopover';
 
@@ -55,17 +56,7 @@ beforeEach(() => {
   Object.assign(window, { VQ: { query: async () => null } });
   dispatchToStore(setLocale('en'));
   dispatchToStore(setNoteTitle(''));
-  Object.assign(aiConfig(), {
-    defaultScenarioName: 'free',
-    suggestedQuestionScenarioName: 'follow-up',
-    scenario: {
-      free: { type: 3 },
-      outline: { type: 3, 'en-text': 'Outline' },
-      shorten: { type: 1, 'en-text': 'Make shorter' },
-      tone: { type: 2, 'en-text': 'Tone', options: [{ 'en-text': 'Kind', tone: 'kind' }] },
-    },
-    adjust: [{ scenarioName: 'shorten' }, { scenarioName: 'unknown' }, { scenarioName: 'tone' }],
-  });
+  Object.assign(aiConfig(), scenarioSettings);
 });
 
 afterEach(() => {

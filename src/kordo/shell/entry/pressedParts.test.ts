@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { leaveByKeyAndPress, leftBehind, watchPage } from '../../../common/testing/watchPage';
 import { openAIPopover } from '../../ai/context/aiContext';
+import { scenarioSettings } from '../../ai/testing/scenarioSettings';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { updateAIPopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -16,25 +17,18 @@ const held = watchPage();
 
 const drawing = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="400" height="100"/>')}`;
 const picture = { url: drawing, mime: 'image/svg+xml', state: 'loaded', metaexist: true };
-const scenarios = [{ scenarioName: 'outline' }, { scenarioName: 'shorten' }, { scenarioName: 'tone' }];
 const aiConfig = {
+  ...scenarioSettings,
   clientEnabled: true,
   helpMeReadEnabled: true,
   helpMeWriteEnabled: true,
-  defaultScenarioName: 'free',
-  scenario: {
-    free: { type: 3 },
-    outline: { type: 3, 'en-text': 'Outline' },
-    shorten: { type: 1, 'en-text': 'Make shorter' },
-    tone: { type: 2, 'en-text': 'Tone', options: [{ 'en-text': 'Kind', tone: 'kind' }] },
-  },
-  adjust: scenarios,
-  placeholderV2: scenarios,
+  placeholderV2: [{ scenarioName: 'outline' }, { scenarioName: 'shorten' }, { scenarioName: 'tone' }],
   placeholderMore: [{ 'en-text': 'More', scenarios: ['outline', 'tone'] }],
 };
 
 const view = () => getEditorInstance()!.view;
-const turn = () => new Promise(resolve => setTimeout(resolve));
+/** What a press opens a moment later is drawn by then. */
+const turn = () => new Promise(resolve => setTimeout(() => setTimeout(resolve)));
 
 beforeAll(async () => {
   silenceConsole();
@@ -43,6 +37,8 @@ beforeAll(async () => {
     Response.json({ status: { code: 8200 }, data: {} }),
   );
   await page.viewport(1300, 4000);
+  // Fetched on first use, they would come after the next press.
+  await Promise.all([import('../../ai/popover/AIPopover'), import('../../ai/popover/AIPlaceholderMenu')]);
   startPage('web', { aiConfig });
   // Also what is out of sight is drawn.
   VisibilityObserver.showAll();
@@ -67,6 +63,17 @@ function fire(target: Element, types: readonly string[], buttons = 0): void {
   }
 }
 
+/** On a busy machine the first pieces take their time. */
+const drawn = (selector: string) =>
+  vi.waitFor(
+    () => {
+      const part = document.querySelector(selector);
+      expect(part, selector).not.toBeNull();
+      return part!;
+    },
+    { timeout: 100_000 },
+  );
+
 /** Opens a note that holds everything, with all that the pointer brings up over its parts. */
 async function open(markup = `${allOtherParts}<div>end</div>`): Promise<void> {
   const isWhole = markup.startsWith(allOtherParts);
@@ -79,17 +86,15 @@ async function open(markup = `${allOtherParts}<div>end</div>`): Promise<void> {
   } as any);
   vq().queryCommandValue('content');
   const { dom, state } = view();
-  const isDrawn = (...selectors: string[]) =>
-    vi.waitFor(() => {
-      for (const part of selectors) expect(dom.querySelector(part), part).not.toBeNull();
-    });
   if (isWhole) {
     view().updateState(state.apply(state.tr.insert(0, tableOfAllCells(state.schema))));
-    await isDrawn('.cm-tools button', '.vq-media-image__size-handle', 'td .viewContainer');
+    for (const part of ['.cm-tools button', '.vq-media-image__size-handle', 'td .viewContainer'])
+      await drawn(part);
   }
   for (const element of dom.querySelectorAll(':not(svg *)')) fire(element, ['mouseenter', 'mouseover']);
   if (isWhole)
-    await isDrawn('[class*=tableOperateBtn]', '[class*=adjustline]', 'vq-table [class*=insertion]');
+    for (const part of ['[class*=tableOperateBtn]', '[class*=adjustline]', 'vq-table [class*=insertion]'])
+      await drawn(part);
   view().focus();
   const { doc, tr } = view().state;
   view().dispatch(
@@ -104,19 +109,22 @@ async function open(markup = `${allOtherParts}<div>end</div>`): Promise<void> {
   await turn();
 }
 
-const controls =
-  'button, [role=button], [role=combobox], [role=option], .vq-media-image__size-handle, [class*=scrollbar], td *';
+const controls = 'button, [role=button], [role=combobox], [role=option], [class*=scrollbar], td *';
+/** What says by its cursor that it can be dragged. */
+const isHandle = (part: Element) => /resize|grab/.test(getComputedStyle(part).cursor);
 
 /** Those that opened last come first. */
 const parts = () =>
   [
     ...document.querySelectorAll<HTMLElement>('vq-panels *, #vq-components *'),
     ...view().dom.querySelectorAll<HTMLElement>('*'),
-  ].filter(part => part.matches(controls) && !part.matches('svg *'));
+  ].filter(part => !part.closest('svg') && (part.matches(controls) || isHandle(part)));
 
-/** Of entries and colours one stands for all. */
+/** Of colours, and of entries with the same icon, one stands for all. */
 const kindOf = (part: Element) =>
-  `${part.tagName} ${part.getAttribute('class')} ${part.getAttribute('aria-label')}`.replace(/#.*|\d+/g, '');
+  [part.tagName, part.getAttribute('class'), part.getAttribute('aria-label')]
+    .join(' ')
+    .replace(/#.*|\d+/g, '') + part.querySelector('use')?.getAttribute('href');
 
 const hold = (part: Element) => fire(part, ['pointerdown', 'mousedown', 'pointermove', 'mousemove'], 1);
 const letGo = (part: Element) => fire(part, ['pointerup', 'mouseup', 'click']);
@@ -126,33 +134,39 @@ function leave(): void {
   for (const dialog of document.querySelectorAll('dialog[open]')) dialog.dispatchEvent(new Event('cancel'));
 }
 
-const starts: Record<string, () => Promise<unknown>> = {
-  'a note that holds everything': () => open(),
-  'an empty note': () => open('<div><br/></div>'),
-  'an answer of the assistant': async () => {
-    await open('<div>text</div>');
-    openAIPopover();
-    const record = {
-      requestInfo: { requestId: 'r', scenarioName: 'free', description: { input: 'a' } },
-      dependents: [],
-      originMessageText: 'An answer',
-      safeMessageText: 'An answer',
-      questionList: ['Why?'],
-      status: 3,
-    };
-    dispatchToStore(updateAIPopover({ status: 'complete', aiWriteRecordList: [record], currPage: 1 }));
-    // Before the buttons that take the answer away.
-    const adjust = () => document.querySelector('[role=dialog] fieldset button');
-    await vi.waitFor(() => expect(adjust()).not.toBeNull());
-    fire(adjust()!, ['click']);
-  },
-};
+async function openAnswer(): Promise<void> {
+  await open('<div>text</div>');
+  openAIPopover();
+  const record = {
+    requestInfo: { requestId: 'r', scenarioName: 'free', description: { input: 'a' } },
+    dependents: [],
+    originMessageText: 'An answer',
+    safeMessageText: 'An answer',
+    questionList: ['Why?'],
+    status: 3,
+  };
+  dispatchToStore(updateAIPopover({ status: 'complete', aiWriteRecordList: [record], currPage: 1 }));
+  // Before the buttons that take the answer away.
+  fire(await drawn('[role=dialog] fieldset button'), ['click']);
+}
 
-test.each(Object.entries(starts))(
+async function openEmpty(): Promise<void> {
+  await open('<div><br/></div>');
+  await drawn('.placeholder button');
+}
+
+const whole = 'a note that holds everything';
+test.each([
+  [whole, () => {}],
+  ['an empty note', openEmpty],
+  ['an answer of the assistant', openAnswer],
+])(
   'nothing that is pressed leaves a listener or a timer behind: %s',
   { timeout: 300_000 },
   async (name, start) => {
-    const left = await leftBehind(held, async () => {
+    // Pressed again in the same note: its end would also end what had been forgotten.
+    await open();
+    const round = async () => {
       await start();
       const pressed = new Set<string>();
       const known = new WeakSet<Element>();
@@ -163,16 +177,26 @@ test.each(Object.entries(starts))(
         return pressed.add(kindOf(part)).size > before;
       };
       // The toolbar is the same over every note.
-      if (name !== 'a note that holds everything')
+      if (name !== whole)
         for (const part of document.querySelectorAll('#topmenu-container *')) known.add(part);
-      for (let part = parts().find(isNew); part; part = parts().find(isNew)) {
+      const next = () => parts().find(isNew);
+      // What a panel has hidden comes back.
+      const uncovered = async () => {
+        leave();
+        await turn();
+        return next();
+      };
+      for (let part = next(); part; part = next() ?? (await uncovered())) {
         if (view().dom.contains(part)) leave();
         hold(part);
         letGo(part);
         await turn();
       }
       leave();
-    });
+    };
+    // What is fetched on first use comes late: after some rounds all are alike.
+    if (name !== whole) for (let i = 0; i < 3; i++) await round();
+    const left = await leftBehind(held, round);
     expect(left).toEqual([]);
   },
 );
