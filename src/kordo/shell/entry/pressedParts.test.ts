@@ -49,7 +49,7 @@ beforeAll(async () => {
       if (!tr.docChanged) dispatchTransaction!.call(this, tr);
     },
   });
-});
+}, 100_000);
 afterAll(endPage);
 
 function fire(target: Element, types: readonly string[], buttons = 0): void {
