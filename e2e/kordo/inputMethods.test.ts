@@ -264,6 +264,25 @@ test.each(['win', 'android'])(
   },
 );
 
+test('a word that is accepted as it is, after a command has changed its line, stands there once', async () => {
+  const editor = await openClient(browser, 'android');
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  const cases: [command: string, place: number, expected: string][] = [
+    ['insertunorderedlist', 5, 'topni!end'],
+    ['heading', 3, 'toni!pend'],
+    ['inserttodo', 3, 'toni!pend'],
+    ['callout', 3, 'toni!pend'],
+  ];
+  for (const [command, place, expected] of cases) {
+    await open(editor, '<div>top end</div>', command);
+    await select(editor.page, text(place, place));
+    for (const text of ['n', 'ni']) await write(keyboard, text);
+    await editor.call('execCommand', command, 'h1');
+    for (const text of ['ni', '!']) await keyboard.send('Input.insertText', { text });
+    await expect.poll(() => textOf(editor), { message: command }).toBe(expected);
+  }
+});
+
 test('a word goes on, once, though the host locks the note for a moment', async () => {
   const editor = await openClient(browser, 'android');
   const { page } = editor;

@@ -40,8 +40,8 @@ function follow(parts: Extent[], mapping: Mappable): Extent[] {
 }
 
 /**
- * A word that is composed on after a command has drawn its line anew, or has put something behind or between its
- * letters, stands there once.
+ * A word that is composed on, or accepted, after a command has drawn its line anew, or has put something behind or
+ * between its letters, stands there once.
  */
 export function resumedWordPlugin(): Plugin {
   let word: ResumedWord;
@@ -104,10 +104,20 @@ export function resumedWordPlugin(): Plugin {
           word.end();
           if (text) queueMicrotask(() => removeLetters(view, ranges, text));
         },
-        beforeinput(_view, { inputType }) {
-          if (/Composition/.test(inputType)) return;
+        beforeinput(view, event): boolean {
+          const { inputType, data, isComposing } = event;
+          if (/Composition/.test(inputType)) return false;
+          // Accepted as it stands, the word comes as mere text. One letter can as well be the next.
+          const isThere =
+            !isComposing &&
+            inputType === 'insertText' &&
+            composed.length > 1 &&
+            data === composed &&
+            isText(view, plugin.getState(view.state) ?? [], composed);
           composed = '';
           word.end();
+          if (isThere) event.preventDefault();
+          return isThere;
         },
       },
     },
