@@ -56,6 +56,15 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
     },
   ],
   [
+    'a copy of a table',
+    cellOf('text', {}),
+    async () => {
+      await page.locator('td').hover();
+      await page.getByRole('button', { name: 'More', exact: true }).first().click();
+      await page.getByText('Copy Table').click();
+    },
+  ],
+  [
     'a line spacing',
     '',
     async () => {
@@ -77,4 +86,26 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
   await act();
   await page.keyboard.type('!');
   await expect.poll(() => editor.content()).toContain('>top!<');
+});
+
+test('after a press for the format of all heads one writes on in the column’s title', async () => {
+  await editor.setup(`<vq-note>${cellOf('text', {})}</vq-note>`, { editable: true });
+  await page.locator('[data-column="0"]').dblclick();
+  const title = page.getByRole('dialog').getByRole('textbox');
+  await title.fill('B');
+  await page.getByText('Apply Format To All').click();
+  await page.keyboard.type('!');
+  expect(await title.inputValue()).toBe('B!');
+});
+
+test('after a press for “Replace all” one writes on in what replaces', async () => {
+  await editor.setup('<vq-note><div>top</div></vq-note>', { editable: true });
+  await page.locator('[data-cmd=searchAndReplace]').click();
+  const search = page.getByRole('search');
+  await search.getByRole('textbox').fill('top');
+  await search.getByRole('button', { name: 'Replace', exact: true }).click();
+  await search.getByRole('textbox').last().fill('end');
+  await search.getByRole('button', { name: 'Replace all' }).click();
+  await page.keyboard.type('!');
+  expect(await search.getByRole('textbox').last().inputValue()).toBe('end!');
 });

@@ -5,6 +5,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { defaultHeadBackground, headInfosOf, suitText } from '../../base/tables/headInfos';
 import { forEachSelectedCell, selectTable } from '../../base/tables/tableSelection';
+import { lendSelection } from '../../base/views/lendSelection';
 
 /** What the menus of desktops and the sheets of phones both offer. */
 
@@ -43,6 +44,7 @@ export const alignmentRows = {
 
 /** Where the page may not copy, the host does. */
 export function copyTable(view: EditorView, pos: number): void {
+  lendSelection(view);
   view.dispatch(selectTable(view.state.tr, view.state.doc.resolve(pos)));
   view.focus();
   let isCopied = false;

@@ -1,22 +1,20 @@
 import { Plugin } from 'prosemirror-state';
-import { platform } from '../../base/config/platform';
 
-/**
- * Who writes in the note writes on after a press on a button, wherever that stands. The button would keep the focus,
- * and the next letters with it. On phones the keyboard goes for a press beside the text.
- */
+/** Who writes goes on there after a press on anything else. */
 export const pressedButtonsPlugin = () =>
   new Plugin({
-    view({ dom }) {
-      if (platform.getIsMobile()) return {};
-      const keepFocus = (event: MouseEvent) => {
-        const { activeElement: focused } = document;
-        const isWriting =
-          focused instanceof HTMLElement && focused.isContentEditable && dom.contains(focused);
-        if (isWriting && event.target instanceof Element && event.target.closest('button'))
-          event.preventDefault();
+    view(view) {
+      let end: (() => void) | undefined;
+      let isOver = false;
+      // No press comes before the first text.
+      import(/* webpackChunkName: 'components' */ './keepWriter').then(({ keepWriter }) => {
+        if (!isOver) end = keepWriter(view);
+      });
+      return {
+        destroy() {
+          isOver = true;
+          end?.();
+        },
       };
-      document.addEventListener('mousedown', keepFocus);
-      return { destroy: () => document.removeEventListener('mousedown', keepFocus) };
     },
   });

@@ -37,27 +37,6 @@ function leaveRemovedText(view: EditorView): void {
 }
 
 /**
- * Menus on phones take the focus from the note. Whoever has a real keyboard types on, and Safari's engine then writes
- * where the page's selection is, past the note's own keys: it takes the cells of a selected column apart.
- */
-function takeKeysOfPage(view: EditorView): () => void {
-  const takeKey = (event: KeyboardEvent) => {
-    const own = [enter, backspace, del].find(({ key }) => key === event.key);
-    // An open menu has answered its keys by now.
-    if (event.defaultPrevented || event.target !== document.body || !view.editable) return;
-    if (!own && !/^.$/u.test(event.key)) return;
-    if (!view.dom.contains(document.getSelection()!.anchorNode)) return;
-    view.focus();
-    // Over a block, the page would make a character of Backspace.
-    if (!own || event.ctrlKey || event.metaKey || isInOneTextblock(view.state.selection)) return;
-    event.preventDefault();
-    pressKey(view, { ...own, shiftKey: event.shiftKey });
-  };
-  if (browserChecks.isWebKit) document.addEventListener('keydown', takeKey);
-  return () => document.removeEventListener('keydown', takeKey);
-}
-
-/**
  * Safari's engine deletes a line's first word, or all before the caret, together with what only decorates the line's
  * start. It then writes the rest of the line anew, and chips would be left there as mere text.
  */
@@ -90,7 +69,7 @@ export function softKeyboardPlugin(): Plugin {
   }
 
   return new Plugin({
-    view: view => ({ update: leaveRemovedText, destroy: takeKeysOfPage(view) }),
+    view: () => ({ update: leaveRemovedText }),
     props: {
       handleDOMEvents: {
         keydown(view, event) {

@@ -134,8 +134,6 @@ export class ProgressBarTypeBehaviorManager extends LevelBehavior {
       figure!.textContent = slider.value;
     };
     slider.onchange = () => this.pick(context, Number(slider.value));
-    // Moved by keys, it goes on hearing those.
-    slider.onclick = () => context.view.focus();
   }
 
   onClick({ view, getPos, node }: CellClick): void {

@@ -1,0 +1,96 @@
+import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
+import { platform } from '../../base/config/platform';
+import { isInOneTextblock } from '../../base/document/places';
+import { backspace, del, enter, pressKey } from './pressKey';
+
+/** Fields that no letters go to. */
+const wordless = ['checkbox', 'radio', 'range', 'button', 'submit', 'reset', 'file', 'color', 'image']
+  .map(type => `[type=${type}]`)
+  .join();
+
+const takesLetters = (element: Element | null): element is HTMLElement =>
+  element instanceof HTMLElement &&
+  (element.isContentEditable || (element.matches('input, textarea') && !element.matches(wordless)));
+
+const isNowhere = (element: Element | null) => !element || element === document.body;
+
+/**
+ * Menus on phones take the focus from the note. Whoever has a real keyboard types on, and Safari's engine then writes
+ * where the page's selection is, past the note's own keys: it takes the cells of a selected column apart.
+ */
+function takeKeysOfPage(view: EditorView): () => void {
+  const takeKey = (event: KeyboardEvent) => {
+    const own = [enter, backspace, del].find(({ key }) => key === event.key);
+    // An open menu has answered its keys by now.
+    if (event.defaultPrevented || event.target !== document.body || !view.editable) return;
+    if (!own && !/^.$/u.test(event.key)) return;
+    if (!view.dom.contains(document.getSelection()!.anchorNode)) return;
+    view.focus();
+    // Over a block, the page would make a character of Backspace.
+    if (!own || event.ctrlKey || event.metaKey || isInOneTextblock(view.state.selection)) return;
+    event.preventDefault();
+    pressKey(view, { ...own, shiftKey: event.shiftKey });
+  };
+  if (browserChecks.isWebKit) document.addEventListener('keydown', takeKey);
+  return () => document.removeEventListener('keydown', takeKey);
+}
+
+/**
+ * Who writes, in the note or in a field beside it, writes on there after a press on anything that takes no letters
+ * itself. The browser would give that the focus, and the next letters would be lost. What takes the focus on purpose
+ * keeps it: a menu that has just opened, or its first entry. Answers what ends it.
+ */
+export function keepWriter(view: EditorView): () => void {
+  let written: HTMLElement | null = null;
+  let pressed: Node | undefined;
+  let timer = 0;
+
+  const giveBack = () => {
+    const target = pressed;
+    pressed = undefined;
+    const { activeElement: focused } = document;
+    if (!written || !target || takesLetters(focused)) return;
+    // A box to tick can be pressed by its label.
+    if (!isNowhere(focused) && !(focused!.closest('label') ?? focused!).contains(target)) return;
+    // Text beside the note is selected to be copied.
+    const selection = document.getSelection();
+    if (selection && !selection.isCollapsed && !view.dom.contains(selection.anchorNode)) return;
+    if (written !== view.dom && written.getClientRects().length) written.focus({ preventScroll: true });
+    else if (view.editable) view.focus();
+  };
+  const onPress = ({ target }: Event) => {
+    giveBack();
+    const { activeElement: focused } = document;
+    if (takesLetters(focused)) written = focused;
+    else if (isNowhere(focused)) written = null;
+    pressed = target as Node;
+  };
+  /** A button needn't have the focus even for the time of the press. */
+  const keepFocus = (event: Event) => {
+    const { activeElement: focused } = document;
+    const isInNote =
+      focused instanceof HTMLElement && focused.isContentEditable && view.dom.contains(focused);
+    if (isInNote && event.target instanceof Element && event.target.closest('button')) event.preventDefault();
+  };
+  // What was pressed answers first.
+  const onClick = () => {
+    clearTimeout(timer);
+    timer = window.setTimeout(giveBack);
+  };
+
+  const heard: [type: string, hear: (event: Event) => void, isFirst: boolean][] = [
+    ['mousedown', onPress, true],
+    // The next key may be there before the timer.
+    ['keydown', giveBack, true],
+  ];
+  // On a phone the focus would bring the keyboard back up, which goes for a press beside the text.
+  if (!platform.getIsMobile()) heard.push(['mousedown', keepFocus, false], ['click', onClick, true]);
+  for (const [type, hear, isFirst] of heard) document.addEventListener(type, hear, isFirst);
+  const leavePage = takeKeysOfPage(view);
+  return () => {
+    leavePage();
+    clearTimeout(timer);
+    for (const [type, hear, isFirst] of heard) document.removeEventListener(type, hear, isFirst);
+  };
+}
