@@ -100,6 +100,22 @@ async function typeBehind({ page }: EditorPage, text: string, typed: string) {
   await page.keyboard.type(typed);
 }
 
+test('what somebody has written who left the note stays, though another has reshaped its line offline', async () => {
+  const { guid, pages, settled } = await share('<p>one</p><p>two</p><p>three</p>', 'web', 'web');
+  const [a, b] = pages;
+  await settled();
+  await inEditor(a, editor => editor.websocketProvider.disconnect());
+  await typeBehind(b, 'two', ' more');
+  await settled([b]);
+  await b.call('cleanup');
+  await typeBehind(a, 'two', '');
+  expect(await a.call('execCommand', 'heading', 'h2')).toBe('true');
+  await inEditor(a, editor => editor.websocketProvider.connect());
+  await expect.poll(() => linesOf(a)).toEqual(['one', 'two more', 'three']);
+  const late = await join(guid, '9');
+  await expect.poll(() => linesOf(late)).toEqual(['one', 'two more', 'three']);
+});
+
 test('a table whose row and column crossed stays as wide as it is', async () => {
   const { pages, settled } = await share(`${table}<p>end</p>`, 'web', 'web');
   for (const [i, command] of ['inserttablerow', 'inserttablecol'].entries()) {

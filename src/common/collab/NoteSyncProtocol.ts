@@ -15,6 +15,7 @@ export class NoteSyncProtocol extends SyncProtocol {
   onSynced?: () => void;
   /** Others are about to change the document. */
   beforeUpdate?: () => void;
+  applyUpdate = applyUpdate;
   /** Updates that came before the answer that they build on; there is none while no answer is due. */
   private early?: Uint8Array[];
 
@@ -57,7 +58,7 @@ export class NoteSyncProtocol extends SyncProtocol {
 
   private apply(update: Uint8Array): void {
     this.beforeUpdate?.();
-    applyUpdate(this.doc, update, remoteOrigin);
+    this.applyUpdate(this.doc, update, remoteOrigin);
   }
 
   override onProtocolReadMessage(reader: Decoder): void {

@@ -31,6 +31,7 @@ import { annotationConverter } from './comments/AnnotationConverter';
 import { commentingDelegator, createCommentDoc } from './comments/commentDocument';
 import type { CommentChangeOrigin } from './comments/commentOrigin';
 import type { ThreadInfo } from './comments/threadRecords';
+import { applyOthersUpdate } from './moves/MergeMender';
 import { deviceColors } from './presence/awarenessColors';
 import { remoteCursorPlugin } from './presence/remoteCursorPlugin';
 import { provideSharedDocuments } from './sharedDocumentCodec';
@@ -141,7 +142,10 @@ function createProtocols(params: RealtimeParams, view: EditorView, autoStart: bo
   const noteSync = new NoteSyncProtocol(noteDoc, autoStart);
   noteSync.beforeUpdate = () => takeInTypedText(view);
   const awareness = new AwarenessProtocol(noteDoc, autoStart);
-  awareness.awarenessController.setLocalStateField('user', {
+  const { awarenessController } = awareness;
+  noteSync.applyUpdate = (doc, update, origin) =>
+    applyOthersUpdate(doc, update, origin, awarenessController.hasState);
+  awarenessController.setLocalStateField('user', {
     name: formalName || `defaultUser-${Math.round(Math.random() * 10_000)}`,
     id: userID || '12345',
     userDeviceID,

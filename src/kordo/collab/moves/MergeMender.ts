@@ -1,6 +1,7 @@
 import {
   applyUpdate,
   ContentFormat,
+  createID,
   type Doc,
   decodeUpdate,
   Item,
@@ -59,6 +60,32 @@ export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown): 
   }
 }
 
+interface OthersUpdate {
+  update: Uint8Array;
+  isPresent(client: number): boolean;
+}
+
+/** What others have sent, while it is being applied. */
+const othersUpdates = new WeakMap<Doc, OthersUpdate>();
+
+/**
+ * Applies what others have written. Whoever is still there answers for their own words; for those who have left
+ * the note, this user's page does, if it had moved or deleted their line.
+ */
+export function applyOthersUpdate(
+  doc: Doc,
+  update: Uint8Array,
+  origin: unknown,
+  isPresent: OthersUpdate['isPresent'],
+): void {
+  othersUpdates.set(doc, { update, isPresent });
+  try {
+    applyUpdate(doc, update, origin);
+  } finally {
+    othersUpdates.delete(doc);
+  }
+}
+
 /** What one change from elsewhere has taken out of the note. */
 interface Loss {
   deleted: Transaction['deleteSet'];
@@ -67,6 +94,8 @@ interface Loss {
   /** Its writer had it in the note until then. */
   isCutOff: Counts;
   lines: Set<XmlElement>;
+  /** Lines that were gone already when others wrote in them. */
+  buried: Set<XmlElement>;
 }
 
 /** After a gap in the traffic deletions take effect at once, while their records wait for what is missing. */
@@ -306,9 +335,10 @@ export class MergeMender {
       mover.counts = item => isLive(item) || isCutOff(item) || hasLost(item);
       for (const line of this.inReadingOrder(new Set([...touched, ...emptied.keys()]), mover.counts)) {
         // Kept words can come to a line that is long gone.
-        const letters = lines.letters(line, keptDeletions && isGone(line) ? () => true : mover.counts);
+        const isOld = isGone(line) && (!!keptDeletions || loss.buried.has(line));
+        const letters = lines.letters(line, isOld ? () => true : mover.counts);
         const isLost = ({ id }: Letter) =>
-          unseen.has(id) || (this.isStranded(id) && isCutOff(itemOf(doc, id)!));
+          unseen.has(id) || (this.isStranded(id, loss.buried.has(line)) && isCutOff(itemOf(doc, id)!));
         rehome(mover, line, letters, isLost, this.whereIs);
         if (isGone(line)) continue;
         const hasFollowed = follow(mover, letters, (id, by) => this.isLeftBehind(id, by, line), this.isOwn);
@@ -422,9 +452,13 @@ export class MergeMender {
     const deleted = mergeDeleteSets([merge.deleteSet]);
     const isNew = addedIn(merge);
     const tidied: Loss['tidied'] = [];
+    const buried = this.buriedIn(merge);
+    const others = buried.size ? othersUpdates.get(merge.doc) : undefined;
+    const meant = others ? decodeUpdate(others.update).ds : keptDeletions;
+    const isBuried: Counts = item => !!keptDeletions || (buried.size > 0 && buried.has(lines.around(item)!));
     const isCutOff: Counts = item =>
       (isDeleted(deleted, item.id) &&
-        (!isNew(item) || (!!keptDeletions && !isDeleted(keptDeletions, item.id)))) ||
+        (!isNew(item) || (!!meant && !isDeleted(meant, item.id) && isBuried(item)))) ||
       tidied.some(later => isDeleted(later, item.id));
     const touched = new Set<XmlElement>();
     iterateDeletedStructs(merge, deleted, struct => {
@@ -432,7 +466,26 @@ export class MergeMender {
         struct instanceof Item && lines.isLetter(struct) && isCutOff(struct) && lines.around(struct);
       if (line) touched.add(line);
     });
-    return { deleted, tidied, isCutOff, lines: touched };
+    return { deleted, tidied, isCutOff, lines: touched, buried };
+  }
+
+  /** The lines that this user had moved or deleted when others wrote in them, who have left the note since. */
+  private buriedIn(merge: Transaction): Set<XmlElement> {
+    const { ledger, lines, isOwn } = this;
+    const { doc } = ledger;
+    const buried = new Set<XmlElement>();
+    const hasWritten = this.kept.length > 0 || doc.store.clients.has(doc.clientID);
+    const others = othersUpdates.get(doc);
+    if (!hasWritten || !others) return buried;
+    const isNew = addedIn(merge);
+    iterateDeletedStructs(merge, merge.deleteSet, struct => {
+      if (!(struct instanceof Item && isNew(struct) && lines.isLetter(struct))) return;
+      const line = others.isPresent(struct.id.client) ? undefined : lines.around(struct);
+      if (!line || buried.has(line)) return;
+      const isByUser = ({ client, start }: Move) => isOwn(letterId(createID(client, start)));
+      if (ledger.deletersAround(line).some(isByUser)) buried.add(line);
+    });
+    return buried;
   }
 
   /** Earlier losses that these records speak of. What was moved back since, and again, is another's. */
@@ -581,9 +634,9 @@ export class MergeMender {
   }
 
   /** A letter that this user typed or moved went down with its line, whose deleter didn't know of it. */
-  private isStranded(id: LetterId): boolean {
+  private isStranded(id: LetterId, isBuried: boolean): boolean {
     const { ledger } = this;
-    const item = ledger.lineageOf(id).some(this.isOwn) ? itemOf(ledger.doc, id) : undefined;
+    const item = isBuried || ledger.lineageOf(id).some(this.isOwn) ? itemOf(ledger.doc, id) : undefined;
     if (!item?.deleted || ledger.copiesOf(id).length || ledger.isErased(id)) return false;
     const deleters = ledger.deletersAround(typeIn(item) ?? (item.parent as SharedType));
     if (deleters.every(move => move.hasSeen(id))) return false;

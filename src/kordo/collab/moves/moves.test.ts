@@ -16,7 +16,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { noteFragment } from '../binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
-import { applyKeptUpdate } from './MergeMender';
+import { applyKeptUpdate, applyOthersUpdate } from './MergeMender';
 
 afterEach(closeAll);
 
@@ -85,7 +85,7 @@ const row = (...texts: string[]) => block('tr', ...texts.map(text => block('td',
 const lines = () => [p('one'), p('two'), p('three')];
 
 describe('B types while A, not knowing of it,', () => {
-  test.each<[string, Node[], [string, Change], string, string]>([
+  const crossings: [string, Node[], [string, Change], string, string][] = [
     ['makes the line a heading', lines(), ['two', heading], 'two', 'p(one) h(twoBB!) p(three)'],
     ['makes it a list item', lines(), ['two', listItem], 't', 'p(one) ul(li(p(tBB!wo))) p(three)'],
     ['makes an empty line a list item', [p('one'), p('')], ['', listItem], '', 'p(one) ul(li(p(BB!)))'],
@@ -101,7 +101,9 @@ describe('B types while A, not knowing of it,', () => {
       'three',
       'ul(li(p(first of all))) p(two) ul(li(p(threeBB!)))',
     ],
-  ])('%s', async (_what, note, [where, edit], behind, expected) => {
+  ];
+
+  test.each(crossings)('%s', async (_what, note, [where, edit], behind, expected) => {
     for (const [words, written] of [
       ['BB', typing('BB')],
       ['BbC', typingBold],
@@ -117,6 +119,27 @@ describe('B types while A, not knowing of it,', () => {
       expect([read(a), read(b)]).toEqual([result, result]);
     }
   });
+
+  // In a line that was split they stay in the first part.
+  const goneLines = crossings.filter(([what]) => !what.startsWith('splits'));
+  test.each(goneLines)(
+    '%s, and B has left the note since',
+    async (_what, note, [where, edit], behind, expected) => {
+      const [a, b] = await pair(...note);
+      change(a, where, edit);
+      change(b, behind, typing('BBX'));
+      change(b, null, backspace);
+      const result = expected.replace('!', '');
+      const late = openShared();
+      await started();
+      applyOthersUpdate(a.doc, encodeStateAsUpdate(b.doc), 'REMOTE', () => false);
+      synchronize(late, a);
+      expect([read(a), read(late)]).toEqual([result, result]);
+      // It opens the note again, and answers for its words too.
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual([result, result]);
+    },
+  );
 });
 
 describe('what B writes over a line goes where A, not knowing of it,', () => {
