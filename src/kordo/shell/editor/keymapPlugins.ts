@@ -19,7 +19,6 @@ import { lineEdgeKeymap } from '../../text/keys/lineEdgeKeymap';
 import { listKeymap } from '../../text/keys/listKeymap';
 import { nodeSelectionKeymap } from '../../text/keys/nodeSelectionKeymap';
 import { paragraphKeymap } from '../../text/keys/paragraphKeymap';
-import { pressedButtonsPlugin } from '../../text/keys/pressedButtonsPlugin';
 import { resumedWordPlugin } from '../../text/keys/resumedWordPlugin';
 import { rowColumnPlugin } from '../../text/keys/rowColumnPlugin';
 import { softKeyboardPlugin } from '../../text/keys/softKeyboardPlugin';
@@ -43,7 +42,6 @@ const frameworkKeymap = () => {
 /** The keys of the note, from the special to the general: the first map that handles a key has it. */
 export const keymapPlugins = (): Plugin[] => [
   softKeyboardPlugin(),
-  pressedButtonsPlugin(),
   rowColumnPlugin(),
   typeOverBlocksPlugin(),
   resumedWordPlugin(),

@@ -69,7 +69,13 @@ export function softKeyboardPlugin(): Plugin {
   }
 
   return new Plugin({
-    view: () => ({ update: leaveRemovedText }),
+    view(view) {
+      // No press comes before the first text.
+      const kept = import(/* webpackChunkName: 'components' */ './keepWriter').then(({ keepWriter }) =>
+        keepWriter(view),
+      );
+      return { update: leaveRemovedText, destroy: () => void kept.then(end => end()) };
+    },
     props: {
       handleDOMEvents: {
         keydown(view, event) {
