@@ -1,29 +1,23 @@
 import { Plugin } from 'prosemirror-state';
-import { BoxHistory } from '../../common/dom/undo/BoxHistory';
-import type { Untie } from '../../common/note/NoteLife';
 import type { HistoryDirection } from '../base/commands/stepNote';
-import { getEditorInstance } from '../base/editor/editorInstance';
-import { noteLives } from '../base/editor/noteLives';
+import { startLate } from '../base/views/startLate';
 
-let history = new BoxHistory();
+let step: ((direction: HistoryDirection) => boolean) | undefined;
 
 /** Goes back or on in the title, the form or the comment that one is writing. */
-export const stepField = (direction: HistoryDirection): boolean => history.step(direction);
+export const stepField = (direction: HistoryDirection): boolean => !!step?.(direction);
 
 /** Keeps what is written beside the note's text. The browser's own steps would lead from there into the note. */
 export const fieldHistoryPlugin = () =>
   new Plugin({
-    view() {
-      const ties: Untie[] = [];
-      history = new BoxHistory();
-      history.follow(
-        (...given) => ties.push(noteLives.current.listen(...given)),
-        direction => getEditorInstance()?.execCommand(direction),
-      );
-      return {
-        destroy() {
-          for (const untie of ties) untie();
-        },
-      };
-    },
+    view: () => ({
+      destroy: startLate(async () => {
+        const { followFields } = await import(/* webpackChunkName: 'components' */ './followFields');
+        return () => {
+          const followed = followFields();
+          step = followed.step;
+          return followed.end;
+        };
+      }),
+    }),
   });

@@ -6,6 +6,7 @@ import { pressedAt } from '../../base/commands/throttledKey';
 import { platform } from '../../base/config/platform';
 import { isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
 import { forgetPendingEnter, takeInMovedCaret } from '../../base/editor/frameworkInternals';
+import { startLate } from '../../base/views/startLate';
 import { backspace, del, enter, type Key, pressKey } from './pressKey';
 
 function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefined {
@@ -71,10 +72,11 @@ export function softKeyboardPlugin(): Plugin {
   return new Plugin({
     view(view) {
       // No press comes before the first text.
-      const kept = import(/* webpackChunkName: 'components' */ './keepWriter').then(({ keepWriter }) =>
-        keepWriter(view),
-      );
-      return { update: leaveRemovedText, destroy: () => void kept.then(end => end()) };
+      const end = startLate(async () => {
+        const { keepWriter } = await import(/* webpackChunkName: 'components' */ './keepWriter');
+        return () => keepWriter(view);
+      });
+      return { update: leaveRemovedText, destroy: end };
     },
     props: {
       handleDOMEvents: {
