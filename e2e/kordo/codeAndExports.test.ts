@@ -120,3 +120,19 @@ test('long code that the host pastes leaves the caret in sight', async () => {
     .toBeLessThan(800);
   await page.close();
 });
+
+test('who leaves code by a key while the pointer is held there stays where the key has led', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(note('<div>above</div>', code, '<div>below</div>'));
+  await page.locator('.cm-line').first().hover();
+  await page.mouse.down();
+  // The second time all of the note is meant.
+  for (let i = 0; i < 2; i++) await page.keyboard.press('ControlOrMeta+a');
+  await page.mouse.move(300, 300, { steps: 3 });
+  await page.mouse.up();
+  await page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/<vq-note><div[^>]*>x<\/div><\/vq-note>$/);
+  await page.close();
+});

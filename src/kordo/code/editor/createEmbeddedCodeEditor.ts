@@ -37,7 +37,13 @@ import { endWord, passOnWords, update } from './composedWord';
 import { highlightLayers } from './highlightLayers';
 
 interface Internals {
-  inputState: { endAndroidSelection(): void; flushIOSKey(): void; pendingIOSKey?: object };
+  inputState: {
+    endAndroidSelection(): void;
+    flushIOSKey(): void;
+    pendingIOSKey?: object;
+    /** What the pointer selects while it is held. */
+    mouseSelection: { destroy(): void } | null;
+  };
   observer: { delayedFlush: number; forceFlush(): void };
 }
 
@@ -73,6 +79,18 @@ const endSelectingBeforeText: Extension = [
   CodeView.domEventHandlers({ keydown: (_, view) => endSelecting(view) }),
   CodeView.inputHandler.of(endSelecting),
 ];
+
+/**
+ * Who goes elsewhere by a key while the pointer is still held has done with selecting. The pointer's next move would
+ * take the focus back while the code is drawn, where the note can't draw what that changes in it.
+ */
+const endDragWithFocus = CodeView.domEventHandlers({
+  blur(_, view) {
+    // The window may have lost it, and not the code.
+    if (document.activeElement !== view.contentDOM)
+      (view as unknown as Internals).inputState.mouseSelection?.destroy();
+  },
+});
 
 const log = getLogger('codeblock');
 
@@ -198,6 +216,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           bracketMatching(),
           closeBrackets(),
           endSelectingBeforeText,
+          endDragWithFocus,
           ownKeys,
           nativeHistory(step),
           drawSelection({ cursorBlinkRate: 1000 }),
