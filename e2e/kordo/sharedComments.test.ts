@@ -246,10 +246,16 @@ test('what was just said is there to be corrected, and closed comments open agai
   await edit.click();
   expect(await page.getByPlaceholder('Write a comment').inputValue()).toBe('Why? And how?');
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Close' }).click();
-  await edit.waitFor({ state: 'detached' });
-  await page.getByText('word', { exact: true }).click();
-  await edit.waitFor();
+  const pressClosed = async () => {
+    await page.getByRole('button', { name: 'Close' }).click();
+    await edit.first().waitFor({ state: 'detached' });
+    await page.getByText('word', { exact: true }).click();
+    await edit.first().waitFor();
+  };
+  await pressClosed();
+  // The mark of one lies within that of the other, whose words are fewer.
+  await comment(pages[0], 'word here', 'And this?');
+  for (let time = 0; time < 2; time++) await pressClosed();
 });
 
 test('in a narrow window a press on the text takes the comments away', async () => {

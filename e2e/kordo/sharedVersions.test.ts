@@ -54,6 +54,25 @@ test('an older version is read, and the note stays what it is', async () => {
   );
 });
 
+test('an older version has no items or rows that were gone by then', async () => {
+  const rows = '<tr><td><p>a</p></td></tr><tr><td><p>b</p></td></tr>';
+  const { pages } = await share(`<ul><li>one</li><li>two</li></ul><table>${rows}</table>`, 'web');
+  const [reader] = pages;
+  const { page } = reader;
+  await page.getByText('one').click();
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Shift+End');
+  // The words, and then their item.
+  for (const key of ['Backspace', 'Delete']) await page.keyboard.press(key);
+  await page.getByText('b', { exact: true }).click();
+  await reader.call('execCommand', 'deletetablerow');
+  await expect.poll(() => linesOf(reader)).toEqual(['two', 'a']);
+  const snapshot = await reader.call('queryCommandValue', 'rteversion');
+  await write(reader, 'two', '!');
+  await reader.call('execCommand', 'rteversion', JSON.stringify({ snapshot }));
+  await expect.poll(() => linesOf(reader)).toEqual(['two', 'a']);
+});
+
 test('an older version takes the note’s place while somebody else writes, and can be taken back', async () => {
   const { pages, settled } = await share('<p>first line</p><p>second line</p><p>third</p>', 'web', 'web');
   const [reader, writer] = pages;

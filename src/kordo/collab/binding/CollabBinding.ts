@@ -70,7 +70,7 @@ import {
   toEditorPositionWithDisplacement,
   toRelativePosition,
 } from './relativePositionMapping';
-import { childrenOf, isVisible, type RenderOptions, renderDoc, type Versions } from './renderShared';
+import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
 import { commentsAttribute, hiddenAttributes, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
@@ -390,10 +390,7 @@ export class CollabBinding {
           prevSnapshot,
           describeChange: changeDescriber({ colors, colorMapping, permanentUserData }),
         };
-        const children = (childrenOf(this.type, versions) as SharedType[]).filter(
-          ({ _item }) => !_item?.deleted || isVisible(_item, snapshot) || isVisible(_item, prevSnapshot),
-        );
-        const doc = renderDoc(this.type, this.options({ versions, mapping: new Mapping() }), children);
+        const doc = renderDoc(this.type, this.options({ versions, mapping: new Mapping() }));
         this.show(doc, { firstRender: false, forceRender: false }, asNoChange, false);
       }, pluginKeys.ySync);
     });

@@ -29,17 +29,21 @@ export interface RenderOptions {
   useFallback: boolean;
 }
 
-export function isVisible(item: Item | null, snapshot?: Snapshot): boolean {
+function isVisible(item: Item | null, snapshot?: Snapshot): boolean {
   if (!item) return true;
   if (!snapshot) return !item.deleted;
   return (snapshot.sv.get(item.id.client) ?? 0) > item.id.clock && !isDeleted(snapshot.ds, item.id);
 }
 
 /** The children as they are now, or in a version with those that it has lost since the one before. */
-export function childrenOf(parent: SharedParent, versions?: Versions): unknown[] {
+function childrenOf(parent: SharedParent, versions?: Versions): unknown[] {
   if (!versions) return parent.toArray();
   const { snapshot, prevSnapshot } = versions;
-  return typeListToArraySnapshot(parent, new Snapshot(prevSnapshot.ds, snapshot.sv));
+  const children = typeListToArraySnapshot(parent, new Snapshot(prevSnapshot.ds, snapshot.sv));
+  // Without a version before, this brings all that was ever there.
+  return children.filter(
+    ({ _item }: SharedType) => isVisible(_item, snapshot) || isVisible(_item, prevSnapshot),
+  );
 }
 
 export function renderSharedText(

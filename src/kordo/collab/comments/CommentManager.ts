@@ -138,11 +138,11 @@ class CommentManager {
     this.updateUIDisplayComment.flush();
   }
 
-  /** The user presses words of a thread. Where the caret was on it before, that tells nobody. */
-  showPressed(id: string): void {
+  /** The user presses words of threads. Where the caret was on them before, that tells nobody. */
+  showPressed(ids: readonly string[]): void {
     const { folded } = editorStore.getState().commentNavBar;
     const active = this.getActiveComment();
-    if (folded && active.includes(id) && !platform.getIsMobile()) tellCommentBar(active);
+    if (folded && ids.some(id => active.includes(id)) && !platform.getIsMobile()) tellCommentBar(active);
   }
 
   /** The text under the marks has another size. */

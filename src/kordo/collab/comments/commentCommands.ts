@@ -108,6 +108,8 @@ const addThread = exec(({ text = '', atMentionUsers = [], range, quote }, view) 
   let anchor: number[] = Array.from(range);
   if (quote.type === 'text') {
     view.dispatch(markQuotedRange(view.state, anchor, { id: guid, status: ThreadStatus.CREATED }));
+    // While an older version is on show, the note takes no mark: nobody would find the thread.
+    if (!findThread(view.state.doc, guid)) return false;
     anchor = [];
   } else anchor = anchor.slice(0, 1 + anchor[0]);
   delegator.transact(() => {

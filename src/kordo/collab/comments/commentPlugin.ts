@@ -140,8 +140,16 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
           new commentMarkView(mark, view, inline, { selectedThreadIds: commentManager.getActiveComment() }),
       },
       handleClick(_view, _pos, { target }) {
-        const pressed = (target as Element).closest('.vq-comment-text.open');
-        if (pressed) commentManager.showPressed(pressed.getAttribute('thread-id')!);
+        const openMark = '.vq-comment-text.open';
+        const pressed: string[] = [];
+        // Several threads may be about the same words.
+        for (
+          let mark = (target as Element).closest(openMark);
+          mark;
+          mark = mark.parentElement!.closest(openMark)
+        )
+          pressed.push(mark.getAttribute('thread-id')!);
+        commentManager.showPressed(pressed);
         return false;
       },
       onYFragmentSyncToDocBefore(view, tr, binding) {

@@ -234,6 +234,7 @@ test('in an older version threads show on their blocks, and no new one can be ma
   const isEnabled = () => names.comment.queryCommandEnabled({ view });
   select(1, 4);
   expect(isEnabled()).toBe(true);
+  const selected = ask('ySelection');
   binding.renderSnapshot(then);
   await started();
   await started();
@@ -241,6 +242,8 @@ test('in an older version threads show on their blocks, and no new one can be ma
   expect(commentedBlocks()).toBe('image');
   select(1, 4);
   expect([isEnabled(), ask('ySelection')]).toEqual([false, null]);
+  expect(run('addThread', { ...selected, text: 'begun before' })).toBe(false);
+  expect(threads('undeleted')).toHaveLength(1);
   binding.unrenderSnapshot();
   await started();
   expect([commentedBlocks(), view.state.doc.childCount]).toEqual(['image', 4]);
