@@ -17,7 +17,8 @@ export function provideSharedDocuments(): void {
   sharedDocuments.codec = {
     encode: encodeStateAsUpdate,
     apply: (doc, update, origin) => applyUpdate(doc, update, origin),
-    applyOwn: applyKeptUpdate,
+    applyOwn: (doc, update, origin) =>
+      applyKeptUpdate(doc, update, origin, AwarenessController.getInstance().hasState),
   };
   sharedDocuments.versions = {
     encodeCurrent: doc => encodeSnapshot(snapshot(doc)),

@@ -47,43 +47,36 @@ import type { TypedWords } from './TypedWords';
 /** The origin of the changes that put right what a merge has left. They are nobody's to undo. */
 export const mendingOrigin = 'mending';
 
-/** What this device wrote in an earlier session, while it is being applied. */
-const keptUpdates = new WeakMap<Doc, ReturnType<typeof decodeUpdate>['ds']>();
-
-/** Applies what the host kept of this user's writing: the page answers for it as for its own. */
-export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown): void {
-  keptUpdates.set(doc, decodeUpdate(update).ds);
-  try {
-    applyUpdate(doc, update, origin);
-  } finally {
-    keptUpdates.delete(doc);
-  }
-}
-
-interface OthersUpdate {
+interface Incoming {
   update: Uint8Array;
+  /** This device wrote it in an earlier session. */
+  isKept: boolean;
+  /** Whoever is still there answers for their own words; for those who have left the note, this page does. */
   isPresent(client: number): boolean;
 }
 
-/** What others have sent, while it is being applied. */
-const othersUpdates = new WeakMap<Doc, OthersUpdate>();
+/** What comes from elsewhere, while it is being applied. */
+const incoming = new WeakMap<Doc, Incoming>();
 
-/**
- * Applies what others have written. Whoever is still there answers for their own words; for those who have left
- * the note, this user's page does, if it had moved or deleted their line.
- */
-export function applyOthersUpdate(
-  doc: Doc,
-  update: Uint8Array,
-  origin: unknown,
-  isPresent: OthersUpdate['isPresent'],
-): void {
-  othersUpdates.set(doc, { update, isPresent });
+function applyIncoming(doc: Doc, origin: unknown, what: Incoming): void {
+  incoming.set(doc, what);
   try {
-    applyUpdate(doc, update, origin);
+    applyUpdate(doc, what.update, origin);
   } finally {
-    othersUpdates.delete(doc);
+    incoming.delete(doc);
   }
+}
+
+type IsPresent = Incoming['isPresent'];
+
+/** Applies what the host kept of this user's writing: the page answers for it as for its own. */
+export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown, isPresent: IsPresent): void {
+  applyIncoming(doc, origin, { update, isKept: true, isPresent });
+}
+
+/** Applies what others have written. */
+export function applyOthersUpdate(doc: Doc, update: Uint8Array, origin: unknown, isPresent: IsPresent): void {
+  applyIncoming(doc, origin, { update, isKept: false, isPresent });
 }
 
 /** What one change from elsewhere has taken out of the note. */
@@ -94,7 +87,7 @@ interface Loss {
   /** Its writer had it in the note until then. */
   isCutOff: Counts;
   lines: Set<XmlElement>;
-  /** Lines that were gone already when others wrote in them. */
+  /** Lines that this user moved or deleted, not knowing what others had written in them, who have left since. */
   buried: Set<XmlElement>;
 }
 
@@ -274,8 +267,8 @@ export class MergeMender {
     const { ledger, lines } = this;
     const { doc } = ledger;
     const { spans, gone, locks, released } = ledger.readRecords();
-    const keptDeletions = keptUpdates.get(doc);
-    if (keptDeletions)
+    const isKept = Boolean(incoming.get(doc)?.isKept);
+    if (isKept)
       for (const [client, to] of merge.afterState) {
         const from = merge.beforeState.get(client) ?? 0;
         if (to > from) this.kept.push({ client, from, to });
@@ -335,7 +328,7 @@ export class MergeMender {
       mover.counts = item => isLive(item) || isCutOff(item) || hasLost(item);
       for (const line of this.inReadingOrder(new Set([...touched, ...emptied.keys()]), mover.counts)) {
         // Kept words can come to a line that is long gone.
-        const isOld = isGone(line) && (!!keptDeletions || loss.buried.has(line));
+        const isOld = isGone(line) && (isKept || loss.buried.has(line));
         const letters = lines.letters(line, isOld ? () => true : mover.counts);
         const isLost = ({ id }: Letter) =>
           unseen.has(id) || (this.isStranded(id, loss.buried.has(line)) && isCutOff(itemOf(doc, id)!));
@@ -448,14 +441,13 @@ export class MergeMender {
 
   private lossOf(merge: Transaction): Loss {
     const { lines } = this;
-    const keptDeletions = keptUpdates.get(merge.doc);
+    const { update, isKept = false } = incoming.get(merge.doc) ?? {};
     const deleted = mergeDeleteSets([merge.deleteSet]);
     const isNew = addedIn(merge);
     const tidied: Loss['tidied'] = [];
     const buried = this.buriedIn(merge);
-    const others = buried.size ? othersUpdates.get(merge.doc) : undefined;
-    const meant = others ? decodeUpdate(others.update).ds : keptDeletions;
-    const isBuried: Counts = item => !!keptDeletions || (buried.size > 0 && buried.has(lines.around(item)!));
+    const meant = update && (isKept || buried.size) ? decodeUpdate(update).ds : undefined;
+    const isBuried: Counts = item => isKept || buried.has(lines.around(item)!);
     const isCutOff: Counts = item =>
       (isDeleted(deleted, item.id) &&
         (!isNew(item) || (!!meant && !isDeleted(meant, item.id) && isBuried(item)))) ||
@@ -469,18 +461,18 @@ export class MergeMender {
     return { deleted, tidied, isCutOff, lines: touched, buried };
   }
 
-  /** The lines that this user had moved or deleted when others wrote in them, who have left the note since. */
   private buriedIn(merge: Transaction): Set<XmlElement> {
     const { ledger, lines, isOwn } = this;
     const { doc } = ledger;
     const buried = new Set<XmlElement>();
     const hasWritten = this.kept.length > 0 || doc.store.clients.has(doc.clientID);
-    const others = othersUpdates.get(doc);
-    if (!hasWritten || !others) return buried;
+    const source = incoming.get(doc);
+    if (!hasWritten || !source) return buried;
     const isNew = addedIn(merge);
     iterateDeletedStructs(merge, merge.deleteSet, struct => {
-      if (!(struct instanceof Item && isNew(struct) && lines.isLetter(struct))) return;
-      const line = others.isPresent(struct.id.client) ? undefined : lines.around(struct);
+      // The words come to the deletion, or what was kept brings the deletion to the words.
+      if (!(struct instanceof Item && isNew(struct) !== source.isKept && lines.isLetter(struct))) return;
+      const line = source.isPresent(struct.id.client) ? undefined : lines.around(struct);
       if (!line || buried.has(line)) return;
       const isByUser = ({ client, start }: Move) => isOwn(letterId(createID(client, start)));
       if (ledger.deletersAround(line).some(isByUser)) buried.add(line);

@@ -83,6 +83,8 @@ function boldIn({ view }: Client): string[] {
 const list = (...texts: string[]) => block('ul', ...texts.map(text => block('li', p(text))));
 const row = (...texts: string[]) => block('tr', ...texts.map(text => block('td', p(text))));
 const lines = () => [p('one'), p('two'), p('three')];
+/** All others have left the note. */
+const nobody = () => false;
 
 describe('B types while A, not knowing of it,', () => {
   const crossings: [string, Node[], [string, Change], string, string][] = [
@@ -130,14 +132,17 @@ describe('B types while A, not knowing of it,', () => {
       change(b, behind, typing('BBX'));
       change(b, null, backspace);
       const result = expected.replace('!', '');
-      const late = openShared();
+      const [reopened, late] = [openShared(), openShared()];
       await started();
-      applyOthersUpdate(a.doc, encodeStateAsUpdate(b.doc), 'REMOTE', () => false);
+      // A closes the note too, and the host hands over what A did when the page has what B wrote.
+      synchronize(b, reopened);
+      applyKeptUpdate(reopened.doc, encodeStateAsUpdate(a.doc), {}, nobody);
+      applyOthersUpdate(a.doc, encodeStateAsUpdate(b.doc), 'REMOTE', nobody);
       synchronize(late, a);
-      expect([read(a), read(late)]).toEqual([result, result]);
-      // It opens the note again, and answers for its words too.
-      synchronize(a, b);
-      expect([read(a), read(b)]).toEqual([result, result]);
+      expect([read(a), read(late), read(reopened)]).toEqual([result, result, result]);
+      // B opens the note again, and answers for these words too.
+      synchronize(a, b, reopened);
+      expect([read(a), read(b), read(reopened)]).toEqual([result, result, result]);
     },
   );
 });
@@ -704,7 +709,7 @@ test.each(['before', 'after'])(
     const reopened = openShared();
     await started();
     if (when === 'after') synchronize(a, reopened);
-    applyKeptUpdate(reopened.doc, encodeStateAsUpdate(b.doc), {});
+    applyKeptUpdate(reopened.doc, encodeStateAsUpdate(b.doc), {}, nobody);
     synchronize(a, reopened);
     expect(read(a)).toBe('p(one) h(two BB) p(three)');
   },
