@@ -88,6 +88,55 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
   await expect.poll(() => editor.content()).toContain('>top!<');
 });
 
+test.each<[what: string, block: string, act: () => Promise<unknown>]>([
+  [
+    'a text that one copies from',
+    media('text'),
+    async () => {
+      await page.getByText('some words to select').dblclick({ position: { x: 10, y: 15 } });
+      await page.keyboard.press('Shift');
+      expect(await page.evaluate('getSelection().toString().trim()')).toBe('some');
+    },
+  ],
+  [
+    'the heading of a menu',
+    '<h2>head</h2>',
+    async () => {
+      await page.getByText('head', { exact: true }).hover();
+      await page.locator('.block-drag-handle:visible').click();
+      await page.getByRole('menu').getByText('Switch Style').click();
+    },
+  ],
+])('keys pressed after a press on %s leave the note alone', async (_, block, act) => {
+  await editor.setup(`<vq-note><div>top</div>${block}<div>end</div></vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
+  await page.getByText('top', { exact: true }).click();
+  const before = await editor.content();
+  await act();
+  for (const key of ['x', 'Backspace', 'Delete', 'ArrowDown']) await page.keyboard.press(key);
+  expect(await editor.content()).toBe(before);
+});
+
+test('arrows pressed after a press on a recording move what plays, and letters go on in the note', async () => {
+  await editor.setup(`<vq-note><div>top</div>${media('audio')}</vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
+  await page.getByText('top', { exact: true }).click();
+  await page.keyboard.press('End');
+  const wave = page.getByRole('slider');
+  const time = async () => Number(await wave.getAttribute('aria-valuenow'));
+  await expect.poll(() => wave.getAttribute('aria-valuemax')).toBe('60');
+  await wave.click();
+  await expect.poll(time).toBe(30);
+  await page.keyboard.press('ArrowRight');
+  await expect.poll(time).toBeGreaterThan(30);
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toMatch(/>top!<.*<vq-media/);
+});
+
 test('after a press for the format of all heads one writes on in the column’s title', async () => {
   await editor.setup(`<vq-note>${cellOf('text', {})}</vq-note>`, { editable: true });
   await page.locator('[data-column="0"]').dblclick();

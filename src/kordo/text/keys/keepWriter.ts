@@ -13,6 +13,14 @@ const takesLetters = (element: Element | null): element is HTMLElement =>
   element instanceof HTMLElement &&
   (element.isContentEditable || (element.matches('input, textarea') && !element.matches(wordless)));
 
+/** Here one reads and copies, or chooses: all keys are for what was pressed, and none for a place that isn't looked at. */
+const ownKeys = '[role=menu], [role=menu] *, .nestedSelectable';
+
+/** What plays or slides is moved by these keys. All others are for the text. */
+const slides = 'video, [role=slider], [type=range]';
+const isForSlide = ({ key }: KeyboardEvent) =>
+  /^(Arrow|Page|Home|End|Shift|Control|Alt|Meta|Tab| $)/.test(key);
+
 const isNowhere = (element: Element | null) => !element || element === document.body;
 
 /**
@@ -46,10 +54,12 @@ export function keepWriter(view: EditorView): () => void {
   let pressed: Node | undefined;
   let timer = 0;
 
-  const giveBack = () => {
+  const giveBack = (key?: KeyboardEvent) => {
+    const { activeElement: focused } = document;
+    if (focused?.matches(slides) && (!key || isForSlide(key))) return;
     const target = pressed;
     pressed = undefined;
-    const { activeElement: focused } = document;
+    if (focused?.matches(ownKeys)) return;
     if (!written || !target || takesLetters(focused)) return;
     // A box to tick can be pressed by its label.
     if (!isNowhere(focused) && !(focused!.closest('label') ?? focused!).contains(target)) return;
@@ -82,7 +92,7 @@ export function keepWriter(view: EditorView): () => void {
   const heard: [type: string, hear: (event: Event) => void, isFirst: boolean][] = [
     ['mousedown', onPress, true],
     // The next key may be there before the timer.
-    ['keydown', giveBack, true],
+    ['keydown', event => giveBack(event as KeyboardEvent), true],
   ];
   // On a phone the focus would bring the keyboard back up, which goes for a press beside the text.
   if (!platform.getIsMobile()) heard.push(['mousedown', keepFocus, false], ['click', onClick, true]);
