@@ -578,12 +578,17 @@ test('on Android, a keyboard that names no keys breaks, deletes and corrects tex
       if (word.parentElement!.dispatchEvent(event)) document.execCommand('insertText', false, 'The');
     });
   const lines = '<p>one</p><p>two</p>';
+  const list = '<ul><li>one</li></ul>';
+  const mixed = '<p>six <em>seven</em></p>';
   for (const [html, keys, inOutline, inMap] of [
     ['<p>one</p>', ['Control+a', enter], '<p>one</p>|<p>!</p>', '<p><br></p><p>!</p>'],
     [lines, ['Control+a', enter], `${lines}|<p>!</p>`, '<p><br></p><p>!</p>'],
     [lines, ['Control+a', press('deleteWordBackward')], '<p>!</p>', '<p>!</p>'],
     ['<p></p>', [compose, enter], '<p>wo</p>|<p>!</p>', '<p>wo</p><p>!</p>'],
     ['<p>one</p>', ['Home', compose, enter], '<p>wo</p>|<p>!one</p>', '<p>wo</p><p>!one</p>'],
+    [list, ['Home', press('deleteBackward')], '<p>!one</p>', '<p>!one</p>'],
+    [list, ['End', enter, enter], `${list}|<p></p>|<p>!</p>`, `${list}<p><br></p><p>!</p>`],
+    [mixed, ['End', 'Control+Shift+ArrowLeft', compose], '<p>six <em>!</em></p>', '<p>six <em>!</em></p>'],
     ['<p>one</p>', ['End', insert('x\ny\n')], '<p>onex</p><p>y!</p>', '<p>onex</p><p>y!</p>'],
     ['<p><em>teh</em></p>', ['End', correct], '<p><em>The!</em></p>', '<p><em>The!</em></p>'],
   ] as const)

@@ -32,6 +32,7 @@ import { resumedWord } from './resumedWord';
 import { toggleMark } from './richTextCommands';
 import { SelectionMenu } from './SelectionMenu';
 import { takeCorrection } from './takeCorrection';
+import { chooseMarks } from './writingPlace';
 
 function Block({ element, attributes, children }: RenderElementProps) {
   const Tag = (blockTags[element.type ?? ''] ?? 'p') as 'p';
@@ -130,8 +131,10 @@ function makeRoom(editor: RichTextEditor): void {
   if (!selection || !isBeyondPart(editor, selection)) return;
   // While one composes, the editor leaves the letters around the caret as the browser shows them.
   IS_COMPOSING.set(editor, false);
+  const format = Slates.marks(editor);
   flushSync(() => {
     editor.deleteFragment();
+    chooseMarks(editor, format);
     editor.onChange();
   });
   IS_COMPOSING.set(editor, true);

@@ -1,11 +1,11 @@
-import { Editor as Slates, Transforms } from 'slate';
+import { Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { Untie } from '../../../common/note/NoteLife';
 import { PLATFORM } from '../../base/pageConstants';
 import { env } from '../../base/platform';
 import { Editor, rehearseEditing, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
-import { setLineType } from '../../base/richText/lists';
+import { isItem, setLineType } from '../../base/richText/lists';
 import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
@@ -27,35 +27,34 @@ import { screenRect } from '../viewport';
 import { WrittenText } from './WrittenText';
 
 /** At the very start of a list, Backspace first takes the line out of it. */
-const leaveList: HotkeyHandler = (_event, editor) => {
+function leaveList(editor: RichTextEditor): void {
   const { selection } = editor;
   if (!selection || selection.anchor.offset > 0) return;
   const { path } = selection.anchor;
-  const [parent] = Slates.parent(editor, path);
-  if (
-    path.length !== 3 ||
-    path[1] !== 0 ||
-    path[2] !== 0 ||
-    (parent as { type?: string }).type !== 'list-item'
-  )
-    return;
-  setLineType(editor, 'paragraph');
-};
+  const isFirst = path.length === 3 && path[1] === 0 && path[2] === 0;
+  if (isFirst && isItem(Slates.parent(editor, path)[0])) setLineType(editor, 'paragraph');
+}
 
-const breakLine: HotkeyHandler = (event, editor) => {
-  event.preventDefault();
-  event.stopPropagation();
-  if (isAtEmptyText(editor)) removeMarks(editor);
-  Transforms.splitNodes(editor, { always: true });
-};
+/** The rules of every text of the map. Phones' keyboards change the text without a key: they hold for them too. */
+export function takeOverInput(editor: RichTextEditor): void {
+  const { deleteBackward, insertBreak } = editor;
+  editor.deleteBackward = unit => {
+    leaveList(editor);
+    deleteBackward(unit);
+  };
+  editor.insertBreak = () => {
+    if (isAtEmptyText(editor)) removeMarks(editor);
+    insertBreak();
+  };
+}
 
 /** The keys of every text of the map; Enter makes a new line unless its editor says otherwise. */
 export const textKeys: Record<string, HotkeyHandler> = {
-  backspace: leaveList,
   'shift+enter': event => event.preventDefault(),
-  'mod+enter': breakLine,
-  enter(_event, editor) {
-    if (isAtEmptyText(editor)) removeMarks(editor);
+  'mod+enter'(event, editor) {
+    event.preventDefault();
+    event.stopPropagation();
+    editor.insertBreak();
   },
 };
 
@@ -122,6 +121,7 @@ export class NodeTextBox {
   }
 
   private openText(editor: RichTextEditor, { id, name, html }: MindMapNode): void {
+    takeOverInput(editor);
     const { changes, note, eventManager, handler } = this.layout;
     const before = { plain: name ?? '', html };
     const text = new WrittenText(editor, value => changes.storeText(value ?? before, id, text));

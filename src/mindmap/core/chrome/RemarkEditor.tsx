@@ -19,7 +19,7 @@ import type { LayoutNode } from '../layout/LayoutNode';
 import { EVENTWHICH_RIGHTCLICK } from '../layoutConstants';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
-import { leavePasteToHost, textKeys } from './NodeTextBox';
+import { leavePasteToHost, takeOverInput, textKeys } from './NodeTextBox';
 import { WrittenText } from './WrittenText';
 
 const formats: MenuItemId[] = [
@@ -132,6 +132,7 @@ export class RemarkEditorContainer {
   }
 
   private openText(editor: RichTextEditor): void {
+    takeOverInput(editor);
     const { changes, note, eventManager } = this.layout;
     const { id, remark: before } = this.node.data;
     // An empty remark is none.
