@@ -244,6 +244,11 @@ test('who joins a line to another, or splits it, keeps what somebody else has wr
   // Split and joined again.
   write(whole, 'e', 'one\u00a0two');
   expect(see(whole)).toEqual(['<p>and one <i>two more</i></p>', ...others]);
+
+  // The space before the next word.
+  write(theirs, 'e', 'and one two', 'and <i>one two</i>');
+  write(whole, 'e', 'one two ');
+  expect(see(whole)).toEqual(['<p>and <i>one two</i> </p>', ...others]);
 });
 
 test('a remark that goes to the line above with its own joins what somebody else notes there', () => {

@@ -122,6 +122,14 @@ function keepBothRemarks([own, before, their]: MindMapNode[], gone: Gone): void 
   else if (theirs) own.remark = { ...own.remark, htmlContent: is + theirs };
 }
 
+const spaceBehind = ({ name = '' }: MindMapNode) => name.slice(name.trimEnd().length);
+
+/** Several texts as one. */
+const inOne = (texts: MindMapNode[]) => ({
+  name: texts.map(({ name }) => name).join(''),
+  html: texts.map(text => markupOf(text, false)).reduce(appendHtml),
+});
+
 /**
  * Who only joins a text to another, or splits it, writes nothing new: the words that somebody else has written there
  * meanwhile stay, on their side of the seam.
@@ -129,22 +137,26 @@ function keepBothRemarks([own, before, their]: MindMapNode[], gone: Gone): void 
 function keepOthersWords([own, before, their]: MindMapNode[], gone: Gone, splitOff: MindMapNode[]): void {
   const [is, was, other] = [own, before, their].map(({ name }) => lettersOf(name));
   if (other === was || is === other) return;
-  // Split and joined again, it may have other spaces.
-  if (is === was) Object.assign(own, { name: their.name, html: their.html });
+  if (is === was) {
+    // Split and joined again, it may have other spaces. One that has just been written stands before the next word.
+    const space = spaceBehind(own);
+    const isNew = space && !spaceBehind(before) && !spaceBehind(their) && other.endsWith(was);
+    Object.assign(
+      own,
+      isNew ? inOne([their, { id: own.id, name: space }]) : { name: their.name, html: their.html },
+    );
+  }
 
   let rest = is.startsWith(was) ? is.slice(was.length) : '';
-  const joined = gone.here.filter(({ name }) => {
+  const takenIn = gone.here.filter(({ name }) => {
     const letters = lettersOf(name);
     const isNext = letters !== '' && rest.startsWith(letters);
     if (isNext) rest = rest.slice(letters.length);
     return isNext;
   });
-  if (joined.length > 0 && rest === '') {
-    // The other may have joined some of them, too.
-    const parts = [their, ...joined.filter(text => !gone.there.includes(text))];
-    const html = parts.map(text => markupOf(text, false)).reduce(appendHtml);
-    Object.assign(own, { name: parts.map(({ name }) => name).join(''), html });
-  }
+  // The other may have joined some of them, too.
+  if (takenIn.length > 0 && rest === '')
+    Object.assign(own, inOne([their, ...takenIn.filter(text => !gone.there.includes(text))]));
 
   let place = was.length;
   let { name, html } = their;
