@@ -61,6 +61,26 @@ test('a comment that was made on a train reaches the others, though the host han
   await expect.poll(heard).toMatchObject([{ comments: [{ text: 'Why?' }] }]);
 });
 
+test('a note that the host hands over anew keeps its comments, and what others write meanwhile', async () => {
+  const { pages, settled } = await share('<p>one word here</p><p>two</p>', 'web', 'web');
+  const [a, b] = pages;
+  const thread = await comment(a, 'word', 'Why?');
+  await settled();
+  await cutOff(b);
+  await select(b, 'two');
+  await b.page.keyboard.press('ArrowRight');
+  await b.page.keyboard.type(' and more');
+  await a.call('execCommand', 'content', { content: (await a.content()).replace('here', 'there') });
+  await reconnect(b);
+  await settled();
+  for (const editor of pages) {
+    await expect.poll(() => linesOf(editor)).toEqual(['one word there', 'two and more']);
+    await expect.poll(() => isInNote(editor, thread)).toBe(true);
+  }
+  await a.call('execCommand', 'undo');
+  expect(await linesOf(a)).toEqual(['one word there', 'two and more']);
+});
+
 test('nobody gives words back the thread that somebody else has just deleted', async () => {
   const { pages, room, settled } = await share('<p>one</p><p>word here</p>', 'web', 'web', 'web');
   const [a, b] = pages;

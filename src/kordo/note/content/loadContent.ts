@@ -66,13 +66,6 @@ function scrollTo(view: EditorView, top: number): void {
   if (rect) window.scrollBy(0, rect.top - top);
 }
 
-/** The shared document then takes the new blocks as new ones, and not as changes of the old. */
-function blank(view: EditorView): void {
-  const { tr, schema } = view.state;
-  const line = schema.nodes.p.create(null, schema.text(' '));
-  view.dispatch(tr.replaceWith(0, tr.doc.content.size, line).setMeta('addToHistory', false));
-}
-
 /** Shows the document as an edit that can be undone: one looks at its start, or at what it has selected. */
 function replaceDoc(view: EditorView, { doc, selection }: EditorState, hidden?: HiddenElementsStep): void {
   const { tr } = view.state;
@@ -111,8 +104,6 @@ export function loadContent(
   const marked = takeSelectionMarkers(read);
   const connection = realtime ? (editor?.websocketProvider as Partial<Connection> | undefined) : undefined;
   connection?.disconnect?.();
-  // Undo would return to the blank.
-  if (realtime && !allowUndo) blank(view);
 
   const loaded = simplifyForeignContent(fixTables(EditorState.create(marked)));
   if (view.composing && browserChecks.isWebKit) {
