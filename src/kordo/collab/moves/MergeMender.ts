@@ -38,7 +38,7 @@ import {
   sharedId,
   typeIn,
 } from './letters';
-import type { Lock, Move, MoveLedger, Span } from './MoveLedger';
+import { KeptState, type Lock, type Move, type MoveLedger, type Span } from './MoveLedger';
 import { Mover } from './Mover';
 import { recordWrite } from './recordWrite';
 import { follow, rehome } from './rehome';
@@ -49,8 +49,8 @@ export const mendingOrigin = 'mending';
 
 interface Incoming {
   update: Uint8Array;
-  /** This device wrote it in an earlier session. */
-  isKept: boolean;
+  /** It is what this device had when it closed the note. */
+  kept?: KeptState;
   /** Whoever is still there answers for their own words; for those who have left the note, this page does. */
   isPresent(client: number): boolean;
 }
@@ -71,12 +71,12 @@ type IsPresent = Incoming['isPresent'];
 
 /** Applies what the host kept of this user's writing: the page answers for it as for its own. */
 export function applyKeptUpdate(doc: Doc, update: Uint8Array, origin: unknown, isPresent: IsPresent): void {
-  applyIncoming(doc, origin, { update, isKept: true, isPresent });
+  applyIncoming(doc, origin, { update, kept: new KeptState(update), isPresent });
 }
 
 /** Applies what others have written. */
 export function applyOthersUpdate(doc: Doc, update: Uint8Array, origin: unknown, isPresent: IsPresent): void {
-  applyIncoming(doc, origin, { update, isKept: false, isPresent });
+  applyIncoming(doc, origin, { update, isPresent });
 }
 
 /** What one change from elsewhere has taken out of the note. */
@@ -267,8 +267,9 @@ export class MergeMender {
     const { ledger, lines } = this;
     const { doc } = ledger;
     const { spans, gone, locks, released } = ledger.readRecords();
-    const isKept = Boolean(incoming.get(doc)?.isKept);
-    if (isKept)
+    const kept = incoming.get(doc)?.kept;
+    const movedSince = kept ? ledger.addKept(kept) : [];
+    if (kept)
       for (const [client, to] of merge.afterState) {
         const from = merge.beforeState.get(client) ?? 0;
         if (to > from) this.kept.push({ client, from, to });
@@ -282,7 +283,7 @@ export class MergeMender {
     const unseen = this.guessMoves(merge, loss.lines, loss.isCutOff);
     // Who only reads changes nothing.
     if (!isEditable && !this.kept.length && !doc.store.clients.has(doc.clientID)) return false;
-    const losers = this.losersAmong(spans);
+    const losers = this.losersAmong([...spans, ...movedSince]);
     const locked = this.lockedAmong(spans, locks);
     const alsoLocked = this.lockedElsewhere(locks);
     const freed = this.freedAmong(locks, released);
@@ -328,7 +329,7 @@ export class MergeMender {
       mover.counts = item => isLive(item) || isCutOff(item) || hasLost(item);
       for (const line of this.inReadingOrder(new Set([...touched, ...emptied.keys()]), mover.counts)) {
         // Kept words can come to a line that is long gone.
-        const isOld = isGone(line) && (isKept || loss.buried.has(line));
+        const isOld = isGone(line) && (!!kept || loss.buried.has(line));
         const letters = lines.letters(line, isOld ? () => true : mover.counts);
         const isLost = ({ id }: Letter) =>
           unseen.has(id) || (this.isStranded(id, loss.buried.has(line)) && isCutOff(itemOf(doc, id)!));
@@ -441,13 +442,13 @@ export class MergeMender {
 
   private lossOf(merge: Transaction): Loss {
     const { lines } = this;
-    const { update, isKept = false } = incoming.get(merge.doc) ?? {};
+    const { update, kept } = incoming.get(merge.doc) ?? {};
     const deleted = mergeDeleteSets([merge.deleteSet]);
     const isNew = addedIn(merge);
     const tidied: Loss['tidied'] = [];
     const buried = this.buriedIn(merge);
-    const meant = update && (isKept || buried.size) ? decodeUpdate(update).ds : undefined;
-    const isBuried: Counts = item => isKept || buried.has(lines.around(item)!);
+    const meant = update && buried.size ? decodeUpdate(update).ds : kept?.deletions;
+    const isBuried: Counts = item => !!kept || buried.has(lines.around(item)!);
     const isCutOff: Counts = item =>
       (isDeleted(deleted, item.id) &&
         (!isNew(item) || (!!meant && !isDeleted(meant, item.id) && isBuried(item)))) ||
@@ -471,7 +472,7 @@ export class MergeMender {
     const isNew = addedIn(merge);
     iterateDeletedStructs(merge, merge.deleteSet, struct => {
       // The words come to the deletion, or what was kept brings the deletion to the words.
-      if (!(struct instanceof Item && isNew(struct) !== source.isKept && lines.isLetter(struct))) return;
+      if (!(struct instanceof Item && isNew(struct) === !source.kept && lines.isLetter(struct))) return;
       const line = source.isPresent(struct.id.client) ? undefined : lines.around(struct);
       if (!line || buried.has(line)) return;
       const isByUser = ({ client, start }: Move) => isOwn(letterId(createID(client, start)));

@@ -1,4 +1,13 @@
-import { createID, type Doc, getState, type Item, type Transaction } from 'yjs';
+import {
+  createID,
+  type Doc,
+  decodeUpdate,
+  getState,
+  type Item,
+  isDeleted,
+  parseUpdateMeta,
+  type Transaction,
+} from 'yjs';
 import { ColumnBook } from './ColumnBook';
 import {
   idOf,
@@ -125,6 +134,10 @@ class SpanIndex {
     return !this.shelves.size;
   }
 
+  get all(): Set<Span> {
+    return new Set([...this.shelves.values()].flat());
+  }
+
   covering(id: LetterId): Span[] {
     const spans = this.shelves.get(Math.floor(id / shelf)) ?? [];
     return spans.filter(span => id >= span[this.end] && id < span[this.end] + span.length);
@@ -136,6 +149,24 @@ const weightOf = ({ isReturn, move }: Span) => (isReturn ? 0 : move.weight);
 /** The same on every page. The larger move wins, so that of two cuts through one line the order stays. */
 const byRank = ({ span: a, id }: Relative, { span: b, id: other }: Relative) =>
   weightOf(b) - weightOf(a) || b.move.client - a.move.client || other - id;
+
+/** The note as this device had it when it was closed. */
+export class KeptState {
+  readonly deletions: ReturnType<typeof decodeUpdate>['ds'];
+  private readonly ends: Map<number, number>;
+
+  constructor(update: Uint8Array) {
+    this.deletions = decodeUpdate(update).ds;
+    this.ends = parseUpdateMeta(update).to;
+  }
+
+  readonly knows = (id: LetterId): boolean => {
+    const { client, clock } = sharedId(id);
+    return clock < (this.ends.get(client) ?? 0);
+  };
+
+  readonly lacks = (id: LetterId): boolean => isDeleted(this.deletions, sharedId(id));
+}
 
 /** Knows which letters of a shared document are copies of which. */
 export class MoveLedger {
@@ -153,6 +184,7 @@ export class MoveLedger {
   private readonly records: Records<StoredMove>;
   /** The originals of letters that this user has deleted: a copy that comes late doesn't bring them back. */
   private readonly erased = new Set<LetterId>();
+  private readonly kept: KeptState[] = [];
 
   constructor(readonly doc: Doc) {
     this.records = new Records(doc, recordsName);
@@ -371,7 +403,34 @@ export class MoveLedger {
   }
 
   isErased(id: LetterId): boolean {
-    return this.erased.size > 0 && this.erased.has(this.originalOf(id));
+    if (this.erased.size > 0 && this.erased.has(this.originalOf(id))) return true;
+    return this.kept.some(state => this.wasErased(id, state));
+  }
+
+  /** What had been deleted when this device closed the note stays so. Answers what others have moved since. */
+  addKept(state: KeptState): Span[] {
+    this.kept.push(state);
+    return [...this.byCopy.all].filter(({ to }) => !state.knows(to));
+  }
+
+  private wasErased(id: LetterId, { knows, lacks }: KeptState): boolean {
+    const family = this.familyOf(id);
+    const known = family.filter(knows);
+    if (!known.length || !known.every(lacks) || this.locksOf(id).length) return false;
+    const isBack = family.some(member => !knows(member) && this.sourceOf(member)?.span.isReturn);
+    // What went down with a line whose deleter didn't know of it may be brought back yet.
+    return (
+      !isBack &&
+      known.every(member => this.copiesOf(member).some(copy => knows(copy.id)) || this.isMeant(member))
+    );
+  }
+
+  /** A deleted letter didn't just go down with its line. */
+  private isMeant(id: LetterId): boolean {
+    const item = itemOf(this.doc, id);
+    const around = item && (typeIn(item) ?? (item.parent as SharedType));
+    if (!around) return false;
+    return !isGone(around) || this.deletersAround(around).some(move => move.hasSeen(id));
   }
 
   sourceOf(id: LetterId): Relative | undefined {

@@ -715,6 +715,41 @@ test.each(['before', 'after'])(
   },
 );
 
+test.each<[string, [string, Change], [string, Change], string]>([
+  ['a word', ['two', backspace], ['two', heading], 'p(one) h(tw) p(three)'],
+  ['a word', ['two', backspace], ['t', enter], 'p(one) p(t) p(w) p(three)'],
+  ['a line', ['two', deleteBlock], ['two', listItem], 'p(one) p(three)'],
+])(
+  '%s that one had deleted before closing the note stays so, though another moves it meanwhile',
+  async (_what, [where, remove], [behind, move], expected) => {
+    for (const when of ['before', 'after']) {
+      const [a, b] = await pair(...lines());
+      change(a, where, remove);
+      change(b, behind, move);
+      const [reopened, late] = [openShared(), openShared()];
+      await started();
+      if (when === 'after') synchronize(b, reopened);
+      applyKeptUpdate(reopened.doc, encodeStateAsUpdate(a.doc), {}, nobody);
+      synchronize(b, reopened, late);
+      expect([read(b), read(reopened), read(late)]).toEqual([expected, expected, expected]);
+    }
+  },
+);
+
+test('what one had deleted before closing the note comes back when another undoes the same', async () => {
+  const [a, b] = await pair(...lines());
+  change(b, 'two', backspace);
+  synchronize(a, b);
+  const reopened = openShared();
+  await started();
+  applyKeptUpdate(reopened.doc, encodeStateAsUpdate(a.doc), {}, nobody);
+  synchronize(b, reopened);
+  history(b).undo();
+  change(b, 'two', heading);
+  synchronize(b, reopened);
+  expect([read(b), read(reopened)]).toEqual(['p(one) h(two) p(three)', 'p(one) h(two) p(three)']);
+});
+
 test('a move whose deletion overtakes its record takes the fresh words along all the same', async () => {
   const [a, b] = await pair(...lines());
   change(a, 'one', typing('A'));
