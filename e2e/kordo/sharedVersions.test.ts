@@ -73,6 +73,27 @@ test('an older version has no items or rows that were gone by then', async () =>
   await expect.poll(() => linesOf(reader)).toEqual(['two', 'a']);
 });
 
+test.each([true, false])(
+  'the host brings back the version that is on show (to be undone: %s)',
+  async allowUndo => {
+    const { pages, settled } = await share('<p>first line</p><p>second line</p>', 'web', 'web');
+    const [reader, writer] = pages;
+    const snapshot = await reader.call('queryCommandValue', 'rteversion');
+    const content = await reader.content();
+    await write(writer, 'second line', ' and more');
+    await settled();
+    await reader.call('execCommand', 'rteversion', JSON.stringify({ snapshot }));
+    await expect.poll(() => linesOf(reader)).toEqual(['first line', 'second line']);
+    await reader.call('execCommand', 'content', { content, allowUndo });
+    await expect.poll(() => linesOf(writer)).toEqual(['first line', 'second line']);
+    await write(reader, 'first line', '!');
+    await expect.poll(() => linesOf(writer)).toEqual(['first line!', 'second line']);
+    for (let step = 0; step < 2; step++) await reader.call('execCommand', 'undo');
+    const left = ['first line', allowUndo ? 'second line and more' : 'second line'];
+    for (const page of pages) await expect.poll(() => linesOf(page)).toEqual(left);
+  },
+);
+
 test('an older version takes the note’s place while somebody else writes, and can be taken back', async () => {
   const { pages, settled } = await share('<p>first line</p><p>second line</p><p>third</p>', 'web', 'web');
   const [reader, writer] = pages;

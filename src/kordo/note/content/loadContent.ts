@@ -13,6 +13,7 @@ import type { EditorInstance } from '../../base/editor/editorInstance';
 import { drawAnew, leaveComposition, unobserved } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { showsVersion } from '../../base/editor/sharedMetas';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
 import { setContentLoaded, showCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -100,6 +101,8 @@ export function loadContent(
   const hiddenBefore = vqmlWriter.hiddenElementString;
   const read = readNote(content, state.schema, view);
   if (!read) return false;
+  // An older version takes no change, and the host may be bringing that one back.
+  if (showsVersion(view.state)) pluginKeys.ySync.getState(view.state)?.binding?.unrenderSnapshot();
   const { realtime, editable } = editorStore.getState().noteInformation;
   const marked = takeSelectionMarkers(read);
   const connection = realtime ? (editor?.websocketProvider as Partial<Connection> | undefined) : undefined;
