@@ -50,10 +50,7 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
 
   useEffect(() => {
     HostNotifier.send('getRecentlyUsedFonts');
-    const timer = setTimeout(() => {
-      if (document.activeElement !== field.current) field.current?.select();
-    }, 100);
-    return () => clearTimeout(timer);
+    field.current?.select();
   }, []);
 
   // A command or a collaborator may colour the head meanwhile.
