@@ -2,8 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { closeFullSize, openFullSize } from '../../base/editor/fullSize';
+import { store } from '../../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { addFullSizeOwner } from './FullSize';
+import { presentImageContextMenu } from './imageMenu';
 import { getSelectedImage } from './imageSelection';
 import { requestOpen } from './preview';
 
@@ -126,6 +128,22 @@ test('on the Mac the host shows a picture by itself, and takes back the screen t
   expect(notify).toHaveBeenLastCalledWith('fullsize', { action: 'close', sender: 'archive' });
   expect(editor.execCommand('fullsize', { action: 'close' })).toBe(true);
   await expect.poll(() => editor.readOnly).toBe(false);
+});
+
+test('a menu that is still open when the note becomes read-only leaves the picture as it is', async () => {
+  const [image] = await open(`<div>${media('a1').replace('/>', ' width="50px"/>')}</div>`);
+  const before = savedContent(editor);
+  const pressAll = () => {
+    for (const { items } of Object.values(store.getState().menu.menus))
+      for (const item of items) if ('action' in item && item.label !== 'Full Screen') item.action?.();
+  };
+  presentImageContextMenu(image, editor, { x: 0, y: 0 });
+  editor.execCommand('active', false);
+  pressAll();
+  expect(savedContent(editor)).toBe(before);
+  editor.execCommand('active', true);
+  pressAll();
+  expect(savedContent(editor)).not.toBe(before);
 });
 
 test('a note that the host makes read-only behind the pictures stays so', async () => {

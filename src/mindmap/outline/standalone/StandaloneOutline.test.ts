@@ -59,6 +59,17 @@ test('Backspace deletes an empty node and goes on at the start of the next; it j
   expect(names(outline.getData())).toEqual(['1', ['ab', 'cd'], 'xgh']);
 });
 
+test.each(['{Backspace}', '{Delete}'])(
+  'a node that has lost its text keeps its children at any further %s',
+  async key => {
+    await write('ab');
+    await userEvent.keyboard('{End}{Backspace}{Backspace}');
+    await userEvent.keyboard(key.repeat(2));
+    await userEvent.keyboard('x');
+    expect(names(outline.getData())).toEqual(['1', ['x', 'cd'], 'ef', 'gh']);
+  },
+);
+
 test('lists are pasted as nodes, and selected nodes copied as lists', async () => {
   await write('gh');
   outline.handlePaste('<ul><li>x</li><ul><li>y &amp; z</li></ul><li>w</li></ul>');
