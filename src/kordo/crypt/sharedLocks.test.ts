@@ -412,3 +412,120 @@ test('a lock that was taken back takes no text away that a second moved, and a t
     closeAll();
   }
 });
+
+describe.each([' three', ' ab', '.'])('behind a word that A locks, "%s"', tail => {
+  const parted = () => [p(`one two${tail}`)];
+  const undo = (client: Client, pages: Client[]) => {
+    history(client).undo();
+    synchronize(...pages);
+    return pages.map(read);
+  };
+
+  test('stays in its place when B has unlocked that, and both take it back', async () => {
+    for await (const [a, b] of inEitherOrder(...parted())) {
+      await lock(a);
+      synchronize(a, b);
+      await unlock(b);
+      synchronize(a, b);
+      expect(undo(a, [a, b])).toEqual(Array(2).fill(`p(one two${tail})`));
+      expect(undo(b, [a, b])).toEqual(Array(2).fill(`p(one *${tail})`));
+    }
+  });
+
+  test('keeps what B types in it in its place when A takes that back', async () => {
+    for await (const [a, b] of inEitherOrder(...parted())) {
+      await lock(a);
+      synchronize(a, b);
+      const at = find(b, tail) + 1;
+      b.view.dispatch(b.view.state.tr.insertText('new', at));
+      synchronize(a, b);
+      const typed = `${tail[0]}new${tail.slice(1)}`;
+      expect(undo(a, [a, b])).toEqual(Array(2).fill(`p(one two${typed})`));
+    }
+  });
+});
+
+test.each<[string, string, (b: Client) => unknown]>([
+  ['locks a word', 'p(one * three)', b => lock(b)],
+  ['presses Enter', 'p(one two) p( three)', b => change(b, (tr, from) => tr.split(from + 3))],
+  [
+    'drags a word away',
+    'p(twozero) p(one  three)',
+    b => change(b, (tr, from) => tr.delete(from, from + 3).insert(1, schema.text('two'))),
+  ],
+])('letters that A brings back stand in their word though B %s before it', async (_, met, edit) => {
+  for (const letters of ['h', 'ee'])
+    for await (const [a, b] of inEitherOrder(...note())) {
+      const from = find(a, letters);
+      a.view.dispatch(asUndoStep(a.view.state.tr.delete(from, from + letters.length)));
+      synchronize(a, b);
+      await edit(b);
+      synchronize(a, b);
+      for (const step of ['undo', 'redo', 'undo'] as const) history(a)[step]();
+      synchronize(a, b);
+      const whole = met.startsWith('p(two') ? `${met} p(end)` : `p(zero) ${met} p(end)`;
+      expect([read(a), read(b)]).toEqual([whole, whole]);
+    }
+});
+
+describe('a word that A cuts and pastes stands once when B', () => {
+  const cut = (client: Client) => change(client, (tr, from) => tr.delete(from, from + 3));
+  const paste = (client: Client) =>
+    client.view.dispatch(asUndoStep(client.view.state.tr.insert(0, p('two'))));
+  const undo = (client: Client) => history(client).undo();
+
+  test.each<[string, (a: Client, b: Client, meet: () => void) => unknown]>([
+    [
+      'has deleted it too, and takes that back',
+      (a, b, meet) => {
+        cut(b);
+        cut(a);
+        paste(a);
+        meet();
+        undo(b);
+      },
+    ],
+    [
+      'has locked it where it was, and taken that back',
+      async (a, b) => {
+        await lock(b);
+        undo(b);
+        cut(a);
+        paste(a);
+      },
+    ],
+    [
+      'deletes it there, and both take back all',
+      (a, b, meet) => {
+        cut(a);
+        paste(a);
+        meet();
+        cut(b);
+        meet();
+        undo(a);
+        undo(a);
+        meet();
+        undo(b);
+      },
+    ],
+    [
+      'locks it there, and both take back all',
+      async (a, b, meet) => {
+        cut(a);
+        paste(a);
+        meet();
+        await lock(b);
+        for (const client of [a, b, a]) {
+          meet();
+          undo(client);
+        }
+      },
+    ],
+  ])('%s', async (_, run) => {
+    for await (const [a, b] of inEitherOrder(...note())) {
+      await run(a, b, () => synchronize(a, b));
+      synchronize(a, b);
+      expect([a, b].map(client => read(client).match(/two|\*/g))).toEqual([['two'], ['two']]);
+    }
+  });
+});

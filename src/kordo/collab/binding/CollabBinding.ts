@@ -240,6 +240,10 @@ export class CollabBinding {
     return [...new Set(threads)].filter(thread => this.stateOf(thread) !== 'deleted');
   }
 
+  pastedAs(id: LetterId): LetterId | undefined {
+    return this.cutWords.successorOf(id);
+  }
+
   moverFor(transaction: SharedTransaction): Mover {
     return new Mover(transaction, this.ledger, this.lines);
   }

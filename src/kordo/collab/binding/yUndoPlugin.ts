@@ -89,7 +89,10 @@ export function yUndoPlugin(fragment: XmlFragment): Plugin<YUndoState> {
         const undoManager = new SharedUndoManager(fragment, {
           origin: pluginKeys.ySync,
           moverFor: transaction => bindingNow()!.moverFor(transaction),
-          threadsOf: id => bindingNow()!.threadsOf(id),
+          knowledge: {
+            threadsOf: id => bindingNow()!.threadsOf(id),
+            pastedAs: id => bindingNow()!.pastedAs(id),
+          },
           captureTimeout: pauseBetweenSteps,
         });
         return {

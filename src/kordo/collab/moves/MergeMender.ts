@@ -533,11 +533,13 @@ export class MergeMender {
   private losersAmong(spans: readonly Span[]): Set<LetterId> {
     const { ledger } = this;
     const losers = new Set<LetterId>();
-    for (const { to, length } of spans) {
+    for (const { to, length, isReturn } of spans) {
       for (let id = to; id < to + length; id++) {
         if (!isAlive(ledger.doc, id)) continue;
         const standing = ledger.familyOf(id).filter(member => isAlive(ledger.doc, member));
-        for (const loser of standing.slice(ledger.isErased(id) ? 0 : 1)) losers.add(loser);
+        // Another brings back what this user had cut, and it stands where that was pasted.
+        const isTwice = isReturn && this.cutWords.successorOf(id) !== undefined;
+        for (const loser of standing.slice(isTwice || ledger.isErased(id) ? 0 : 1)) losers.add(loser);
       }
     }
     return losers;

@@ -2,14 +2,14 @@ import { getState, type Transaction, UndoManager, type XmlFragment } from 'yjs';
 import { hiddenElementsOf } from '../binding/sharedTypes';
 import type { Mover } from './Mover';
 import { linkRows } from './returnedCells';
-import { type Step, type ThreadsOf, takeBack } from './takeBack';
+import { type Knowledge, type Step, takeBack } from './takeBack';
 
 interface Options {
   /** The origin of this user's changes. */
   origin: unknown;
   captureTimeout: number;
   moverFor(transaction: Transaction): Mover;
-  threadsOf: ThreadsOf;
+  knowledge: Knowledge;
 }
 
 /**
@@ -20,16 +20,16 @@ export class SharedUndoManager extends UndoManager {
   /** A step was taken back, and the note shows it. */
   onTakenBack?: (step: Step) => void;
   private readonly moverFor: Options['moverFor'];
-  private readonly threadsOf: ThreadsOf;
+  private readonly knowledge: Knowledge;
 
-  constructor(fragment: XmlFragment, { origin, captureTimeout, moverFor, threadsOf }: Options) {
+  constructor(fragment: XmlFragment, { origin, captureTimeout, moverFor, knowledge }: Options) {
     super([fragment, hiddenElementsOf(fragment.doc!)], {
       trackedOrigins: new Set([origin]),
       captureTimeout,
       deleteFilter: () => false,
     });
     this.moverFor = moverFor;
-    this.threadsOf = threadsOf;
+    this.knowledge = knowledge;
     this.on('stack-item-added', ({ stackItem }) => {
       const { store } = this.doc;
       stackItem.meta.set('known', new Map([...store.clients.keys()].map(id => [id, getState(store, id)])));
@@ -64,7 +64,7 @@ export class SharedUndoManager extends UndoManager {
           restore();
           this[stack] = steps;
           this[flag] = true;
-          hasChanged = takeBack(mover, taken, this.threadsOf);
+          hasChanged = takeBack(mover, taken, this.knowledge);
         }, this);
       } finally {
         this[stack] = steps;

@@ -121,6 +121,8 @@ function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Le
       pair(turned.letters[(start + i) % run.letters.length], letter);
     return false;
   });
+  // A locked text, a formula or a picture among words parts them: what stood behind it is written anew.
+  const parted = new Set(added.filter(run => !isText(run)).map(({ line }) => line));
   const unpaired = new Set([...byText.values()].flat());
   const left = deleted.filter(run => unpaired.has(run) && isText(run));
   waiting.sort((a, b) => a.text.length - b.text.length);
@@ -133,7 +135,8 @@ function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Le
       // What is typed over a selection is new, though the selection had such a letter. The rest of a line that
       // was joined to another is as short at times.
       const isShort = found.length < Math.min(leastOverlap, source.text.length);
-      const isRest = source.line !== run.line && found.from + found.length === source.text.length;
+      const isElsewhere = source.line !== run.line || parted.has(run.line);
+      const isRest = isElsewhere && found.from + found.length === source.text.length;
       const isChance = run.isTyped ? found.length < leastOverlap : isShort && !isRest;
       if (found.length > best.length && !isChance) best = { ...found, index };
     }

@@ -40,8 +40,13 @@ import { alignRows, bringCellsHome } from './returnedCells';
 export type Step = UndoManager['undoStack'][number];
 type Ranges = Step['insertions'];
 
-/** The threads that a letter has had. */
-export type ThreadsOf = (id: LetterId) => readonly string[];
+/** What this page alone knows about a letter. */
+export interface Knowledge {
+  /** The threads that it has had. */
+  threadsOf(id: LetterId): readonly string[];
+  /** Where it stands by now, as this user has cut and pasted it. */
+  pastedAs(id: LetterId): LetterId | undefined;
+}
 
 const covers = (ranges: Ranges, id: LetterId) => isDeleted(ranges, sharedId(id));
 
@@ -76,6 +81,9 @@ class TakeBack {
   /** For a line that the step joined letters to: the lines in which its own letters stand now. */
   private readonly successors = new Map<XmlElement, Set<XmlElement | undefined>>();
 
+  /** Lines in which the step locked a text that somebody has unlocked for good. */
+  private readonly unlocked = new Set<XmlElement>();
+
   /** What holds letters that would have come back, each with one of those. */
   private readonly locks = new Map<Lock, LetterId>();
 
@@ -85,7 +93,7 @@ class TakeBack {
   constructor(
     private readonly mover: Mover,
     private readonly step: Step,
-    private readonly threadsOf: ThreadsOf,
+    private readonly knowledge: Knowledge,
   ) {
     this.doc = mover.transaction.doc;
   }
@@ -103,9 +111,11 @@ class TakeBack {
 
     const hasDied = deletedIn(transaction);
     mover.counts = item => isLive(item) || hasDied(item);
-    // What others added to a line that the step made goes back with the line's own text.
+    // What others added to a line that the step made, or parted, goes back with the line's own text.
     for (const line of left) {
-      const letters = this.made.has(line) ? lines.letters(line, mover.counts) : [];
+      const isMade = ({ id }: Letter) =>
+        this.made.has(line) || this.made.has(itemOf(this.doc, id)!.parent as SharedType);
+      const letters = lines.letters(line, mover.counts).filter(isMade);
       follow(
         mover,
         letters,
@@ -147,6 +157,57 @@ class TakeBack {
     this.commentReturned();
     changeFormats(this.doc, this.reformatted);
     changeFormats(this.doc, this.strayComments());
+    this.followNeighbours();
+  }
+
+  /** Others may have parted or moved the text around what comes back: it goes where its neighbours went. */
+  private followNeighbours(): void {
+    const { mover, doc, returned, step } = this;
+    const { ledger, lines } = mover;
+    const known: ReadonlyMap<number, number> = step.meta.get('known');
+    const isLater = (client: number, clock: number) => clock >= (known.get(client) ?? 0);
+    /** Where a letter stands that stood here at the time of the step. */
+    const whereIs = (id: LetterId) => {
+      const { client, clock } = sharedId(id);
+      if (isLater(client, clock)) return;
+      if (isAlive(doc, id)) return id;
+      const lock = ledger.lockOn(id);
+      const moves = [lock, ...ledger.copiesOf(id).map(({ span }) => span)].flatMap(span => span?.move ?? []);
+      if (!moves.some(({ client, start }) => isLater(client, start))) return;
+      return ledger.whereIs(id) ?? (lock && ledger.whereIs(lock.to));
+    };
+    const lineOf = (id: LetterId) => lines.around(itemOf(doc, id)!)!;
+    const nearest = (letters: readonly Letter[], isHere = false) => {
+      for (const { id } of letters) {
+        const now = whereIs(id);
+        if (now !== undefined && !returned.has(now) && (now === id || !isHere))
+          return { now, isHere: now === id };
+      }
+    };
+    for (const line of this.linesOf(returned)) {
+      const all = lines.letters(line, () => true);
+      const isBack = all.map(({ id, element }) => !element && returned.has(id) && isAlive(doc, id));
+      for (let end = 0, start = isBack.indexOf(true); start >= 0; start = isBack.indexOf(true, end)) {
+        for (end = start; isBack[end]; ) end++;
+        const [left, right] = [all.slice(0, start).reverse(), all.slice(end)];
+        const [before, behind] = [nearest(left), nearest(right)];
+        const near = before ?? behind;
+        if (!near || before?.isHere || behind?.isHere) continue;
+        const home = lineOf(near.now);
+        // Words that were dragged away don't take along what stood at their side.
+        if (home === line) {
+          const order = lines.letters(line, isLive).map(({ id }) => id);
+          const row = [nearest(left, true), before, behind, nearest(right, true)];
+          const places = row.flatMap(letter => (letter ? order.indexOf(letter.now) : []));
+          if (places.some((at, i) => at < 0 || at < places[i - 1])) continue;
+        } else if (before && behind) {
+          if (lineOf(behind.now) !== home) continue;
+        } else if (!ledger.sourceOf(near.now)?.span.move.hasMade(home)) continue;
+        const back = new Set(all.slice(start, end).map(({ id }) => id));
+        const run = lines.letters(line, isLive).filter(({ id }) => back.has(id));
+        mover.put(run, { id: near.now, side: near === before ? 'after' : 'before' }, true);
+      }
+    }
   }
 
   private itemsIn(ranges: Ranges): Item[] {
@@ -264,6 +325,8 @@ class TakeBack {
       }
       return;
     }
+    const line = lines.around(item);
+    if (line && ledger.locksIn(first).length && ledger.unlockedFrom(first).length) this.unlocked.add(line);
     for (let id = first; id < first + item.length; id++) {
       const source = ledger.sourceOf(id);
       if (source && !source.span.isReturn) this.copies.add(this.restoredAs(id));
@@ -297,16 +360,18 @@ class TakeBack {
       const isOthers =
         standing === undefined
           ? wasMoved
-          : !this.copies.has(standing) &&
-            !this.hasGoneAlong(standing) &&
-            !(back !== undefined && (this.isInMovedRow(standing, back) || this.isStray(standing, back)));
+          : // The block had parted the line's text.
+            this.unlocked.has(mover.lines.around(item)!) ||
+            (!this.copies.has(standing) &&
+              !this.hasGoneAlong(standing) &&
+              !(back !== undefined && (this.isInMovedRow(standing, back) || this.isStray(standing, back))));
       const locks = ledger.locksOn(id);
       const others = locks.find(({ to }) => !covers(step.insertions, to) || ledger.unlockedFrom(to).length);
       const isLocked = others !== undefined || this.isUnlockedByOthers(id);
       if (others && back !== undefined) this.locks.set(others, back);
       if (back === undefined) {
         if (standing === undefined && !wasMoved && !isLocked) this.homeless.add(id);
-      } else if (isOthers || isLocked) {
+      } else if (isOthers || isLocked || (standing === undefined && this.isPasted(id))) {
         this.doomed.add(back);
         const line = mover.lines.around(itemOf(this.doc, back)!);
         if (line) this.needless.add(line);
@@ -321,6 +386,12 @@ class TakeBack {
         this.reformatted.set(back, { ...this.changesTo(standing), ...this.commentsOn(standing) });
       }
     }
+  }
+
+  /** Others have kept what this user had pasted, so that the paste could not be taken back. */
+  private isPasted(id: LetterId): boolean {
+    const pasted = this.knowledge.pastedAs(id);
+    return pasted !== undefined && !this.doomed.has(pasted);
   }
 
   /** It is a locked block, and what it held stands in its place. */
@@ -460,7 +531,7 @@ class TakeBack {
    * meanwhile is chance.
    */
   private commentReturned(): void {
-    const { returned, reformatted, mover, threadsOf } = this;
+    const { returned, reformatted, mover, knowledge } = this;
     const shownOn = ({ id, formats }: Letter) => commentIdsIn({ ...formats, ...reformatted.get(id) });
     for (const line of this.linesOf(returned)) {
       const letters = mover.lines.letters(line, isLive).filter(({ element }) => !element);
@@ -474,7 +545,7 @@ class TakeBack {
         }
         if (behind < i) behind = before.length ? stays.indexOf(true, i) : -1;
         const around = behind < 0 ? [] : shownOn(letters[behind]).filter(thread => before.includes(thread));
-        const threads = [...new Set([...threadsOf(letter.id), ...around])];
+        const threads = [...new Set([...knowledge.threadsOf(letter.id), ...around])];
         const now = shownOn(letter);
         if (threads.length === now.length && threads.every(thread => now.includes(thread))) continue;
         const comments = threads.length ? sharedComments(threads) : { [commentsAttribute]: null };
@@ -554,8 +625,8 @@ class TakeBack {
  * Finishes the undo or redo of a step whose deletions have been restored: takes out what it added, and
  * nothing that others wrote. Answers whether the note has changed.
  */
-export function takeBack(mover: Mover, step: Step, threadsOf: ThreadsOf): boolean {
-  new TakeBack(mover, step, threadsOf).run();
+export function takeBack(mover: Mover, step: Step, knowledge: Knowledge): boolean {
+  new TakeBack(mover, step, knowledge).run();
   const { transaction } = mover;
   const { store, clientID } = transaction.doc;
   const isNew = addedIn(transaction);
