@@ -137,10 +137,30 @@ test('arrows pressed after a press on a recording move what plays, and letters g
   await expect.poll(() => editor.content()).toMatch(/>top!<.*<vq-media/);
 });
 
+test('who folds code while writing in it writes on below, also once its menu was open', async () => {
+  await editor.setup(`<vq-note><div>top</div>${codeBlock('code')}<div>end</div></vq-note>`, {
+    editable: true,
+  });
+  const code = page.getByText('code', { exact: true });
+  await code.hover();
+  await page.locator('.block-drag-handle:visible').click();
+  await page.getByRole('menuitem', { name: 'Copy' }).waitFor();
+  await page.keyboard.press('Escape');
+  await code.click();
+  await page.locator('.cm-content:focus').waitFor();
+  await page.getByRole('button', { name: 'CodeBlock' }).click();
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toContain('>!end<');
+});
+
 test('after a press for the format of all heads one writes on in the column’s title', async () => {
   await editor.setup(`<vq-note>${cellOf('text', {})}</vq-note>`, { editable: true });
   await page.locator('[data-column="0"]').dblclick();
   const title = page.getByRole('dialog').getByRole('textbox');
+  // The panel selects the old title once it is open.
+  const selected = () =>
+    title.evaluate((field: HTMLInputElement) => field.selectionEnd! - field.selectionStart!);
+  await expect.poll(selected).toBe(1);
   await title.fill('B');
   await page.getByText('Apply Format To All').click();
   await page.keyboard.type('!');

@@ -245,7 +245,8 @@ export function editorStatePlugin(): Plugin<EditorStatus> {
         click: onClick,
         focus: current => {
           setStatus(current, { focused: true, blurFromContextmenu: false });
-          return false;
+          // Code that is selected takes the focus at once. The framework would go on believing that the note has it.
+          return !current.hasFocus();
         },
         blur: current => {
           setStatus(current, { focused: false });
