@@ -48,6 +48,9 @@ test.each([
   await write(id);
   await userEvent.keyboard(keys);
   expect(names(outline.getData())).toEqual(expected);
+  // The letter, and all that Enter did.
+  for (const _step of keys.match(/x|\{Enter\}/g)!) outline.undo();
+  expect(names(outline.getData())).toEqual(['1', ['ab', 'cd'], 'ef', 'gh']);
 });
 
 test('Backspace deletes an empty node and goes on at the start of the next; it joins no texts', async () => {
