@@ -1,8 +1,10 @@
 import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { EventAction } from '../../../common/analytics/vocabulary';
+import type { Untie } from '../../../common/note/NoteLife';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -18,7 +20,7 @@ const controlOf = (target: EventTarget) =>
   (target as Element).closest<HTMLElement>('[data-cmd], [data-submenu], [data-notify]');
 const isDisabled = (control: HTMLElement) => control.getAttribute('aria-disabled') === 'true';
 
-let singleClick: ReturnType<typeof setTimeout> | undefined;
+let endSingleClick: Untie = () => {};
 
 function run(control: HTMLElement, byKeyboard: boolean): void {
   runToolbarItem(control);
@@ -39,11 +41,10 @@ function onClick(event: MouseEvent): void {
     const { value = '' } = control.dataset;
     // The format painter waits whether a second click makes it a double click.
     if (byKeyboard || !['onetimeformat', 'cancelformatpainter'].includes(value)) run(control, byKeyboard);
-    else
-      singleClick ??= setTimeout(() => {
-        singleClick = undefined;
-        run(control, false);
-      }, 300);
+    else {
+      endSingleClick();
+      endSingleClick = noteLives.current.setTimeout(() => run(control, false), 300);
+    }
   }
 }
 
@@ -52,8 +53,7 @@ function doubleClickHandler(event: MouseEvent): void {
   event.stopPropagation();
   const control = (event.target as Element).closest<HTMLElement>('[data-dbl-value]');
   if (!control || isDisabled(control)) return;
-  clearTimeout(singleClick);
-  singleClick = undefined;
+  endSingleClick();
   const { cmd = '', dblValue, dblEventLabel } = control.dataset;
   pageCommands().execCommand(cmd, dblValue);
   if (dblEventLabel) analyticsHelper(dblEventLabel, EventAction.NoteEditorAction);
