@@ -331,6 +331,21 @@ test('the menu of a block that begins the note is not under the toolbar', async 
   await expect.poll(async () => (await editor.content()).replace(/<[^>]*>/g, '')).toBe('stays');
 });
 
+test.each([
+  ['a check box', '<div><vq-todo checked="false"/>words to select</div>', 'vq-todo'],
+  ['a button of the menu above', callout('<div>words to select</div>'), '.hoverMenu [aria-label=Delete]'],
+])('text can be selected up to %s, which isn’t pressed by that', async (_, block, control) => {
+  const { editor, page, text } = await open(`<div>top</div>${block}`, { client: 'web' });
+  const before = await editor.content();
+  await text('words to select').hover();
+  await page.mouse.down();
+  await page.locator(control).hover();
+  await page.mouse.up();
+  // A menu's button does its work a moment after the press.
+  await page.evaluate(() => new Promise(done => setTimeout(done, 50)));
+  expect(await editor.content()).toBe(before);
+});
+
 test('handles and menus go when nobody may write any more', async () => {
   const { page, text, run } = await open(`<ul><li>item</li></ul>${callout('<div>called</div>')}`);
   await text('called').click({ button: 'right' });

@@ -12,3 +12,7 @@ document.addEventListener('mouseup', () => {
   mouseDownTracker.lastMouseDownTarget = null;
   mouseDownTracker.lastMouseDownPosition = null;
 });
+
+/** Whether the press that ends here has begun here: text may as well have been selected up to this place. */
+export const isPressedIn = (element: Element | null | undefined): boolean =>
+  !!element?.contains(mouseDownTracker.lastMouseDownTarget as Node | null);

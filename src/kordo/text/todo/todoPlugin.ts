@@ -18,9 +18,9 @@ import { splitParagraphAtCaret } from '../keys/splitParagraphAtCaret';
 
 const log = getLogger('todo');
 
-/** The position of the check box under the mouse. */
-function boxAt(view: EditorView, { clientX, clientY }: MouseEvent): number | null {
-  if (!view.editable) return null;
+/** The position of the check box that is pressed. Where text was selected up to one, the click is that of the line. */
+function boxAt(view: EditorView, { clientX, clientY, target }: MouseEvent): number | null {
+  if (!view.editable || !(target instanceof Element) || !target.closest('vq-todo')) return null;
   try {
     const at = view.posAtCoords({ left: clientX, top: clientY });
     if (!at || at.inside < 0) return null;

@@ -6,7 +6,7 @@ import { Icon } from '../../../../common/ui/icons/Icon';
 import { platform } from '../../config/platform';
 import { pluginKeys } from '../../editor/pluginKeys';
 import { kordoL10n } from '../../l10n/localizer';
-import { mouseDownTracker } from '../../page/mouseDownTracker';
+import { isPressedIn } from '../../page/mouseDownTracker';
 import { selectBlock } from '../../views/blockActions';
 import { blockHandleMenuAction } from './blockHandleMenuAction';
 
@@ -32,7 +32,7 @@ function InsertHandle({ view, getPos }: Pick<BlockHandlesProps, 'view' | 'getPos
       onMouseUp={event => {
         event.stopPropagation();
         event.nativeEvent.stopImmediatePropagation();
-        open();
+        if (isPressedIn(event.currentTarget)) open();
       }}
     >
       <Icon icon={commonIcons.plus} size={16} />
@@ -58,8 +58,7 @@ function DragHandle({ view, getPos, draggable }: Pick<BlockHandlesProps, 'view' 
         timer.current = setTimeout(select, 20);
       }}
       onMouseUp={event => {
-        if (element.current?.contains(mouseDownTracker.lastMouseDownTarget as globalThis.Node | null))
-          select();
+        if (isPressedIn(element.current)) select();
         event.stopPropagation();
         event.nativeEvent.stopImmediatePropagation();
       }}

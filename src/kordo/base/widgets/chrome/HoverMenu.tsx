@@ -13,6 +13,7 @@ import { Icon } from '../../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../../common/ui/tooltip/TipTarget';
 import { analyticsHelper } from '../../analytics/analyticsTracker';
+import { isPressedIn } from '../../page/mouseDownTracker';
 import { cleanupPopoverMenu, createPopoverMenu, updatePopoverMenu } from '../../store/actions';
 import { dispatchToStore } from '../../store/editorStore';
 import { isInSmartTable, isInTable } from '../../tables/tableFinders';
@@ -141,9 +142,9 @@ export function HoverMenu(props: HoverMenuProps) {
           clearTimeout(release.current);
           setPressed(key);
         }}
-        onMouseUp={() => {
+        onMouseUp={({ button, currentTarget }) => {
           release.current = setTimeout(() => setPressed(undefined), 50);
-          run();
+          if (!button && isPressedIn(currentTarget)) run();
         }}
         onClick={event => {
           // A click without a press comes from a key.
