@@ -119,6 +119,26 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
   expect(await editor.content()).toBe(before);
 });
 
+test('a press on the words of a question leaves the keys to its buttons', async () => {
+  await editor.setup('<vq-note><div>known</div><div>secret</div></vq-note>', { editable: true });
+  const form = page.getByRole('dialog');
+  const lock = async (text: string, passphrase: string) => {
+    await page.getByText(text, { exact: true }).dblclick({ position: { x: 10, y: 8 } });
+    await editor.call('execCommand', 'crypt');
+    await form.locator('[type=password]').first().waitFor();
+    for (const field of await form.locator('[type=password]').all()) await field.fill(passphrase);
+    await form.getByRole('button', { name: 'Confirm' }).click();
+  };
+  await lock('known', 'a');
+  await form.waitFor({ state: 'detached' });
+  await lock('secret', 'another');
+  await form.getByText('The encryption passphrase you entered is different').click();
+  await page.keyboard.press('Enter');
+  await form.locator('[type=password]').waitFor();
+  expect(await editor.content()).toContain('>secret<');
+  await page.keyboard.press('Escape');
+});
+
 test('arrows pressed after a press on a recording move what plays, and letters go on in the note', async () => {
   await editor.setup(`<vq-note><div>top</div>${media('audio')}</vq-note>`, {
     editable: true,
@@ -177,4 +197,18 @@ test('after a press for “Replace all” one writes on in what replaces', async
   await search.getByRole('button', { name: 'Replace all' }).click();
   await page.keyboard.type('!');
   expect(await search.getByRole('textbox').last().inputValue()).toBe('end!');
+});
+
+test('a word that is dragged into the search stays in the note', async () => {
+  await editor.setup('<vq-note><div>some word here</div></vq-note>', { editable: true });
+  const before = await editor.content();
+  if (!(await page.getByRole('search').count())) await page.locator('[data-cmd=searchAndReplace]').click();
+  const field = page.getByRole('search').getByRole('textbox').first();
+  await field.fill('');
+  await page.getByText('some word here').dblclick({ position: { x: 10, y: 8 } });
+  await page.mouse.down();
+  await field.hover();
+  await page.mouse.up();
+  await expect.poll(() => field.inputValue()).toBe('some');
+  expect(await editor.content()).toBe(before);
 });

@@ -147,6 +147,11 @@ function keepPage(event: DragEvent): void {
   if (event.dataTransfer?.files.length && !event.defaultPrevented) event.preventDefault();
 }
 
+/** A field beside the note gets a copy of what is dropped there. The web view would take it out of the note. */
+function keepDragged(event: InputEvent): void {
+  if (event.inputType === 'deleteByDrag') event.preventDefault();
+}
+
 /** Drags and drops inside the note. Other plugins refine it through the hooks of the view. */
 export function dragDropPlugin(): Plugin<DragState> {
   return new Plugin<DragState>({
@@ -166,6 +171,7 @@ export function dragDropPlugin(): Plugin<DragState> {
         classList.toggle('kordo-preventingDrop', preventingDrop);
       };
       ownerDocument.addEventListener('drop', keepPage);
+      view.dom.addEventListener('beforeinput', keepDragged, true);
       return {
         update(_, before) {
           if (before.doc !== view.state.doc) renewDrag(view);

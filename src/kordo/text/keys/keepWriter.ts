@@ -52,6 +52,8 @@ function takeKeysOfPage(view: EditorView): () => void {
 export function keepWriter(view: EditorView): () => void {
   let written: HTMLElement | null = null;
   let pressed: Node | undefined;
+  /** The button of a question that had the keys: a press on the question's words leaves them to it. */
+  let answering: HTMLElement | null = null;
   let timer = 0;
 
   const giveBack = (key?: KeyboardEvent) => {
@@ -66,7 +68,8 @@ export function keepWriter(view: EditorView): () => void {
     // Text beside the note is selected to be copied.
     const selection = document.getSelection();
     if (selection && !selection.isCollapsed && !view.dom.contains(selection.anchorNode)) return;
-    if (written !== view.dom && written.getClientRects().length) written.focus({ preventScroll: true });
+    if (isNowhere(focused) && answering?.getClientRects().length) answering.focus({ preventScroll: true });
+    else if (written !== view.dom && written.getClientRects().length) written.focus({ preventScroll: true });
     else if (view.editable) view.focus();
   };
   const onPress = ({ target }: Event) => {
@@ -75,6 +78,8 @@ export function keepWriter(view: EditorView): () => void {
     if (takesLetters(focused)) written = focused;
     else if (isNowhere(focused)) written = null;
     pressed = target as Node;
+    const question = (target as Element).closest?.('[role=dialog], [role=alertdialog]');
+    answering = question?.contains(focused) && !takesLetters(focused) ? (focused as HTMLElement) : null;
   };
   /** A button needn't have the focus even for the time of the press. */
   const keepFocus = (event: Event) => {
