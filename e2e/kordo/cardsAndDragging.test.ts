@@ -267,3 +267,18 @@ test("text is moved into code and out of it, without the code's colours, and com
     expect(await texts()).toEqual(['line', 'word', 'code', 'more']);
   }
 });
+
+test('a date that was today is a date once the day is over', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  const now = new Date(2026, 0, 5, 23, 58);
+  await page.clock.install({ time: now });
+  await editor.initialize();
+  await editor.setup(
+    `<vq-note><div>due <span style="--vq-timestamp:${now.getTime()};--vq-type:date;">2026-01-05</span></div></vq-note>`,
+  );
+  const chip = page.locator('vq-date');
+  await expect.poll(() => chip.textContent()).toBe('Today');
+  await page.clock.fastForward('03:00');
+  await expect.poll(() => chip.textContent()).toBe('Jan 05');
+});

@@ -67,10 +67,20 @@ function TaskTips({ task, onEdit }: { task: string; onEdit: () => void }) {
   );
 }
 
+/** Draws anew what says "Today" once that is over. One long timer would be late by as long as the device has slept. */
+function useToday(): void {
+  const [, setToday] = useState(() => new Date().toDateString());
+  useEffect(() => {
+    const timer = setInterval(() => setToday(new Date().toDateString()), 60_000);
+    return () => clearInterval(timer);
+  }, []);
+}
+
 /** A date, or a date and time, within a line of text; it may stand for a task that the host keeps. */
 export function DateChip({ node, view, getPos, selected, decorations }: NodeViewProps) {
   const { timestamp, type, task: ownTask, newly } = node.attrs;
   const task = shownTask(ownTask);
+  useToday();
   const label = formatDateChipText(timestamp, type);
   const [chipHovered, setChipHovered] = useState(false);
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
