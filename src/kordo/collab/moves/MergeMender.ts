@@ -13,6 +13,7 @@ import {
   XmlText,
 } from 'yjs';
 import type { CutWords } from '../binding/CutWords';
+import { commentsAttribute } from '../binding/sharedMarks';
 import { attributesLeftBehind } from './attributeChanges';
 import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
@@ -21,6 +22,7 @@ import { awaitedCells, crossedRows } from './crossedRows';
 import { changeFormats, type FormatChanges, formatChangesIn, meantChanges } from './formatChanges';
 import {
   addedIn,
+  asLetter,
   type Counts,
   deletedIn,
   idOf,
@@ -133,6 +135,11 @@ export class MergeMender {
     );
   };
 
+  private get hasWritten(): boolean {
+    const { doc } = this.ledger;
+    return this.kept.length > 0 || doc.store.clients.has(doc.clientID);
+  }
+
   /** The library has deleted formats that a change from elsewhere has made useless. */
   noteTidied({ deleteSet }: Transaction): void {
     if (deleteSet.clients.size) this.losses.at(-1)?.tidied.push(mergeDeleteSets([deleteSet]));
@@ -190,7 +197,9 @@ export class MergeMender {
     const deletersOf = (id: LetterId) => ledger.deletersOf(id);
     const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere, ledger.columns, deletersOf);
     const awaited = awaitedCells(change, lines, isOwn);
-    const writes = [...crossedFields(change, lines, isOwn), ...crossedBoxes(merge, lines)];
+    const source = incoming.get(merge.doc);
+    const hasLeft = (writer: number) => !!source && !source.isPresent(writer);
+    const writes = [...crossedFields(change, lines, isOwn, hasLeft), ...crossedBoxes(merge, lines)];
     const tables = tablesToFollow(change, isOwn);
     const hasRows = rows.length > 0 || awaited.length > 0;
     if (!writes.length && !hasRows && !tables.some(hasOldHeads)) return hasChanged;
@@ -274,7 +283,8 @@ export class MergeMender {
         const from = merge.beforeState.get(client) ?? 0;
         if (to > from) this.kept.push({ client, from, to });
       }
-    const loss = this.lossOf(merge);
+    const orphans = this.orphansIn(merge);
+    const loss = this.lossOf(merge, orphans);
     const losses = [loss, ...this.lossesExplainedBy(merge, spans, gone)];
     if (loss.lines.size && this.losses.push(loss) > lossesKept) this.losses.shift();
     const touched = new Set(losses.flatMap(({ lines }) => [...lines]));
@@ -282,16 +292,32 @@ export class MergeMender {
     this.guessed.clear();
     const unseen = this.guessMoves(merge, loss.lines, loss.isCutOff);
     // Who only reads changes nothing.
-    if (!isEditable && !this.kept.length && !doc.store.clients.has(doc.clientID)) return false;
-    const losers = this.losersAmong([...spans, ...movedSince]);
+    if (!isEditable && !this.hasWritten) return false;
+    const moved = [...spans, ...movedSince];
+    const losers = this.losersAmong(moved);
     const locked = this.lockedAmong(spans, locks);
     const alsoLocked = this.lockedElsewhere(locks);
     const freed = this.freedAmong(locks, released);
     for (const id of [...locked.values(), this.unlockedAmong(spans)].flat()) losers.add(id);
     const grown = this.typed.isEmpty ? [] : this.grownLines(merge, spans);
     const stood: Counts = item => isLive(item) || isCutOff(item);
-    const formats = this.formatsLeftBehind(spans, stood, addedIn(merge));
-    const attributes = attributesLeftBehind(ledger, lines, spans, stood, this.isOwn);
+    const left = this.settingsAmong(orphans);
+    const isNew = addedIn(merge);
+    const formats = this.formatsLeftBehind(moved, stood, isNew);
+    for (const text of left.texts)
+      for (const [id, change] of meantChanges(
+        text,
+        formatChangesIn(text, left.isSetting, left.isSetting),
+        isNew,
+      ))
+        if (!formats.has(id)) formats.set(id, change);
+    const attributes = attributesLeftBehind(
+      ledger,
+      lines,
+      [...moved, ...left.spans],
+      item => stood(item) || left.isSetting(item),
+      (item, isChanged) => this.isOwn(letterId(item.lastId)) || (!isChanged && left.isSetting(item)),
+    );
     if (
       !touched.size &&
       !losers.size &&
@@ -440,13 +466,13 @@ export class MergeMender {
     return new Set(items.flatMap(item => this.lines.around(item) ?? []));
   }
 
-  private lossOf(merge: Transaction): Loss {
+  private lossOf(merge: Transaction, orphans: readonly Item[]): Loss {
     const { lines } = this;
     const { update, kept } = incoming.get(merge.doc) ?? {};
     const deleted = mergeDeleteSets([merge.deleteSet]);
     const isNew = addedIn(merge);
     const tidied: Loss['tidied'] = [];
-    const buried = this.buriedIn(merge);
+    const buried = this.buriedAmong(orphans);
     const meant = update && buried.size ? decodeUpdate(update).ds : kept?.deletions;
     const isBuried: Counts = item => !!kept || buried.has(lines.around(item)!);
     const isCutOff: Counts = item =>
@@ -462,23 +488,57 @@ export class MergeMender {
     return { deleted, tidied, isCutOff, lines: touched, buried };
   }
 
-  private buriedIn(merge: Transaction): Set<XmlElement> {
-    const { ledger, lines, isOwn } = this;
-    const { doc } = ledger;
-    const buried = new Set<XmlElement>();
-    const hasWritten = this.kept.length > 0 || doc.store.clients.has(doc.clientID);
-    const source = incoming.get(doc);
-    if (!hasWritten || !source) return buried;
+  /** What others had written until they left the note, of what a change has brought into deleted blocks, or deleted. */
+  private orphansIn(merge: Transaction): Item[] {
+    const source = incoming.get(merge.doc);
+    const orphans: Item[] = [];
+    if (!this.hasWritten || !source) return orphans;
     const isNew = addedIn(merge);
     iterateDeletedStructs(merge, merge.deleteSet, struct => {
-      // The words come to the deletion, or what was kept brings the deletion to the words.
-      if (!(struct instanceof Item && isNew(struct) === !source.kept && lines.isLetter(struct))) return;
-      const line = source.isPresent(struct.id.client) ? undefined : lines.around(struct);
-      if (!line || buried.has(line)) return;
-      const isByUser = ({ client, start }: Move) => isOwn(letterId(createID(client, start)));
-      if (ledger.deletersAround(line).some(isByUser)) buried.add(line);
+      // It comes to the deletion, or what was kept brings the deletion to it.
+      const isLeft = struct instanceof Item && isNew(struct) === !source.kept;
+      if (isLeft && !source.isPresent(struct.id.client)) orphans.push(struct);
     });
-    return buried;
+    return orphans;
+  }
+
+  private readonly isByUser = ({ client, start }: Move): boolean =>
+    this.isOwn(letterId(createID(client, start)));
+
+  private buriedAmong(orphans: readonly Item[]): Set<XmlElement> {
+    const { ledger, lines, isByUser } = this;
+    const letters = orphans.filter(item => lines.isLetter(item));
+    const around = new Set(letters.flatMap(item => lines.around(item) ?? []));
+    return new Set([...around].filter(line => ledger.deletersAround(line).some(isByUser)));
+  }
+
+  /** The attributes and formats that others gave to blocks which this user had moved; along with those moves. */
+  private settingsAmong(orphans: readonly Item[]): { isSetting: Counts; texts: Set<XmlText>; spans: Span[] } {
+    const { ledger, lines, isByUser } = this;
+    const settings = new Set<LetterId>();
+    const texts = new Set<XmlText>();
+    const blocks = new Set<SharedType>();
+    for (const { parentSub, content, parent, lastId } of orphans) {
+      const type = parent as SharedType;
+      const isFormat = content instanceof ContentFormat && content.key !== commentsAttribute;
+      const isUnseen = (move: Move) => isByUser(move) && !move.hasSeen(letterId(lastId));
+      if (!(isFormat || parentSub !== null) || !ledger.deletersAround(type).some(isUnseen)) continue;
+      settings.add(letterId(lastId));
+      if (type instanceof XmlText) texts.add(type);
+      blocks.add(type instanceof XmlText ? parentOf(type)! : type);
+    }
+    const spans = new Set<Span>();
+    for (const line of [...blocks].flatMap(block => lines.within(block, () => true)))
+      for (const { id } of [asLetter(line), ...lines.letters(line, () => true)])
+        for (const copy of ledger.descendantsOf(id)) {
+          const span = ledger.sourceOf(copy)?.span;
+          if (span && isByUser(span.move)) spans.add(span);
+        }
+    return {
+      isSetting: item => settings.has(letterId(item.lastId)),
+      texts,
+      spans: [...spans].sort((a, b) => a.move.start - b.move.start),
+    };
   }
 
   /** Earlier losses that these records speak of. What was moved back since, and again, is another's. */

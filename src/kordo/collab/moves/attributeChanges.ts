@@ -1,9 +1,9 @@
+import type { Item } from 'yjs';
 import type { KordoNodeSpec } from '../../base/schema/specTypes';
 import {
   type Counts,
   isGone,
   itemOf,
-  type LetterId,
   type Lines,
   letterId,
   parentOf,
@@ -19,14 +19,15 @@ const isMeant = (name: string) => name !== 'blockId';
 
 /**
  * A box that somebody ticks while another, not knowing of it, makes a list item of its line is a new box there, and so
- * is a block that is dragged. Answers what this user has done to the old ones, by the new ones.
+ * is a block that is dragged. Answers what has been done to the old ones, by the new ones, as far as it is this page's to
+ * answer for: `isAnswered` also hears whether the new one has been changed since.
  */
 export function attributesLeftBehind(
   { doc }: MoveLedger,
   lines: Lines,
   spans: readonly Span[],
   counts: Counts,
-  isOwn: (id: LetterId) => boolean,
+  isAnswered: (change: Item, isChanged: boolean) => boolean,
 ): Map<SharedType, Attribute[]> {
   const found = new Map<SharedType, Attribute[]>();
   const seen = new Set<SharedType>();
@@ -40,12 +41,15 @@ export function attributesLeftBehind(
       for (; old && copy && isGone(old) && move.hasMade(copy) && !seen.has(copy); copy = parentOf(copy)) {
         seen.add(copy);
         const attrs = (lines.nodeTypeOf(copy)?.spec as KordoNodeSpec | undefined)?.attrs ?? {};
+        const { _map: now } = copy;
         const changes = [...old._map].flatMap(([name, attribute]): Attribute[] => {
-          const change = letterId(attribute.lastId);
           const isLost = isMeant(name) && name in attrs && counts(attribute);
-          if (!isLost || !isOwn(change) || move.hasSeen(change)) return [];
-          return [[name, attribute.content.getContent().at(-1)]];
+          if (!isLost || move.hasSeen(letterId(attribute.lastId))) return [];
+          const isChanged = now.has(name) && !move.hasWritten(now.get(name)!);
+          return isAnswered(attribute, isChanged) ? [[name, attribute.content.getContent().at(-1)]] : [];
         });
+        // It was moved more than once.
+        changes.unshift(...(found.get(old) ?? []));
         if (changes.length) found.set(copy, changes);
         old = parentOf(old);
       }

@@ -6,6 +6,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block } from '../../base/testing/noteView';
 import { noteFragment } from '../binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
+import { applyKeptUpdate, applyOthersUpdate } from './MergeMender';
 
 afterEach(closeAll);
 
@@ -105,23 +106,32 @@ test.each<[string, Marks | null, Marks, Marks, Marks]>([
 ])(
   'memos on a recording, and how a picture stands and where it leads, outlive what another does at once: %s, %j',
   async (type, before, first, second, both) => {
-    for (const numbers of [
-      [1, 2],
-      [2, 1],
-    ]) {
+    for (const [a, b, hasLeft] of [
+      [1, 2, false],
+      [2, 1, false],
+      [1, 2, true],
+      [2, 1, true],
+    ] as const) {
+      const numbers = [a, b];
       const attrs = { hash: 'h', marks: before && encoded(before) };
-      const [a, b] = [
+      const [one, other] = [
         openShared([block(type, attrs), block('p')], [], numbers[0]),
         openShared([], [], numbers[1]),
       ];
-      const pages = [a, b, openShared([], [], 3)];
+      const pages = [one, other, openShared([], [], 3)];
       await started();
       synchronize(...pages);
       const set = ({ view }: Client, marks: Marks) =>
         view.dispatch(view.state.tr.setNodeAttribute(0, 'marks', encoded(marks)));
-      set(a, first);
-      set(b, second);
-      exchange(...pages);
+      set(one, first);
+      set(other, second);
+      if (hasLeft) {
+        // The host hands over what the first did when the page has what the second did.
+        applyUpdate(pages[2].doc, encodeStateAsUpdate(other.doc), 'REMOTE');
+        applyKeptUpdate(pages[2].doc, encodeStateAsUpdate(one.doc), {}, () => false);
+        applyOthersUpdate(one.doc, encodeStateAsUpdate(other.doc), 'REMOTE', () => false);
+        pages.splice(1, 1);
+      } else exchange(...pages);
       for (const { view } of pages)
         expect(JSON.parse(decodeURIComponent(view.state.doc.firstChild!.attrs.marks))).toEqual(both);
       closeAll();

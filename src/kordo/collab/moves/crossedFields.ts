@@ -121,9 +121,15 @@ function unknownTo(winner: Item, theirs: Values): (item: Item) => boolean {
 
 /**
  * A record, or a list, in an attribute is one value: of two who change a field each, only one value stays. Whose has gone
- * puts its fields into the other. Runs after a change from elsewhere; answers what is to be written.
+ * puts its fields into the other; for somebody who has left the note, whose value stays does. Runs after a change from
+ * elsewhere; answers what is to be written.
  */
-export function crossedFields(merge: Merge, lines: Lines, isOwn: (id: LetterId) => boolean): (() => void)[] {
+export function crossedFields(
+  merge: Merge,
+  lines: Lines,
+  isOwn: (id: LetterId) => boolean,
+  hasLeft: (writer: number) => boolean,
+): (() => void)[] {
   const { isNew } = merge;
 
   /** What has replaced this user's value without knowing it, with all that only this user has changed. */
@@ -156,10 +162,12 @@ export function crossedFields(merge: Merge, lines: Lines, isOwn: (id: LetterId) 
       if (!hasOwnFields && !join && !isColumnHead(name)) return [];
       if (name === 'headInfos' && headsByColumn(type)) return [];
       const winner = type._map.get(name);
-      if (!winner || winner.deleted || !isNew(winner)) return [];
+      if (!winner || winner.deleted) return [];
       let mine = winner.left;
-      while (mine && isNew(mine)) mine = mine.left;
-      if (!mine || !isOwn(letterId(mine.lastId))) return [];
+      while (mine && isNew(mine) === isNew(winner)) mine = mine.left;
+      if (!mine) return [];
+      const isForAnother = !isOwn(letterId(mine.lastId));
+      if (isForAnother && !(isOwn(letterId(winner.lastId)) && hasLeft(mine.id.client))) return [];
       const theirs = knownWith(winner);
       if (theirs.has(letterId(mine.lastId))) return [];
       const ours = knownWith(mine);
@@ -168,6 +176,8 @@ export function crossedFields(merge: Merge, lines: Lines, isOwn: (id: LetterId) 
         for (const values of [ours, theirs]) values.set(-1, base);
       }
       const last = theirs.get(letterId(winner.lastId));
+      // Lists are joined by what the change has done to the columns, which this page must have had before.
+      if ((isForAnother || !isNew(winner)) && Array.isArray(last)) return [];
       const before = [...ours].find(([id]) => theirs.has(id))?.[1];
       const value = join
         ? join(before, ours.get(letterId(mine.lastId)), last)

@@ -228,18 +228,21 @@ describe('B ticks a box, or aligns a line, while A, not knowing of it,', () => {
   };
   const withBox = p(schema.nodes.todo.create(), 'two');
   const todos = (...texts: string[]) => block('todolist', ...texts.map(text => block('li', p(text))));
-  test.each<[string, Node[], Change, Change, string]>([
+  const crossings: [string, Node[], Change, Change, string][] = [
     ['makes the line a heading', [withBox, p('end')], heading, set('todo', { checked: true }), 'checked'],
     ['makes it a list item', [withBox, p('end')], listItem, set('todo', { checked: true }), 'checked'],
     ['drags the item', [todos('one', 'two')], itemToTop, set('li', { checked: true }), 'checked'],
     ['drags the line', [p('two'), p('end')], dragToEnd, set('p', { textAlign: 'center' }), 'textAlign'],
-  ])('%s', async (_what, note, edit, ticks, name) => {
+  ];
+  const valuesOf = ({ view }: Client, name: string) => {
+    const found: unknown[] = [];
+    view.state.doc.descendants(({ attrs }) => void (attrs[name] && found.push(attrs[name])));
+    return found;
+  };
+
+  test.each(crossings)('%s', async (_what, note, edit, ticks, name) => {
     const [a, b] = await pair(...note);
-    const values = ({ view }: Client) => {
-      const found: unknown[] = [];
-      view.state.doc.descendants(({ attrs }) => void (attrs[name] && found.push(attrs[name])));
-      return found;
-    };
+    const values = (client: Client) => valuesOf(client, name);
     change(b, null, ticks);
     const ticked = values(b);
     expect(ticked.length).toBeGreaterThan(0);
@@ -252,6 +255,31 @@ describe('B ticks a box, or aligns a line, while A, not knowing of it,', () => {
     synchronize(a, b);
     expect(values(b)).toEqual(values(a));
   });
+
+  test.each(crossings)('%s, and B has left the note since', async (_what, note, edit, ticks, name) => {
+    const [a, b] = await pair(...note);
+    change(b, null, ticks);
+    change(b, 'two', tr => tr.addMark(tr.selection.from - 2, tr.selection.from, schema.mark('bold')));
+    change(a, 'two', edit);
+    const reopened = openShared();
+    await started();
+    // A closes the note too, and the host hands over what A did when the page has what B wrote.
+    synchronize(b, reopened);
+    applyKeptUpdate(reopened.doc, encodeStateAsUpdate(a.doc), {}, nobody);
+    applyOthersUpdate(a.doc, encodeStateAsUpdate(b.doc), 'REMOTE', nobody);
+    for (const client of [a, reopened])
+      expect([valuesOf(client, name), boldIn(client)]).toEqual([valuesOf(b, name), boldIn(b)]);
+  });
+});
+
+test('a file that one renames while another drags it, and drags it again, has its new name', async () => {
+  const [a, b] = await pair(block('file', { hash: 'h', filename: 'old.pdf' }), p('one'), p('two'));
+  b.view.dispatch(b.view.state.tr.setNodeAttribute(0, 'filename', 'new.pdf'));
+  const file = a.view.state.doc.firstChild!;
+  a.view.dispatch(a.view.state.tr.delete(0, 1).insert(10, file));
+  a.view.dispatch(a.view.state.tr.delete(10, 11).insert(0, file));
+  synchronize(a, b);
+  for (const { view } of [a, b]) expect(view.state.doc.firstChild!.attrs.filename).toBe('new.pdf');
 });
 
 test('words that were dragged and brought back leave their neighbours alone when they are dragged again', async () => {
