@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { EditorPage } from './editorPage.ts';
 import { resources } from './kordoMedia.ts';
-import { cutOff, reconnect, sharedRooms } from './sharedRooms.ts';
+import { cutOff, inEditor, reconnect, sharedRooms } from './sharedRooms.ts';
 
 const { share } = sharedRooms();
 
@@ -84,6 +84,27 @@ test('titles, new columns, new rows and types that come at once all stay', async
     await expect
       .poll(() => saved(page))
       .toBe('Column1,Item,Price / text text number / text text number / text text number');
+});
+
+test('a row whose writer has left stays under its columns when another, who was offline, has added one', async () => {
+  const { pages, settled } = await share(table, 'web', 'web', 'web');
+  const [a, b, c] = pages;
+  await settled();
+  await inEditor(a, editor => editor.websocketProvider.disconnect());
+  await insertColumnBefore(a);
+  await cell(b, 2).click();
+  await b.call('execCommand', 'insertsmarttablerow', 'after');
+  for (const [index, text] of ['left', 'right'].entries()) {
+    await cell(b, 4 + index).click();
+    await b.page.keyboard.type(text);
+  }
+  await settled([b, c]);
+  await b.call('cleanup');
+  await inEditor(a, editor => editor.websocketProvider.connect());
+  for (const page of [a, c])
+    await expect
+      .poll(() => page.page.locator('vq-note tbody tr').last().locator('td').allTextContents())
+      .toEqual(['', 'left', 'right']);
 });
 
 test('a file comes to the cell that it was asked for, whatever others do until the host brings it', async () => {

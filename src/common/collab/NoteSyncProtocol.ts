@@ -16,6 +16,8 @@ export class NoteSyncProtocol extends SyncProtocol {
   /** Others are about to change the document. */
   beforeUpdate?: () => void;
   applyUpdate = applyUpdate;
+  /** The service has told what it has, and gets the rest. */
+  beforeAnswer?: (state: Uint8Array) => void;
   /** Updates that came before the answer that they build on; there is none while no answer is due. */
   private early?: Uint8Array[];
 
@@ -46,6 +48,7 @@ export class NoteSyncProtocol extends SyncProtocol {
   }
 
   protected missingFor(state: Uint8Array): Uint8Array {
+    this.beforeAnswer?.(state);
     return encodeStateAsUpdate(this.doc, state);
   }
 

@@ -145,6 +145,8 @@ function createProtocols(params: RealtimeParams, view: EditorView, autoStart: bo
   const { awarenessController } = awareness;
   noteSync.applyUpdate = (doc, update, origin) =>
     applyOthersUpdate(doc, update, origin, awarenessController.hasState);
+  noteSync.beforeAnswer = state =>
+    pluginKeys.ySync.getState(view.state)?.binding?.beforeAnswer(state, awarenessController.hasState);
   awarenessController.setLocalStateField('user', {
     name: formalName || `defaultUser-${Math.round(Math.random() * 10_000)}`,
     id: userID || '12345',

@@ -12,6 +12,7 @@ import {
   ContentType,
   type Doc,
   decodeRelativePosition,
+  decodeStateVector,
   emptySnapshot,
   encodeRelativePosition,
   Item,
@@ -209,6 +210,16 @@ export class CollabBinding {
       log.error('Changes that crossed could not be put right:', errorText(error));
     }
   };
+
+  /** The others, who know so much of each writer, are about to hear what this page did while it was cut off. */
+  beforeAnswer(known: Uint8Array, isPresent: (client: number) => boolean): void {
+    if (!this.view.editable || this.isBehind) return;
+    try {
+      this.mender.alignRowsOfOthers(decodeStateVector(known), isPresent);
+    } catch (error) {
+      log.error('The rows of others could not follow the columns:', errorText(error));
+    }
+  }
 
   /** A place of the note in the form that is kept and sent: it follows what others write. */
   encodePosition(pos: number, assoc = 0): Uint8Array {

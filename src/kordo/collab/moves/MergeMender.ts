@@ -4,6 +4,7 @@ import {
   createID,
   type Doc,
   decodeUpdate,
+  getState,
   Item,
   isDeleted,
   iterateDeletedStructs,
@@ -14,6 +15,7 @@ import {
 } from 'yjs';
 import type { CutWords } from '../binding/CutWords';
 import { commentsAttribute } from '../binding/sharedMarks';
+import { noteFragment } from '../binding/sharedTypes';
 import { attributesLeftBehind } from './attributeChanges';
 import { crossedBoxes } from './crossedBoxes';
 import { crossedFields } from './crossedFields';
@@ -195,32 +197,65 @@ export class MergeMender {
     const wasDeleted: Counts = item => deletions.some(counts => counts(item));
     const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted, isAnswer: ledger.isAnswer };
     const deletersOf = (id: LetterId) => ledger.deletersOf(id);
-    const rows = crossedRows(change, lines, isOwn, this.isDeletedElsewhere, ledger.columns, deletersOf);
-    const awaited = awaitedCells(change, lines, isOwn);
     const source = incoming.get(merge.doc);
     const hasLeft = (writer: number) => !!source && !source.isPresent(writer);
+    const isAnswered = (id: LetterId) => isOwn(id) || (!!source?.kept && hasLeft(sharedId(id).client));
+    const rows = crossedRows(change, lines, isAnswered, this.isDeletedElsewhere, ledger.columns, deletersOf);
+    const awaited = awaitedCells(change, lines, isOwn);
     const writes = [...crossedFields(change, lines, isOwn, hasLeft), ...crossedBoxes(merge, lines)];
     const tables = tablesToFollow(change, isOwn);
     const hasRows = rows.length > 0 || awaited.length > 0;
     if (!writes.length && !hasRows && !tables.some(hasOldHeads)) return hasChanged;
     merge.doc.transact(transaction => {
       for (const write of writes) write();
-      if (hasRows) {
-        const mover = new Mover(transaction, ledger, lines);
-        mover.move.isMending = true;
-        mover.move.isAnswer = rows.length > 0;
-        for (const { from, to } of awaited) this.bringWords(mover, from, to);
-        for (const write of rows) write();
-        recordWrite(
-          mover,
-          () => false,
-          () => undefined,
-        );
-        mover.finish();
-      }
+      if (hasRows) this.writeRows(transaction, rows, awaited);
       for (const table of tables) renewHeadList(table);
     }, mendingOrigin);
     return true;
+  }
+
+  private writeRows(
+    transaction: Transaction,
+    rows: readonly (() => void)[],
+    awaited: ReturnType<typeof awaitedCells> = [],
+  ): void {
+    const mover = new Mover(transaction, this.ledger, this.lines);
+    mover.move.isMending = true;
+    mover.move.isAnswer = rows.length > 0;
+    for (const { from, to } of awaited) this.bringWords(mover, from, to);
+    for (const write of rows) write();
+    recordWrite(
+      mover,
+      () => false,
+      () => undefined,
+    );
+    mover.finish();
+  }
+
+  /**
+   * Who has added a row and left the note never hears of the columns that this page has changed meanwhile, while it was
+   * cut off: the row follows them here. Runs before the others, who know so much of each writer, hear of those.
+   */
+  alignRowsOfOthers(known: ReadonlyMap<number, number>, isPresent: IsPresent): void {
+    const { ledger, lines, isOwn } = this;
+    const { doc } = ledger;
+    const isUnknown = (client: number, clock: number) => clock >= (known.get(client) ?? 0);
+    if (![...doc.store.clients.keys()].some(client => isUnknown(client, getState(doc.store, client) - 1)))
+      return;
+    const isNew: Counts = ({ id }) => isUnknown(id.client, id.clock);
+    const wasDeleted: Counts = ({ id, deleted }) =>
+      deleted && ledger.deletersOf(letterId(id)).some(({ client, start }) => isUnknown(client, start));
+    const tables = [...itemsOf(noteFragment(doc))].flatMap(item => {
+      const type = isLive(item) && !isNew(item) ? typeIn(item) : undefined;
+      return type && lines.nodeTypeOf(type)?.spec.tableRole === 'table' ? [type] : [];
+    });
+    const all = tables.flatMap(table => [...itemsOf(table)].flatMap(row => typeIn(row) ?? []));
+    const changed: Transaction['changed'] = new Map(all.map(row => [row, new Set([null])]));
+    const hasLeft = (id: LetterId) => !isOwn(id) && !isPresent(sharedId(id).client);
+    const change = { changed, isNew, wasDeleted, isAnswer: ledger.isAnswer };
+    const deletersOf = (id: LetterId) => ledger.deletersOf(id);
+    const rows = crossedRows(change, lines, hasLeft, this.isDeletedElsewhere, ledger.columns, deletersOf);
+    if (rows.length) doc.transact(transaction => this.writeRows(transaction, rows), mendingOrigin);
   }
 
   /** What this page has put beside its neighbours, while the words' own cell was missing, goes into that. */
