@@ -81,6 +81,22 @@ test('a note that the host hands over anew keeps its comments, and what others w
   expect(await linesOf(a)).toEqual(['one word there', 'two and more']);
 });
 
+test.each([false, true])(
+  'who is alone in a note keeps the comments on words that the host hands over anew (to be undone: %s)',
+  async allowUndo => {
+    const lines = Array.from({ length: 120 }, (_, i) => `line number${i} of many`);
+    const { pages } = await share(lines.map(line => `<p>${line}</p>`).join(''), 'web');
+    const [editor] = pages;
+    const thread = await comment(editor, 'number70', 'Why?');
+    const changed = ['first', ...lines.slice(2, -1), 'line number119 is last'];
+    const content = `<vq-note>${changed.map(line => `<p>${line}</p>`).join('')}</vq-note>`;
+    await editor.call('execCommand', 'content', { content, allowUndo });
+    await expect.poll(() => isInNote(editor, thread)).toBe(true);
+    expect(await editor.page.locator('.vq-comment-text').allTextContents()).toEqual(['number70']);
+    expect(await linesOf(editor)).toEqual(changed);
+  },
+);
+
 test('nobody gives words back the thread that somebody else has just deleted', async () => {
   const { pages, room, settled } = await share('<p>one</p><p>word here</p>', 'web', 'web', 'web');
   const [a, b] = pages;

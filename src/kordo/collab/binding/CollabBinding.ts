@@ -7,6 +7,7 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
+import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import {
   ContentType,
@@ -57,7 +58,7 @@ import { recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
 import { TypedWords } from '../moves/TypedWords';
 import { isReplaced } from '../moves/takeBack';
-import { adoptShown } from './adoptShown';
+import { adoptAlike, adoptShown } from './adoptShown';
 import { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { joinBlocks } from './joinVersions';
@@ -157,6 +158,8 @@ export class CollabBinding {
   private previous: NonNullable<RenderOptions['previous']> = new Map();
   /** What the note looked like here before a version was shown, and what was selected in it. */
   private beforeVersion?: { previous: RenderOptions['previous']; selection: KeptSelection };
+  /** The note is being replaced by a text that knows nothing of what was said about it. */
+  private isReplacing = false;
   private _domSelectionInView: boolean | null = null;
   private readonly useFallback: boolean;
 
@@ -423,7 +426,7 @@ export class CollabBinding {
     const wasThere = mender.stoodBefore(transaction);
     const isNew = addedIn(transaction);
     known.learnFrom(texts, wasThere);
-    if (!isElsewhere && !(origin instanceof UndoManager)) return () => {};
+    if (!isElsewhere && !this.isReplacing && !(origin instanceof UndoManager)) return () => {};
     made.read();
     const buried = isElsewhere
       ? known.learnBuried(texts, item => (isNew(item) || wasThere(item)) && !isReplaced(item), whereIs)
@@ -462,7 +465,8 @@ export class CollabBinding {
     });
     const formats = lostFormats(changed, wasThere);
     return () => {
-      if (!(lost.length || formats.size || records.length) || !view.editable) return;
+      if (!(lost.length || formats.size || records.length)) return;
+      if (!view.editable && !this.isReplacing) return;
       this.doc.transact(transaction => {
         made.tell(records);
         writeThreads(lost);
@@ -693,14 +697,34 @@ export class CollabBinding {
    * whether the note shows all of that: it may have been shared, and commented, before.
    */
   begin(note: Node): boolean {
-    let isCommented = false;
-    if (this.type.length) {
-      const shared = this.mapping.nodeOf(this.type) ?? renderDoc(this.type, this.options());
-      isCommented = shared.rangeHasMark(0, shared.content.size, shared.type.schema.marks.comment);
-      adoptShown(this.type, note, this.mapping);
+    const isFirst = !this.type.length || this.mapping.nodeOf(this.type) === note;
+    if (isFirst) this._editorChanged(note, false, false);
+    else this.replacing(() => this._editorChanged(note, false, false));
+    return isFirst;
+  }
+
+  private replacing(write: () => void): void {
+    this.isReplacing = true;
+    try {
+      write();
+    } finally {
+      this.isReplacing = false;
     }
-    this._editorChanged(note, false, false);
-    return !isCommented;
+  }
+
+  /** Another text takes the note's place. Words that are in both keep their comments. */
+  replaceNote(write: () => void): void {
+    this.replacing(write);
+    this._forceRerender();
+  }
+
+  /** Blocks that read the same stay what they are to the others, whatever was said about them. */
+  private adoptUnchanged(note: Node): void {
+    const { type, mapping } = this;
+    const shared = mapping.nodeOf(type) ?? renderDoc(type, this.options());
+    const { comment } = shared.type.schema.marks;
+    const { doc } = new Transform(shared).removeMark(0, shared.content.size, comment);
+    adoptAlike(type, doc.children, note, mapping);
   }
 
   /**
@@ -787,6 +811,7 @@ export class CollabBinding {
       // What stays selected was formatted or commented, and nothing typed over it.
       const selected = $caret && before && selection.empty ? selectedInLine(before, $caret) : undefined;
       try {
+        if (this.isReplacing) this.adoptUnchanged(doc);
         this.doc.transact(
           transaction => {
             writeFragment(this.doc, type, doc, mapping, changed, $caret, selected);

@@ -1,6 +1,7 @@
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node } from 'prosemirror-model';
 import { XmlText } from 'yjs';
-import type { Mapping, SharedParent } from './sharedTypes';
+import { getVQML } from '../../base/vqml/vqmlWriter';
+import type { Mapping, SharedChild, SharedParent } from './sharedTypes';
 
 /**
  * Takes over what plugins made of a shown document, such as the threads of a block or the width of a cell, so
@@ -32,4 +33,42 @@ export function adoptShown(type: SharedParent, node: Node, mapping: Mapping): bo
     });
   if (isSame) mapping.set(type, node);
   return isSame;
+}
+
+/**
+ * Blocks that are stored alike stand for each other, from both ends of the note. `blocks` are what the shared ones
+ * hold.
+ */
+export function adoptEnds(parent: SharedParent, blocks: readonly Node[], note: Node, mapping: Mapping): void {
+  const children = mapping.shownChildren(parent);
+  const stored = (block: Node) => getVQML(Fragment.from(block), note.type.schema);
+  const adopt = (old: number, now: number) =>
+    (blocks[old] === note.child(now) || stored(blocks[old]) === stored(note.child(now))) &&
+    adoptShown(children[old] as SharedParent, note.child(now), mapping);
+  const most = Math.min(blocks.length, note.childCount);
+  let [left, right] = [0, 0];
+  while (left < most && adopt(left, left)) left++;
+  while (left + right < most && adopt(blocks.length - 1 - right, note.childCount - 1 - right)) right++;
+}
+
+/** So do those between them. In a long note, lines would else be taken for their neighbours. */
+export function adoptAlike(
+  parent: SharedParent,
+  blocks: readonly Node[],
+  note: Node,
+  mapping: Mapping,
+): void {
+  adoptEnds(parent, blocks, note, mapping);
+  const stored = (block: Node) => getVQML(Fragment.from(block), note.type.schema);
+  const adopted = new Set<unknown>(note.children);
+  const free = new Map<string, SharedChild[]>();
+  for (const [i, child] of mapping.shownChildren(parent).entries()) {
+    if (adopted.has(mapping.get(child))) continue;
+    const form = stored(blocks[i]);
+    if (!free.get(form)?.push(child)) free.set(form, [child]);
+  }
+  for (const block of note.children) {
+    const child = mapping.elementOf(block) ? undefined : free.get(stored(block))?.shift();
+    if (child) adoptShown(child as SharedParent, block, mapping);
+  }
 }

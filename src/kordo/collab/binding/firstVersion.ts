@@ -1,13 +1,13 @@
-import { Fragment, type Node, type Schema } from 'prosemirror-model';
+import type { Node, Schema } from 'prosemirror-model';
 import { applyUpdate, type Doc, type Item, Map as SharedMap, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
-import { getVQML, vqmlWriter } from '../../base/vqml/vqmlWriter';
+import { vqmlWriter } from '../../base/vqml/vqmlWriter';
 import { Lines } from '../moves/letters';
 import { MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { recordWrite } from '../moves/recordWrite';
 import { numberOf } from '../steadyNames';
-import { adoptShown } from './adoptShown';
+import { adoptEnds } from './adoptShown';
 import { ownAttributes, plainBlocks, sharedForm } from './plainBlocks';
 import { renderDoc } from './renderShared';
 import { sharedNodeAttrs } from './sharedAttrs';
@@ -71,19 +71,6 @@ function readSent(doc: Doc, state: Uint8Array, schema: Schema): Draft {
   };
 }
 
-/** Blocks that are stored alike stand for each other, from both ends of the note. */
-function adoptEnds(doc: Doc, { mapping, blocks }: Draft, note: Node): void {
-  const children = mapping.shownChildren(noteFragment(doc));
-  const stored = (block: Node) => getVQML(Fragment.from(block), note.type.schema);
-  const adopt = (old: number, now: number) =>
-    (blocks[old] === note.child(now) || stored(blocks[old]) === stored(note.child(now))) &&
-    adoptShown(children[old] as XmlElement, note.child(now), mapping);
-  const most = Math.min(blocks.length, note.childCount);
-  let [left, right] = [0, 0];
-  while (left < most && adopt(left, left)) left++;
-  while (left + right < most && adopt(blocks.length - 1 - right, note.childCount - 1 - right)) right++;
-}
-
 /** Another page may have written in a line that this one has made another: its words go where the line went. */
 function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
   doc.transact(transaction => {
@@ -138,7 +125,7 @@ export function writeFirstVersion(doc: Doc, note: Node, saved: Node, sent?: Uint
   try {
     const draft = sent ? readSent(doc, sent, note.type.schema) : writeSaved(doc, saved);
     const { mapping } = draft;
-    adoptEnds(doc, draft, note);
+    adoptEnds(noteFragment(doc), draft.blocks, note, mapping);
     writeChanges(doc, note, mapping);
     writeOwnNames(doc, mapping);
     noteVersion(doc, draft.version);

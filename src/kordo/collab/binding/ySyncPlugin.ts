@@ -88,13 +88,15 @@ export function ySyncPlugin(
     view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { snapshot: null, prevSnapshot: null }));
     const { undoManager } = historyOf(view) ?? {};
     undoManager?.stopCapturing();
-    binding._editorChanged(view.state.doc);
+    binding.replaceNote(() => binding!._editorChanged(view.state.doc));
     undoManager?.stopCapturing();
     // Now the others can be told where the caret is in it.
     view.dispatch(view.state.tr.setSelection(view.state.selection));
   }
 
   let shown: EditorView | undefined;
+  /** The shared note stood in the view before the host handed over another text. */
+  let hasShown = false;
   let locksText = false;
   /** What the note was before plugins added changes that are undone alone, such as typed patterns. */
   const beforeSteps: Pick<EditorState, 'doc' | 'selection'>[] = [];
@@ -173,7 +175,8 @@ export function ySyncPlugin(
           view.dom.contentEditable = String(view.editable);
         }
       };
-      let hasWritten = !isBlank(view.state.doc);
+      // An empty one takes its place too.
+      let hasWritten = !isBlank(view.state.doc) || (hasShown && fragment.length > 0);
       const isShown = hasWritten && own.begin(view.state.doc);
       const start = setTimeout(() => {
         own._forceRerender(isShown && own.syncedDoc === view.state.doc ? view.state.doc : undefined);
@@ -214,6 +217,7 @@ export function ySyncPlugin(
         destroy() {
           clearTimeout(start);
           unlock?.();
+          hasShown = !!own.syncedDoc && !own.isBehind;
           own.destroy();
           if (binding === own) binding = undefined;
         },

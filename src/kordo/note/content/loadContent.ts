@@ -102,7 +102,8 @@ export function loadContent(
   const read = readNote(content, state.schema, view);
   if (!read) return false;
   // An older version takes no change, and the host may be bringing that one back.
-  if (showsVersion(view.state)) pluginKeys.ySync.getState(view.state)?.binding?.unrenderSnapshot();
+  const binding = pluginKeys.ySync.getState(view.state)?.binding;
+  if (showsVersion(view.state)) binding?.unrenderSnapshot();
   const { realtime, editable } = editorStore.getState().noteInformation;
   const marked = takeSelectionMarkers(read);
   const connection = realtime ? (editor?.websocketProvider as Partial<Connection> | undefined) : undefined;
@@ -117,9 +118,12 @@ export function loadContent(
   const hidden = vqmlWriter.hiddenElementString;
   // A shared note keeps it beside its text.
   const hidesOther = !realtime && hidden !== hiddenBefore;
-  if (allowUndo)
-    replaceDoc(view, loaded, hidesOther ? new HiddenElementsStep(hiddenBefore, hidden) : undefined);
-  else showDoc(view, loaded);
+  if (allowUndo) {
+    const step = hidesOther ? new HiddenElementsStep(hiddenBefore, hidden) : undefined;
+    const replace = () => replaceDoc(view, loaded, step);
+    if (binding) binding.replaceNote(replace);
+    else replace();
+  } else showDoc(view, loaded);
   eventBus.trigger('contentReplaced');
   dispatchToStore(setContentLoaded(true));
 
