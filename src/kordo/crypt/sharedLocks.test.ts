@@ -521,11 +521,68 @@ describe('a word that A cuts and pastes stands once when B', () => {
         }
       },
     ],
+    [
+      'deletes it there along with the line that it came from, and they take that back in turns',
+      (a, b, meet) => {
+        cut(a);
+        paste(a);
+        meet();
+        b.view.dispatch(asUndoStep(b.view.state.tr.delete(1, find(b, 'end') - 2)));
+        for (const client of [a, b, a]) {
+          meet();
+          undo(client);
+        }
+      },
+    ],
   ])('%s', async (_, run) => {
     for await (const [a, b] of inEitherOrder(...note())) {
       await run(a, b, () => synchronize(a, b));
       synchronize(a, b);
       expect([a, b].map(client => read(client).match(/two|\*/g))).toEqual([['two'], ['two']]);
+    }
+  });
+});
+
+describe('a text that happens to hold what A has deleted is no paste of that:', () => {
+  const cut = (client: Client) => change(client, (tr, from) => tr.delete(from, from + 2));
+  const paste = ({ view }: Client) => view.dispatch(asUndoStep(view.state.tr.insert(0, p('network'))));
+
+  test('it stays whole when B has locked that in the same moment', async () => {
+    for await (const [a, b] of inEitherOrder(p('one two three'))) {
+      cut(a);
+      await lock(b);
+      synchronize(a, b);
+      paste(a);
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual(Array(2).fill('p(network) p(one * three)'));
+    }
+  });
+
+  test('A can take back the deletion though B has locked the text', async () => {
+    for await (const [a, b] of inEitherOrder(p('one two three'))) {
+      cut(a);
+      paste(a);
+      synchronize(a, b);
+      await lock(b, 'network');
+      synchronize(a, b);
+      for (let i = 0; i < 2; i++) history(a).undo();
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual(Array(2).fill('p(*) p(one two three)'));
+    }
+  });
+
+  test('it comes back whole when B has deleted it, and both take back all', async () => {
+    for await (const [a, b] of inEitherOrder(p('one two three'))) {
+      cut(a);
+      paste(a);
+      synchronize(a, b);
+      b.view.dispatch(asUndoStep(b.view.state.tr.delete(0, 9)));
+      for (const client of [a, b]) {
+        synchronize(a, b);
+        history(client).undo();
+      }
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual(Array(2).fill('p(network) p(one two three)'));
     }
   });
 });

@@ -46,7 +46,7 @@ export class CutWords {
     ) {
       for (const text of textsAfter()) {
         const added = runIn(text, item => isLive(item) && isNew(item));
-        if (added.ids.length < leastLength) continue;
+        if (added.ids.length < leastLength || !this.isCut(added)) continue;
         for (const { ids, text } of this.cut) {
           const start = added.text.indexOf(text);
           if (start < 0 || this.same.has(added.ids[start]) || !this.isWanted(ids)) continue;
@@ -66,6 +66,14 @@ export class CutWords {
       if (cut.length) this.cut = cut;
     }
     return pairs;
+  }
+
+  /** Nothing else came with what was cut: another text may hold the same word by chance. */
+  private isCut({ ids, text }: Run): boolean {
+    // What stood behind it may have been written anew.
+    let pasted = ids.map((id, i) => (this.ledger.sourceOf(id) ? '' : text[i])).join('');
+    for (const cut of this.cut) pasted = pasted.replace(cut.text, '');
+    return !pasted.trim();
   }
 
   /** What stands in the note, or was locked since it was pasted, is only copied. */

@@ -484,3 +484,12 @@ test('a commented word that is cut and pasted keeps its comments when the paste 
   synchronize(a, b);
   expect(b.view.state.doc.lastChild!.firstChild!.marks).toEqual([]);
 });
+
+test('a text that happens to hold a commented word which one has deleted has no comment', async () => {
+  const a = openShared([p('one two three')], [comments()]);
+  await started();
+  comment(a, 'a', 5, 8);
+  a.view.dispatch(asUndoStep(a.view.state.tr.delete(5, 7)));
+  a.view.dispatch(asUndoStep(a.view.state.tr.insert(0, p('network'))));
+  expect(commented(a)).toBe('network:');
+});

@@ -370,7 +370,7 @@ class TakeBack {
       const isLocked = others !== undefined || this.isUnlockedByOthers(id);
       if (others && back !== undefined) this.locks.set(others, back);
       if (back === undefined) {
-        if (standing === undefined && !wasMoved && !isLocked) this.homeless.add(id);
+        if (standing === undefined && !wasMoved && !isLocked && !this.isPasted(id)) this.homeless.add(id);
       } else if (isOthers || isLocked || (standing === undefined && this.isPasted(id))) {
         this.doomed.add(back);
         const line = mover.lines.around(itemOf(this.doc, back)!);
