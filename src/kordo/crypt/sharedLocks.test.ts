@@ -586,3 +586,35 @@ describe('a text that happens to hold what A has deleted is no paste of that:', 
     }
   });
 });
+
+describe('the short rest of a line into which B deletes from the start of the one above', () => {
+  const lines = () => [p('one two'), p('four six')];
+  const cut = (client: Client, from: number, to: number) => {
+    const { view } = client;
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)));
+    view.dispatch(asUndoStep(view.state.tr.deleteSelection()));
+  };
+
+  test('is not in the clear beside the lock when A has locked the line', async () => {
+    for await (const [a, b] of inEitherOrder(...lines())) {
+      cut(b, 1, find(b, 'six'));
+      await lock(a, 'four six');
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual(['p(*)', 'p(*)']);
+    }
+  });
+
+  test('stands once when A deletes it, and both take that back', async () => {
+    for await (const [a, b] of inEitherOrder(...lines())) {
+      cut(b, 1, find(b, 'six'));
+      synchronize(a, b);
+      cut(a, 1, 4);
+      for (const client of [b, a]) {
+        synchronize(a, b);
+        history(client).undo();
+      }
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual(Array(2).fill('p(one two) p(four six)'));
+    }
+  });
+});

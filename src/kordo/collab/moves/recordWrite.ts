@@ -100,7 +100,12 @@ const isTurned = (a: Run, b: Run) =>
   a.line === b.line && a.text.length === b.text.length && (a.text + a.text).includes(b.text);
 
 /** Pairs what was deleted with what was added and reads the same. */
-function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Letter) => void): void {
+function matchRuns(
+  deleted: Run[],
+  added: Run[],
+  renewed: ReadonlySet<XmlElement>,
+  pair: (source: Letter, copy: Letter) => void,
+): void {
   const byText = new Map<string, Run[]>();
   for (const run of [...deleted].reverse()) {
     if (!byText.get(run.text)?.push(run)) byText.set(run.text, [run]);
@@ -135,7 +140,7 @@ function matchRuns(deleted: Run[], added: Run[], pair: (source: Letter, copy: Le
       // What is typed over a selection is new, though the selection had such a letter. The rest of a line that
       // was joined to another is as short at times.
       const isShort = found.length < Math.min(leastOverlap, source.text.length);
-      const isElsewhere = source.line !== run.line || parted.has(run.line);
+      const isElsewhere = source.line !== run.line || parted.has(run.line) || renewed.has(run.line);
       const isRest = isElsewhere && found.from + found.length === source.text.length;
       const isChance = run.isTyped ? found.length < leastOverlap : isShort && !isRest;
       if (found.length > best.length && !isChance) best = { ...found, index };
@@ -212,11 +217,14 @@ export function recordWrite(
   const deleted: Run[] = [];
   const added: Run[] = [];
   const sources: Letter[][] = [];
+  /** Lines of which no letter has stayed: who deletes from the start of another into one has its rest written anew. */
+  const renewed = new Set<XmlElement>();
   for (const line of touchedLines(mover, item => isNew(item) || isDeleted(item))) {
     const before = lines.letters(line, wasThere);
     const now = lines.letters(line, isLive);
     const shown = before.filter(({ element }) => !element || !isHidden(element));
     if (shown.length < before.length) sources.push(before);
+    if (now.every(({ id }) => isNew(itemOf(doc, id)!))) renewed.add(line);
     for (const run of runsIn(line, shown, id => !isAlive(doc, id), wasThere)) deleted.push(run);
     const { from, to } = typed.get(line) ?? { from: 0, to: 0 };
     for (const part of [now.slice(0, from), now.slice(from, to), now.slice(to)])
@@ -232,7 +240,7 @@ export function recordWrite(
   const placed = new Set<LetterId>();
   const formatsOf = new Map<Formats, Formats | undefined>();
   const carried = new Map<LetterId, Formats>();
-  matchRuns(deleted, added, ({ id, formats }, copy) => {
+  matchRuns(deleted, added, renewed, ({ id, formats }, copy) => {
     mover.copied(id, copy.id);
     moved.add(id);
     placed.add(copy.id);
