@@ -618,3 +618,21 @@ describe('the short rest of a line into which B deletes from the start of the on
     }
   });
 });
+
+test('a word that A locks is not in the clear beside the lock when B has it change places with the one before it', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    change(b, (tr, from) => tr.delete(from, from + 4).insert(from - 4, schema.text('two ')));
+    await lock(a);
+    for (const step of ['undo', 'redo', 'undo'] as const) {
+      synchronize(a, b);
+      expect(
+        [a, b].map(client =>
+          read(client)
+            .match(/one|two|three|\*/g)
+            ?.sort(),
+        ),
+      ).toEqual(Array(2).fill(['*', 'one', 'three']));
+      history(b)[step]();
+    }
+  }
+});

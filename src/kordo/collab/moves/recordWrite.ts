@@ -96,8 +96,16 @@ function without(run: Run, start: number, length: number): Run[] {
 }
 
 /** Who drags a word within its line has it change places with what lay between, however short both are. */
-const isTurned = (a: Run, b: Run) =>
-  a.line === b.line && a.text.length === b.text.length && (a.text + a.text).includes(b.text);
+function turnedOrder({ line, text }: Run, b: Run): number[] | undefined {
+  if (line !== b.line || text.length !== b.text.length) return;
+  const order = Array.from({ length: text.length }, (_, i) => i);
+  const start = (text + text).indexOf(b.text);
+  if (start >= 0) return [...order.slice(start), ...order.slice(0, start)];
+  // The blank between two words stays between them.
+  const second = `${text} ${text}`.indexOf(b.text);
+  if (second > 0 && text[second - 1] === ' ')
+    return [...order.slice(second), second - 1, ...order.slice(0, second - 1)];
+}
 
 /** Pairs what was deleted with what was added and reads the same. */
 function matchRuns(
@@ -117,13 +125,11 @@ function matchRuns(
       pair(letter, run.letters[i]);
     });
     if (source || !isText(run)) return false;
-    const turned = run.isTyped ? undefined : deleted.find(other => isTurned(other, run));
+    const turned = run.isTyped ? undefined : deleted.find(other => turnedOrder(other, run));
     const same = turned && byText.get(turned.text);
     if (!turned || !same?.includes(turned)) return true;
     same.splice(same.indexOf(turned), 1);
-    const start = (turned.text + turned.text).indexOf(run.text);
-    for (const [i, letter] of run.letters.entries())
-      pair(turned.letters[(start + i) % run.letters.length], letter);
+    for (const [i, from] of turnedOrder(turned, run)!.entries()) pair(turned.letters[from], run.letters[i]);
     return false;
   });
   // A locked text, a formula or a picture among words parts them: what stood behind it is written anew.
