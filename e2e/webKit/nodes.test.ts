@@ -121,6 +121,13 @@ test.each([
   await expect.poll(saved).toBe(`Root(${expected})`);
 });
 
+test('in the map, Backspace deletes at the caret that an arrow key has just moved', async () => {
+  await open(false, node('b', { name: 'up down', html: '<p>up</p><p>down</p>' }));
+  await write('b', false);
+  await browser.press('Control+Home', 'ArrowDown', 'Backspace', '"!"');
+  await expect.poll(saved).toBe('Root(a up!down)');
+});
+
 test('in the outline, the next letter comes at the caret when somebody else moves the line past another', async () => {
   await open(true);
   await write('a', true);

@@ -204,8 +204,8 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
   const onKeyDown = (event: KeyboardEvent) => {
     if (noteMode === 'flowchart' && !isHotkey('shift?+cmd+z', event)) event.stopPropagation();
     if (isInputMethodKey(event.nativeEvent)) return;
-    // The editor takes these steps itself, from where it believes the caret to be.
-    if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') catchUpSelection(editor);
+    // The editor may take these steps itself, from where it believes the caret to be.
+    if (/^(ArrowLeft|ArrowRight|Backspace|Delete)$/.test(event.key)) catchUpSelection(editor);
     if (event.shiftKey && event.key.startsWith('Arrow')) dropCaretFormat(editor);
     const custom = Object.keys(customHotkeys).find(expression => isHotkey(expression, event));
     if (custom) {
