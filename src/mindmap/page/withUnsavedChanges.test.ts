@@ -241,6 +241,12 @@ test('who joins a line to another, or splits it, keeps what somebody else has wr
   const others = ['<p>f</p>', '<p><b>three</b></p>'];
   expect(see(split)).toEqual(['<p>and one </p>', '<p>f</p>', '<p><i>two more</i></p>', others[1]]);
 
+  // Where nothing is left of either side, an emoji still isn't cut in two.
+  const rewritten = structuredClone(theirs);
+  write(rewritten, 'e', 'I 😀😀');
+  const names = [...walkTree(merged(rewritten, given, split))].map(({ name }) => name);
+  expect(names).toEqual(expect.arrayContaining(['I ', '😀😀']));
+
   // Split and joined again.
   write(whole, 'e', 'one\u00a0two');
   expect(see(whole)).toEqual(['<p>and one <i>two more</i></p>', ...others]);

@@ -31,7 +31,9 @@ export function selectedIn(text: string, { letters, selected }: WritingPlace): S
   const start = before ? after.indexOf(before) : -1;
   const isAhead = focus < before.length && after.startsWith(before.slice(0, focus));
   const fromEnd = Math.max(after.length - (before.length - focus), 0);
-  const place = start >= 0 ? start + focus : isAhead ? focus : fromEnd;
+  const between = start >= 0 ? start + focus : isAhead ? focus : fromEnd;
+  // An emoji is two letters long, and stays whole.
+  const place = /^[\udc00-\udfff]/.test(after.slice(between)) ? between - 1 : between;
   return { anchor: place, focus: place };
 }
 
