@@ -14,7 +14,12 @@ const { nodes } = schema;
 const line = (text: string) => nodes.p.create(null, text ? schema.text(text) : null);
 
 const share = async (...notes: Node[][]) => {
-  const pages = notes.map((blocks, i) => openShared(blocks, [], i + 1, blocks));
+  const pages = notes.map((blocks, i) => {
+    const page = openShared(blocks, [], i + 1, blocks);
+    // What was shared first stands first: no two in the same moment.
+    for (const now = Date.now(); Date.now() === now; );
+    return page;
+  });
   await started();
   synchronize(...pages);
   return pages;
