@@ -245,17 +245,17 @@ test('an item with items below it becomes code by its menu, and one writes on in
 const lock = '<vq-crypt hint="h" cipher="AES" length="128">U2VjcmV0</vq-crypt>';
 
 test.each([
-  ['code', codeBlock('code')],
-  ['a line that code can’t hold', `<div>code ${lock}</div>`],
+  ['code', codeBlock('said')],
+  ['a line that code can’t hold', `<div>said ${lock}</div>`],
 ])('one writes on in %s, which its menu was to make code', async (_, block) => {
   const editor = await open();
   const { page } = editor;
   await editor.setup(`<vq-note><div>top</div>${block}<div>end</div></vq-note>`);
-  await openBlockMenu(page, 'code');
+  await openBlockMenu(page, 'said');
   await page.getByRole('menuitemradio', { name: 'Code' }).click();
   await page.keyboard.type('!');
   const text = async () => (await editor.content()).replace(/<[^>]*>|\s|U2VjcmV0/g, '');
-  await expect.poll(text).toBe('topcode!end');
+  await expect.poll(text).toBe('topsaid!end');
 });
 
 test.each([
