@@ -33,6 +33,7 @@ export const aiFeature: EditorFeature = {
   panels: {
     aiPopover: {
       isShown: state => state.aiPopover.show,
+      field: () => 'text',
       load: async () => (await import('./popover/AIPopover')).AIPopover,
     },
   },

@@ -44,10 +44,12 @@ export const cardsFeature: EditorFeature = {
   panels: {
     bookmarkPopover: {
       isShown: state => state.bookmarkPopover.show,
+      field: () => 'text',
       load: async () => (await import('./bookmark/BookmarkPopover')).BookmarkPopover,
     },
     mathDialog: {
       isShown: state => state.mathDialog.show,
+      field: () => 'text',
       load: async () => (await import('./math/MathDialog')).MathDialog,
     },
   },

@@ -23,6 +23,7 @@ export const collabFeature: EditorFeature = {
   panels: {
     commentBar: {
       isShown: state => !state.commentNavBar.folded,
+      field: state => !!state.commentNavBar.ySelection && 'text',
       load: async () => (await import('./commentBar/CommentBar')).CommentBar,
     },
     remoteCursors: {

@@ -31,6 +31,7 @@ export const cryptFeature: EditorFeature = {
   panels: {
     cryptPopover: {
       isShown: state => Boolean(state.cryptPopover.show),
+      field: () => 'password',
       load: async () => (await import('./CryptPopover')).CryptPopover,
     },
   },

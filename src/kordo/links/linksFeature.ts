@@ -15,6 +15,7 @@ export const linksFeature: EditorFeature = {
   panels: {
     linkPopover: {
       isShown: state => state.linkPopover.displayMode !== 'hidden',
+      field: state => state.linkPopover.displayMode !== 'info' && 'text',
       load: async () => (await import('./LinkPopover')).LinkPopover,
     },
   },

@@ -26,6 +26,7 @@ export const menusFeature: EditorFeature = {
     },
     convertMenu: {
       isShown: state => state.convertMenu.show,
+      field: () => 'text',
       load: async () => (await import('./convertMenu/ConvertMenu')).ConvertMenu,
     },
     mobileContainer: {

@@ -26,6 +26,7 @@ export const searchFeature: EditorFeature = {
   panels: {
     searchDialog: {
       isShown: state => state.searchAndReplaceDialog.show,
+      field: () => 'text',
       load: async () => (await import('./dialog/SearchDialog')).SearchDialog,
     },
   },

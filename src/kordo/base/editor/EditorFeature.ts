@@ -9,6 +9,8 @@ import type { StoreState } from '../store/editorStore';
 export interface FeaturePanel {
   /** Its script is fetched when this is first true. */
   isShown(state: StoreState): boolean;
+  /** The kind of field that it gives the focus to: what is typed before it is there belongs in that, not in the note. */
+  field?(state: StoreState): 'text' | 'password' | false;
   load(): Promise<ComponentType>;
 }
 

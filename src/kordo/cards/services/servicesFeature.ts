@@ -42,6 +42,7 @@ export const servicesFeature: EditorFeature = {
   panels: {
     embedPopover: {
       isShown: state => state.video.visible || state.mapPopover.show,
+      field: () => 'text',
       load: async () => (await import('./EmbedPopover')).EmbedPopover,
     },
   },

@@ -1,0 +1,107 @@
+/** A form's code is fetched when it is first asked for. What is typed on the way there is meant for the form. */
+import { afterAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+
+const browser = await launch();
+afterAll(() => browser.close());
+
+/** A page with a word selected, on which no further code arrives before `deliver`. */
+async function open() {
+  const editor = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 800 } });
+  const { page } = editor;
+  await page.routeWebSocket(/rooms/, () => {});
+  await editor.initialize({
+    rte: { active: true, aiConfig: { helpMeWriteEnabled: true, clientEnabled: true } },
+    realtime: { url: 'ws://127.0.0.1:1/rooms' },
+  });
+  await editor.setup('<vq-note><div>top</div><div>word</div><div>end</div></vq-note>', {
+    editable: true,
+    realtime: { convertToRTE: true },
+  });
+  await page.locator('[data-cmd=searchAndReplace]').waitFor();
+  await page.getByText('word', { exact: true }).dblclick();
+  await page.evaluate(() => {
+    const { head } = document;
+    const held: Node[] = [];
+    head.appendChild = node => {
+      held.push(node);
+      return node;
+    };
+    const deliver = () => {
+      Reflect.deleteProperty(head, 'appendChild');
+      const arrived = held.map(piece => new Promise(done => piece.addEventListener('load', done)));
+      head.append(...held);
+      return Promise.all(arrived);
+    };
+    Object.assign(window, { deliver });
+  });
+  return {
+    editor,
+    page,
+    form: page.locator(':is([role=dialog], search, aside)'),
+    deliver: () => page.evaluate(() => (window as any).deliver().then(() => {})),
+    text: async () =>
+      (await editor.content())
+        .replace(/<[^>]*>/g, ' ')
+        .replace(/\s+/g, ' ')
+        .trim(),
+  };
+}
+
+const run =
+  (...command: unknown[]) =>
+  (editor: EditorPage) =>
+    editor.call('execCommand', ...command);
+const forms: Record<string, (editor: EditorPage) => Promise<unknown>> = {
+  'a link': run('createlink'),
+  'a pass phrase': run('crypt'),
+  'a formula': run('mathblock'),
+  'a web page': run('bookmark'),
+  'a video': run('onlinevideo'),
+  'a place on the map': run('baidumap'),
+  'a search': ({ page }) => page.locator('[data-cmd=searchAndReplace]').click(),
+  'a comment': run('triggerThreadEditor', {}),
+  'the assistant': run('ai'),
+};
+
+test.each(Object.keys(forms))('the form for %s gets what is typed before it is there', async name => {
+  const { editor, page, form, deliver, text } = await open();
+  await forms[name](editor);
+  await page.keyboard.type('sec');
+  expect(await text()).toBe('top word end');
+  expect(await form.count()).toBe(0);
+  await deliver();
+  const field = form.locator(':is(input, textarea):focus');
+  await field.waitFor();
+  await page.keyboard.type('ret');
+  expect(await field.inputValue()).toBe('secret');
+  expect(await text()).toBe('top word end');
+  await page.close();
+});
+
+test('a word that is being composed goes whole into the form', async () => {
+  const { editor, page, form, deliver, text } = await open();
+  const keyboard = await page.context().newCDPSession(page);
+  await forms['a link'](editor);
+  await keyboard.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  await deliver();
+  await keyboard.send('Input.insertText', { text: '你' });
+  expect(await form.locator('input:focus').inputValue()).toBe('你');
+  expect(await text()).toBe('top word end');
+  await page.close();
+});
+
+test.each(['a pass phrase', 'a search', 'the assistant'])(
+  'who gives up the form for %s before it is there writes on in the note',
+  async name => {
+    const { editor, page, form, deliver, text } = await open();
+    await forms[name](editor);
+    await page.keyboard.type('sec');
+    await page.keyboard.press('Escape');
+    await deliver();
+    await expect.poll(() => form.locator(':focus').count()).toBe(0);
+    await page.keyboard.type('new');
+    expect(await text()).toBe('top new end');
+    await page.close();
+  },
+);

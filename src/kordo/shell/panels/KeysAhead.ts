@@ -1,0 +1,100 @@
+import { fieldInUse } from '../../../common/dom/fieldInUse';
+import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { platform } from '../../base/config/platform';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteLives } from '../../base/editor/noteLives';
+import { insertIntoTextInput } from '../../base/page/textFields';
+
+const style =
+  'position: fixed; top: 0; left: 0; width: 1px; height: 1px; padding: 0; border: 0; opacity: 0; pointer-events: none; ' +
+  // iOS would zoom in on smaller letters.
+  'font-size: 16px';
+
+/**
+ * Takes what is typed for a form whose code is still on its way. In the note it would replace the selected text, and a
+ * pass phrase would stand there in the clear.
+ */
+export class KeysAhead {
+  private readonly field = document.createElement('input');
+  private readonly ties: (() => void)[];
+  private state: 'waiting' | 'given up' | 'over' = 'waiting';
+  private isComposing = false;
+
+  constructor(type: 'text' | 'password') {
+    const { field } = this;
+    const life = noteLives.current;
+    field.type = type;
+    field.autocomplete = 'off';
+    field.style.cssText = style;
+    field.addEventListener('keydown', this.onKey);
+    field.addEventListener('compositionstart', () => {
+      this.isComposing = true;
+    });
+    field.addEventListener('compositionend', () => {
+      this.isComposing = false;
+    });
+    this.ties = [
+      life.listen(document, 'mousedown', () => this.giveUp(), true),
+      life.edits.open({ close: () => this.stop('given up') }),
+    ];
+    document.body.append(field);
+    field.focus({ preventScroll: true });
+  }
+
+  private readonly onKey = (event: KeyboardEvent): void => {
+    if (isInputMethodKey(event) || !['Escape', 'Enter', 'Tab'].includes(event.key)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === 'Escape') this.giveUp();
+    // What follows was meant for the form's next field.
+    else this.field.readOnly = true;
+  };
+
+  private stop(state: 'given up' | 'over'): void {
+    this.state = state;
+    for (const untie of this.ties) untie();
+    this.field.remove();
+  }
+
+  /** One writes on in the note. */
+  private goBack(): void {
+    if (document.activeElement === this.field) getEditorInstance()?.view.focus();
+  }
+
+  private giveUp(): void {
+    this.goBack();
+    this.stop('given up');
+  }
+
+  /** The form isn't wanted any more, or can't be fetched. */
+  end(): void {
+    if (this.state === 'waiting') this.goBack();
+    if (this.state !== 'over') this.stop('over');
+  }
+
+  /** `show` draws the form, which takes the focus. */
+  async giveTo(show: () => void): Promise<void> {
+    const { field } = this;
+    // An input method would lose its half word. On a phone every word is composed, and the form can't wait for its end.
+    if (this.isComposing && platform.getIsDesktop())
+      await new Promise(resolve => field.addEventListener('compositionend', resolve, { once: true }));
+    if (this.state === 'over') return;
+    const isGivenUp = this.state === 'given up';
+    const before = document.activeElement;
+    // While the form is drawn, `end` is called once more.
+    this.state = 'over';
+    show();
+    const isOpen = document.activeElement !== before;
+    if (!isGivenUp) {
+      if (isOpen && field.value) insertIntoTextInput(fieldInUse(), field.value);
+      this.goBack();
+      this.stop('over');
+    } else if (isOpen) {
+      // It closes as if it had been given up now.
+      document.activeElement?.dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+      );
+      if (document.activeElement !== before) (before as HTMLElement | null)?.focus();
+    }
+  }
+}
