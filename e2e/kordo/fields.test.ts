@@ -137,3 +137,15 @@ test('a symbol that takes the place of a part of a formula is taken back', async
   await page.keyboard.press('Control+z');
   expect(await field.inputValue()).toBe('a+b');
 });
+
+test('a comment that takes the place of the outline is written in its field, not over the text', async () => {
+  await open({ realtime: { convertToRTE: true } });
+  await run('tablecontent', true);
+  const outline = page.locator('.__tableContentNavBarCloseBtn__');
+  await outline.waitFor();
+  await page.getByText('tea', { exact: true }).dblclick();
+  await run('triggerThreadEditor', {});
+  await outline.waitFor({ state: 'detached' });
+  await page.keyboard.type('why');
+  expect(await page.locator('.__commentEditor__').inputValue()).toBe('why');
+});

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { fieldInUse } from '../../common/dom/fieldInUse';
 import { commonIcons } from '../../common/ui/icons/commonIcons';
 import { Icon } from '../../common/ui/icons/Icon';
 import type { HeadingTree, HeadingTreeNode } from '../base/document/HeadingTree';
@@ -18,9 +19,10 @@ const headingsOf = (tree: HeadingTree | null): HeadingTreeNode[] => {
 
 function close(): void {
   const editor = getEditorInstance();
+  // The button had the focus, unless a comment takes the bar's place.
+  const writer = fieldInUse() ?? editor?.view;
   editor?.execCommand('tablecontent', false);
-  // The button that had the focus is gone.
-  editor?.view.focus();
+  writer?.focus();
 }
 
 function Bar() {
