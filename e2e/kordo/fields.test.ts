@@ -138,6 +138,16 @@ test('a symbol that takes the place of a part of a formula is taken back', async
   expect(await field.inputValue()).toBe('a+b');
 });
 
+test('a formula is still there when one comes back from a press beside its dialog, unless one has given it up', async () => {
+  await open();
+  await (await ask('mathblock')).fill('a+');
+  const field = await ask('mathblock');
+  expect(await field.inputValue()).toBe('a+');
+  await field.press('Escape');
+  expect(await (await ask('mathblock')).inputValue()).toBe('');
+  await page.keyboard.press('Escape');
+});
+
 test('a comment that takes the place of the outline is written in its field, not over the text', async () => {
   await open({ realtime: { convertToRTE: true } });
   await run('tablecontent', true);

@@ -29,6 +29,15 @@ function close(): void {
   if (view) goOnBeside(view, 'mathblock');
 }
 
+/** What a press beside the dialog has left half written, by what stood there: it waits until one comes back. */
+const unfinished = new Map<string, string>();
+noteLives.onEveryEnd(() => unfinished.clear());
+
+function finish(): void {
+  unfinished.clear();
+  close();
+}
+
 /** The list of all that the typesetter understands. */
 const showHelp = () =>
   HostNotifier.send('openLink', {
@@ -53,6 +62,7 @@ export function MathDialog() {
       anchor={() => selectionRect(view)}
       context={view.dom}
       onClose={close}
+      onEscape={finish}
       note={{ lives: noteLives, close: () => dispatchToStore(hideMathDialog()) }}
     >
       <FormulaForm key={`${type} ${latexText}`} view={view} type={type || 'insert'} latexText={latexText} />
@@ -72,7 +82,7 @@ interface FormulaFormProps {
 
 function FormulaForm({ view, type, latexText }: FormulaFormProps) {
   const field = useRef<HTMLTextAreaElement>(null);
-  const [tex, setTex] = useState(latexText);
+  const [tex, setTex] = useState(() => unfinished.get(latexText) ?? latexText);
   const [tab, setTab] = useState(tabs[0]);
   const formula = useMemo(() => typesetFormula(tex, t('parseError')), [tex]);
   const isReady = tex.trim() !== '' && formula.isValid;
@@ -89,7 +99,7 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
     const isGone = type === 'update' && edited.isGone;
     if (type === 'update' && !isGone) selectFormula(view, edited.from);
     const isWritten = !isGone && getEditorInstance()?.execCommand('mathblock', { type, latex: tex });
-    if (isWritten || insertFormulaBelow(view, tex)) close();
+    if (isWritten || insertFormulaBelow(view, tex)) finish();
   };
 
   return (
@@ -105,7 +115,10 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
         aria-label={t('inputPlaceholder')}
         placeholder={t('inputPlaceholder')}
         value={tex}
-        onChange={event => setTex(event.target.value)}
+        onChange={({ target }) => {
+          setTex(target.value);
+          unfinished.set(latexText, target.value);
+        }}
         onKeyDown={event => {
           if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) submit();
         }}
@@ -152,7 +165,7 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
         <button type="button" className={`${form.button} ${classes.help}`} onClick={showHelp}>
           {t('btn.help')}
         </button>
-        <button type="button" className={form.button} onClick={close}>
+        <button type="button" className={form.button} onClick={finish}>
           {t('btn.cancel')}
         </button>
         <button type="submit" className={`${form.button} ${form.primary}`} disabled={!isReady}>
