@@ -587,6 +587,16 @@ describe('a text that happens to hold what A has deleted is no paste of that:', 
   });
 });
 
+test('a word that one deletes comes back, though a line with the same word was made a heading since', async () => {
+  const lines = [p('one two three'), p('four two six')];
+  for await (const [a] of inEitherOrder(...lines)) {
+    change(a, (tr, from) => tr.delete(from, from + 3));
+    change(a, tr => tr.setNodeMarkup(line(tr)[0], schema.nodes.h));
+    for (let i = 0; i < 2; i++) history(a).undo();
+    expect(read(a)).toBe('p(one two three) p(four two six)');
+  }
+});
+
 describe('the short rest of a line into which B deletes from the start of the one above', () => {
   const lines = () => [p('one two'), p('four six')];
   const cut = (client: Client, from: number, to: number) => {

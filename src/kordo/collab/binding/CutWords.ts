@@ -19,6 +19,13 @@ const runIn = (text: XmlText, counts: Counts): Run => {
   };
 };
 
+/** Nothing else came with what was cut: another text may hold the same word by chance. */
+function isWhole({ text }: Run, cut: readonly Run[]): boolean {
+  let pasted = text;
+  for (const run of cut) pasted = pasted.replace(run.text, '');
+  return !pasted.trim();
+}
+
 /**
  * Knows where words went that this user has cut and pasted: others may comment on them, where they stood, without
  * knowing of it.
@@ -45,8 +52,8 @@ export class CutWords {
       getState(store, clientID) >= (transaction.beforeState.get(clientID) ?? 0) + leastLength
     ) {
       for (const text of textsAfter()) {
-        const added = runIn(text, item => isLive(item) && isNew(item));
-        if (added.ids.length < leastLength || !this.isCut(added)) continue;
+        const added = this.writtenIn(text, item => isLive(item) && isNew(item));
+        if (added.ids.length < leastLength || !isWhole(added, this.cut)) continue;
         for (const { ids, text } of this.cut) {
           const start = added.text.indexOf(text);
           if (start < 0 || this.same.has(added.ids[start]) || !this.isWanted(ids)) continue;
@@ -68,12 +75,11 @@ export class CutWords {
     return pairs;
   }
 
-  /** Nothing else came with what was cut: another text may hold the same word by chance. */
-  private isCut({ ids, text }: Run): boolean {
-    // What stood behind it may have been written anew.
-    let pasted = ids.map((id, i) => (this.ledger.sourceOf(id) ? '' : text[i])).join('');
-    for (const cut of this.cut) pasted = pasted.replace(cut.text, '');
-    return !pasted.trim();
+  /** What was only moved, as what stands behind a pasted word may be, reads as line ends. */
+  private writtenIn(text: XmlText, counts: Counts): Run {
+    const { ids, text: all } = runIn(text, counts);
+    const isMoved = (id: LetterId) => this.ledger.sourceOf(id)?.span.isReturn === false;
+    return { ids, text: ids.map((id, i) => (isMoved(id) ? '\u2028' : all[i])).join('') };
   }
 
   /** What stands in the note, or was locked since it was pasted, is only copied. */
