@@ -256,6 +256,24 @@ test('a text that two unlock for good stands once, and so it does when one of th
   }
 });
 
+test.each<[string, Change, string]>([
+  ['makes its line a heading', tr => tr.setNodeMarkup(line(tr)[0], schema.nodes.h), 'h(one two three)'],
+  [
+    'makes its line a list',
+    tr => tr.replaceWith(...line(tr), block('ul', block('li', tr.selection.$from.parent))),
+    'ul(li(p(one two three)))',
+  ],
+  ['deletes its line', tr => tr.delete(...line(tr)), 'p(one)'],
+])('a text that A locks and unlocks for good stays when B, not knowing of it, %s', async (_, edit, met) => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    await lock(a, 'one');
+    await unlock(a);
+    change(b, edit);
+    for (let round = 0; round < 2; round++) synchronize(a, b);
+    expect([read(a), read(b)]).toEqual(Array(2).fill(`p(zero) ${met} p(end)`));
+  }
+});
+
 test('a text that two have locked is there again when both have taken that back', async () => {
   for await (const [a, b] of inEitherOrder(...note())) {
     await lock(a);

@@ -665,9 +665,12 @@ export class MergeMender {
     const found: [LetterId, LetterId][] = [];
     for (const { from, to, length } of locks)
       for (let id = from; id < from + length; id++)
-        for (const other of cutWords.sameAs(id))
-          if (other !== ledger.originalOf(id) && ledger.whereIs(other) === undefined && !ledger.lockOn(other))
-            found.push([other, to]);
+        for (const other of cutWords.sameAs(id)) {
+          const isMissing = other !== ledger.originalOf(id) && ledger.whereIs(other) === undefined;
+          // What this user has unlocked for good came out of that very block.
+          const isOutside = isMissing && !ledger.blocksAbout(other).includes(ledger.originalOf(to));
+          if (isOutside && !ledger.lockOn(other)) found.push([other, to]);
+        }
     return found;
   }
 
