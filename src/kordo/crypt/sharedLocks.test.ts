@@ -165,6 +165,25 @@ describe('what A locks is not in the clear again when B, not knowing of it,', ()
       expect([read(a), read(b)]).toEqual([expected, expected]);
     }
   });
+
+  test.each(['before', 'after'])(
+    'cuts the word, deletes something else, and pastes the word %s that is known',
+    async when => {
+      for await (const [a, b] of inEitherOrder(...note())) {
+        change(b, (tr, from) => tr.delete(from, from + 3));
+        const paste = () => {
+          b.view.dispatch(asUndoStep(b.view.state.tr.delete(2, 4)));
+          b.view.dispatch(asUndoStep(b.view.state.tr.insertText('two', 1)));
+        };
+        if (when === 'before') paste();
+        await lock(a, 'one two');
+        synchronize(a, b);
+        if (when === 'after') paste();
+        synchronize(a, b);
+        expect([read(a), read(b)]).toEqual(Array(2).fill('p(zo) p(* three) p(end)'));
+      }
+    },
+  );
 });
 
 test.each<[string, Change, string]>([

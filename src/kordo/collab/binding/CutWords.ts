@@ -11,6 +11,9 @@ interface Run {
 /** A single letter is typed again by chance. */
 const leastLength = 2;
 
+/** Who has cut something may delete other things before pasting it. */
+const mostCuts = 10;
+
 const runIn = (text: XmlText, counts: Counts): Run => {
   const letters = lettersOfText(text, counts);
   return {
@@ -31,7 +34,8 @@ function isWhole({ text }: Run, cut: readonly Run[]): boolean {
  * knowing of it.
  */
 export class CutWords {
-  private cut: Run[] = [];
+  /** What was deleted, the last first. */
+  private cuts: Run[][] = [];
   /** Letters that were cut, each with all that were pasted for it: the first one first. */
   private readonly same = new Map<LetterId, Set<LetterId>>();
 
@@ -48,13 +52,13 @@ export class CutWords {
     const isNew = addedIn(transaction);
     const pairs: [LetterId, LetterId][] = [];
     if (
-      this.cut.length &&
+      this.cuts.length &&
       getState(store, clientID) >= (transaction.beforeState.get(clientID) ?? 0) + leastLength
     ) {
       for (const text of textsAfter()) {
         const added = this.writtenIn(text, item => isLive(item) && isNew(item));
-        if (added.ids.length < leastLength || !isWhole(added, this.cut)) continue;
-        for (const { ids, text } of this.cut) {
+        if (added.ids.length < leastLength) continue;
+        for (const { ids, text } of this.cuts.filter(cut => isWhole(added, cut)).flat()) {
           const start = added.text.indexOf(text);
           if (start < 0 || this.same.has(added.ids[start]) || !this.isWanted(ids)) continue;
           for (const [i, id] of ids.entries()) {
@@ -70,7 +74,7 @@ export class CutWords {
       const cut = [...textsBefore()]
         .map(text => runIn(text, item => !isNew(item) && isCut(item)))
         .filter(({ ids }) => ids.length >= leastLength && ids.every(id => ledger.whereIs(id) === undefined));
-      if (cut.length) this.cut = cut;
+      if (cut.length) this.cuts = [cut, ...this.cuts.slice(0, mostCuts - 1)];
     }
     return pairs;
   }
