@@ -431,6 +431,33 @@ test('who takes back a lock has the text again, though another had deleted its l
   }
 });
 
+test.each<[string, (tr: Transaction, from: number) => readonly [from: number, to: number], number]>([
+  ['it', (_, from) => [from, from + 1], 1],
+  ['its line', line, 0],
+])(
+  'who takes back a lock has the text once, though another has cut and pasted %s',
+  async (_, rangeOf, place) => {
+    for await (const [a, b] of inEitherOrder(...note())) {
+      await lock(a);
+      synchronize(a, b);
+      const { tr, doc } = b.view.state;
+      const from = find(b, '*');
+      const range = rangeOf(tr.setSelection(TextSelection.create(doc, from)), from);
+      const cut = doc.slice(...range);
+      b.view.dispatch(asUndoStep(tr.delete(...range)));
+      synchronize(a, b);
+      b.view.dispatch(asUndoStep(b.view.state.tr.replace(place, place, cut)));
+      for (const step of ['undo', 'redo', 'undo'] as const) {
+        synchronize(a, b);
+        expect(read(a).match(/two|\*/g)).toEqual([step === 'undo' ? '*' : 'two']);
+        history(a)[step]();
+      }
+      synchronize(a, b);
+      expect([a, b].map(client => read(client).match(/two|\*/g))).toEqual([['two'], ['two']]);
+    }
+  },
+);
+
 test('a lock that was taken back takes no text away that a second moved, and a third knew as locked', async () => {
   for (const numbers of [
     [1, 2, 3],

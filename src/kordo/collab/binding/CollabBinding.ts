@@ -54,7 +54,7 @@ import {
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
 import { type Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
-import { recordWrite } from '../moves/recordWrite';
+import { recordPastedLocks, recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
 import { TypedWords } from '../moves/TypedWords';
 import { isReplaced } from '../moves/takeBack';
@@ -879,6 +879,7 @@ export class CollabBinding {
       typed,
       isLock,
     );
+    if (!isLock) recordPastedLocks(mover);
     // Another may be bringing back what this user has cut, pasted and locked.
     if (mover.locks.length)
       for (const [cut, pasted] of this.cutWords.pairs()) {

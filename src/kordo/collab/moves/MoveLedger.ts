@@ -362,6 +362,13 @@ export class MoveLedger {
     return isOpen ? undefined : lock;
   }
 
+  /** Locked blocks that were deleted, or cut. */
+  deletedBlocks(): LetterId[] {
+    return [...this.byBlock.keys()].filter(
+      id => this.whereIs(id) === undefined && !this.released.has(id) && !this.opened.has(this.originalOf(id)),
+    );
+  }
+
   /** A locked block went down with its line, whose deleter didn't know of it. */
   isBuried(block: LetterId): boolean {
     const family = this.familyOf(block);

@@ -201,6 +201,25 @@ function recordLock(mover: Mover, deleted: readonly Run[], added: readonly Run[]
     }
 }
 
+/** Who has cut a locked block pastes the same one: whoever locked it may take that back yet. */
+export function recordPastedLocks(mover: Mover): void {
+  const { transaction, lines, ledger } = mover;
+  const cut = ledger.deletedBlocks();
+  if (!cut.length) return;
+  const isNew = addedIn(transaction);
+  const textIn = (id: LetterId) => {
+    const item = itemOf(transaction.doc, id);
+    const element = item && typeIn(item);
+    return element && attributesOf(element, () => true).ciphertext;
+  };
+  for (const line of touchedLines(mover, isNew))
+    for (const { id, element } of lines.letters(line, isLive)) {
+      if (element?.nodeName !== 'crypt' || !isNew(element._item!) || ledger.sourceOf(id)) continue;
+      const at = cut.findIndex(block => textIn(block) === textIn(id));
+      if (at >= 0) mover.copied(cut.splice(at, 1)[0], id, true);
+    }
+}
+
 /**
  * Finds what the write of the editor's document has moved, and records it. What the editor doesn't show, and
  * so couldn't write again, goes along with the text that it stood in: `isHidden` says which elements these
