@@ -315,6 +315,46 @@ test('a text that two have locked is there again when both have taken that back'
   }
 });
 
+test('a text that A unlocks for good while B, not knowing of it, locks it is in that lock alone, until B takes it back', async () => {
+  for (const numbers of [
+    [1, 2, 3],
+    [3, 2, 1],
+    [2, 3, 1],
+  ]) {
+    const pages = numbers.map((number, i) => openShared(i ? [] : note(), [], number));
+    const [a, b, c] = pages;
+    await started();
+    synchronize(...pages);
+    await lock(c);
+    synchronize(a, c);
+    await unlock(a);
+    await lock(b);
+    for (const step of ['undo', 'redo', 'undo'] as const) {
+      for (let round = 0; round < 2; round++) synchronize(...pages);
+      const word = step === 'undo' ? '*' : 'two';
+      expect(pages.map(read)).toEqual(Array(3).fill(`p(zero) p(one ${word} three) p(end)`));
+      history(b)[step]();
+    }
+    closeAll();
+  }
+});
+
+test('of a text that two have locked, one lock stays when the other is unlocked for good', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    await lock(a);
+    await lock(b);
+    synchronize(a, b);
+    await unlock(b);
+    for (let round = 0; round < 2; round++) synchronize(a, b);
+    expect(read(a)).toBe(read(b));
+    expect(
+      read(a)
+        .match(/two|\*/g)
+        ?.sort(),
+    ).toEqual(['*', 'two']);
+  }
+});
+
 test('a text that two have locked is there again when both take that back at once', async () => {
   for await (const [a, b] of inEitherOrder(...note())) {
     await lock(a, 'one two');

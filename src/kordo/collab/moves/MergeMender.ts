@@ -656,6 +656,8 @@ export class MergeMender {
           found.set(lock, [...(found.get(lock) ?? []), pasted]);
       }
     for (const { to, length } of spans) for (let id = to; id < to + length; id++) look(id);
+    for (const block of ledger.hasLocks ? this.blocksAmong(spans, locks) : [])
+      for (const [id, lock] of ledger.lockedAnew(block)) found.set(lock, [...(found.get(lock) ?? []), id]);
     return found;
   }
 
@@ -712,13 +714,22 @@ export class MergeMender {
     }
   }
 
+  /** The blocks that moved letters, and locked ones, have to do with. */
+  private blocksAmong(spans: readonly Span[], locks: readonly Lock[] = []): Set<LetterId> {
+    const blocks = new Set<LetterId>();
+    const look = (from: LetterId, length: number) => {
+      for (let id = from; id < from + length; id++)
+        for (const block of this.ledger.blocksAbout(id)) blocks.add(block);
+    };
+    for (const { to, length } of spans) look(to, length);
+    for (const { from, length } of locks) look(from, length);
+    return blocks;
+  }
+
   /** Of a text that two have unlocked, or one while another brought it back, the block goes, and what stands twice. */
   private unlockedAmong(spans: readonly Span[]): LetterId[] {
     const { ledger } = this;
-    const blocks = new Set<LetterId>();
-    for (const { to, length } of spans)
-      for (let id = to; id < to + length; id++) for (const block of ledger.blocksAbout(id)) blocks.add(block);
-    return [...blocks].flatMap(block => {
+    return [...this.blocksAmong(spans)].flatMap(block => {
       const unlocked = ledger.unlockedFrom(block);
       const back = ledger.takenBackFrom(block);
       if (back.length) return [...unlocked, ...ledger.standing(block)];

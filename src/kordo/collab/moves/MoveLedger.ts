@@ -362,6 +362,29 @@ export class MoveLedger {
     return isOpen ? undefined : lock;
   }
 
+  isUnlocked(id: LetterId): boolean {
+    return blockWith(this.originalOf(id)) !== undefined;
+  }
+
+  /** What somebody has unlocked for good, each letter with the lock that another, not knowing of that, has put on it. */
+  lockedAnew(block: LetterId): [unlocked: LetterId, lock: Lock][] {
+    if (!this.opened.has(block)) return [];
+    const inside = new Set(this.lockedIn(block).map(id => this.originalOf(id)));
+    return [...inside].flatMap((id, index) => {
+      const letter = this.letterIn(block, index);
+      const unlocked = letter === undefined ? [] : this.copiesOf(letter);
+      const lock = this.locksOn(id).find(
+        ({ to }) =>
+          this.originalOf(to) !== block &&
+          (this.whereIs(to) !== undefined || this.isBuried(to)) &&
+          !unlocked.some(({ span }) => span.move.hasSeen(to)),
+      );
+      return lock && unlocked.length
+        ? this.standing(letter!).map(now => [now, lock] as [LetterId, Lock])
+        : [];
+    });
+  }
+
   /** Locked blocks that were deleted, or cut. */
   deletedBlocks(): LetterId[] {
     return [...this.byBlock.keys()].filter(

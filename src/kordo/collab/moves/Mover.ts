@@ -272,6 +272,11 @@ export class Mover {
     }
   }
 
+  /** The move is made by somebody who knows all that a client has written. */
+  see(client: number): void {
+    this.move.seen.set(client, getState(this.transaction.doc.store, client));
+  }
+
   /** Leaves the record, if anything was moved or an element deleted. */
   finish(): void {
     const { transaction, move, spans, locks, released, lines } = this;
@@ -284,20 +289,19 @@ export class Mover {
       if (type && !isGone(parentOf(type)!)) gone.push(type);
     });
     if (![gone, spans, locks, released].some(({ length }) => length) && !move.isAnswer) return;
-    const seen = (client: number) => move.seen.set(client, getState(doc.store, client));
     const lookThrough = (type: SharedType | undefined): void => {
       if (!type) return;
-      seen(sharedId(idOf(type)).client);
-      for (const { id } of type._map.values()) seen(id.client);
+      this.see(sharedId(idOf(type)).client);
+      for (const { id } of type._map.values()) this.see(id.client);
       for (const item of itemsOf(type)) {
-        seen(item.id.client);
+        this.see(item.id.client);
         lookThrough(typeIn(item));
       }
     };
     // Who takes cells out of a row knows the others, and leaves them as they should be.
     for (const table of new Set(gone.map(type => parentOf(parentOf(type)!))))
       if (lines.nodeTypeOf(table)?.spec.tableRole === 'table')
-        for (const { id } of itemsOf(table!)) seen(id.client);
+        for (const { id } of itemsOf(table!)) this.see(id.client);
     const sources = spans.map(({ from }) => itemOf(doc, from)).map(item => item && lines.around(item));
     for (const type of new Set([...gone, ...sources])) lookThrough(type);
     move.seen.delete(move.client);

@@ -16,6 +16,7 @@ import {
   type Letter,
   type LetterId,
   letterId,
+  sharedId,
   typeIn,
 } from './letters';
 import type { Mover } from './Mover';
@@ -194,6 +195,9 @@ function recordLock(mover: Mover, deleted: readonly Run[], added: readonly Run[]
       const source = ledger.letterIn(unlocked.letters[0].id, index);
       if (source !== undefined) mover.copied(source, id, true);
     }
+    // Another's lock on the same text, which stands beside it, stays so.
+    for (const id of ledger.lockedIn(unlocked.letters[0].id))
+      for (const { to } of ledger.locksOf(id)) mover.see(sharedId(to).client);
   } else if (blocks.length)
     for (const { line, letters } of deleted.filter(isText)) {
       const block = blocks.find(other => other.line === line) ?? blocks[0];

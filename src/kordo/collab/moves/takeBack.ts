@@ -105,6 +105,7 @@ class TakeBack {
     this.restoreAttributes();
     for (const item of this.itemsIn(step.insertions)) this.sortInserted(item);
     for (const item of this.itemsIn(step.deletions)) if (lines.isLetter(item)) this.sortDeleted(item);
+    this.freeUnlocked();
     const left = this.linesOf(this.doomed);
     mover.erase(this.doomed);
     for (const [line, move] of this.strayed) mover.prune(line, type => move.hasMade(type));
@@ -399,6 +400,22 @@ class TakeBack {
     const { ledger, lines } = this.mover;
     if (!lines.isLeaf(typeIn(itemOf(this.doc, id)!))) return false;
     return [...ledger.unlockedFrom(id), ...ledger.takenBackFrom(id)].some(letter => !this.doomed.has(letter));
+  }
+
+  /** What another had unlocked for good, while this user locked it, went into that lock, and comes out again. */
+  private freeUnlocked(): void {
+    const { step } = this;
+    const { ledger } = this.mover;
+    const isFree = (id: LetterId) =>
+      ledger.isUnlocked(id) &&
+      !covers(step.deletions, id) &&
+      ledger.whereIs(id) === undefined &&
+      ledger.locksOn(id).every(({ to }) => covers(step.insertions, to));
+    for (const item of ledger.hasLocks ? this.itemsIn(step.insertions) : []) {
+      const letters = ledger.lockedIn(letterId(item.id)).filter(isFree);
+      for (const id of new Map(letters.map(id => [ledger.originalOf(id), id])).values())
+        this.homeless.add(id);
+    }
   }
 
   /** This user takes back that they locked a text, or does it again. */
