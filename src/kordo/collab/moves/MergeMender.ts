@@ -326,8 +326,8 @@ export class MergeMender {
     const isCutOff: Counts = item => losses.some(({ isCutOff }) => isCutOff(item));
     this.guessed.clear();
     const unseen = this.guessMoves(merge, loss.lines, loss.isCutOff);
-    // Who only reads changes nothing.
-    if (!isEditable && !this.hasWritten) return false;
+    // Who only reads changes nothing, whatever the host has kept.
+    if (!isEditable && !doc.store.clients.has(doc.clientID)) return false;
     const moved = [...spans, ...movedSince];
     const losers = this.losersAmong(moved);
     const locked = this.lockedAmong(spans, locks);

@@ -778,6 +778,22 @@ test('what one had deleted before closing the note comes back when another undoe
   expect([read(b), read(reopened)]).toEqual(['p(one) h(two) p(three)', 'p(one) h(two) p(three)']);
 });
 
+test.each(['before', 'after'])(
+  'a page that may only read writes nothing, though the host hands over kept words %s the move of their line',
+  async when => {
+    const [a, b] = await pair(...lines());
+    change(a, 'two', heading);
+    change(b, 'two', typing(' BB'));
+    const reader = openShared();
+    await started();
+    reader.view.setProps({ editable: () => false });
+    if (when === 'after') synchronize(a, reader);
+    applyKeptUpdate(reader.doc, encodeStateAsUpdate(b.doc), {}, nobody);
+    synchronize(a, reader);
+    expect(reader.doc.store.clients.has(reader.doc.clientID)).toBe(false);
+  },
+);
+
 test('a move whose deletion overtakes its record takes the fresh words along all the same', async () => {
   const [a, b] = await pair(...lines());
   change(a, 'one', typing('A'));
