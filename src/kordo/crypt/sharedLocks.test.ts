@@ -498,6 +498,23 @@ test.each<[string, (tr: Transaction, from: number) => readonly [from: number, to
   },
 );
 
+test('a text that was locked comes back in its sentence, though another has cut and pasted that line', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    await lock(a);
+    synchronize(a, b);
+    const { doc, tr } = b.view.state;
+    const [from, to] = [6, 6 + doc.child(1).nodeSize];
+    b.view.dispatch(asUndoStep(tr.delete(from, to)));
+    b.view.dispatch(asUndoStep(b.view.state.tr.insert(0, doc.child(1))));
+    for (const word of ['two', '*', 'two']) {
+      synchronize(a, b);
+      history(a)[word === '*' ? 'redo' : 'undo']();
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual(Array(2).fill(`p(one ${word} three) p(zero) p(end)`));
+    }
+  }
+});
+
 test('a lock that was taken back takes no text away that a second moved, and a third knew as locked', async () => {
   for (const numbers of [
     [1, 2, 3],

@@ -106,6 +106,7 @@ class TakeBack {
     for (const item of this.itemsIn(step.insertions)) this.sortInserted(item);
     for (const item of this.itemsIn(step.deletions)) if (lines.isLetter(item)) this.sortDeleted(item);
     this.freeUnlocked();
+    this.bringToLocks();
     const left = this.linesOf(this.doomed);
     mover.erase(this.doomed);
     for (const [line, move] of this.strayed) mover.prune(line, type => move.hasMade(type));
@@ -415,6 +416,25 @@ class TakeBack {
       const letters = ledger.lockedIn(letterId(item.id)).filter(isFree);
       for (const id of new Map(letters.map(id => [ledger.originalOf(id), id])).values())
         this.homeless.add(id);
+    }
+  }
+
+  /** Where another has cut a line and pasted it, the lock alone tells where its text belongs. */
+  private bringToLocks(): void {
+    const { mover, step, homeless } = this;
+    const { ledger, lines } = mover;
+    if (!ledger.hasLocks || !homeless.size) return;
+    for (const item of this.itemsIn(step.insertions)) {
+      const block = letterId(item.id);
+      const place = ledger.locksIn(block).length ? ledger.whereIs(block) : undefined;
+      if (place === undefined) continue;
+      const inside = new Set(ledger.lockedIn(block).filter(id => homeless.has(id)));
+      const [line, ...others] = this.linesOf(inside);
+      const letters = line && !others.length ? lines.letters(line, () => true) : [];
+      const isLandmark = ({ id }: Letter) => !covers(step.insertions, id) && ledger.whereIs(id) !== undefined;
+      const back = letters.some(isLandmark) ? [] : letters.filter(({ id }) => inside.has(id));
+      if (back.length) mover.put(back, { id: place, side: 'before' }, true);
+      for (const { id } of back) homeless.delete(id);
     }
   }
 
