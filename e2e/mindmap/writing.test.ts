@@ -282,6 +282,26 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'the next word comes behind the one that was composed when somebody else moved its line past another (%s)',
+  async view => {
+    const editor = await open(view);
+    await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+    await write(editor, view, '1');
+    const inputMethod = await editor.page.context().newCDPSession(editor.page);
+    const compose = (text: string) =>
+      inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    await compose('é');
+    const { vqml } = payloadOf(root(node('b'), node('a')), 'windows').rte;
+    await editor.exec('content', JSON.stringify({ content: vqml }));
+    // In the map, the text box stays where it is, and so does the word.
+    if (view === 'mindmap') await inputMethod.send('Input.insertText', { text: 'é' });
+    await compose('ü');
+    await inputMethod.send('Input.insertText', { text: 'ü' });
+    await expect.poll(() => editor.shape()).toBe('Root(b a1éü)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'letters that are taken back after a save stay away when a newer tree comes (%s)',
   async view => {
     const editor = await open(view);

@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
+import { ReactEditor } from 'slate-react';
 import { deepEqual } from '../../common/data/deepEqual';
 import { NoteLife } from '../../common/note/NoteLife';
 import { parseJson } from '../../common/text/parseJson';
@@ -54,6 +55,16 @@ function readTree(given: MindMapRoot = { id: ROOT_ID, name: '' }): MindMapRoot {
   const tree = checkTree(given);
   for (const node of walkTree(tree)) node.isFolded ??= hasFoldedChildren(node);
   return tree;
+}
+
+/** Whether the row, or one that it hangs below, stands behind others that it stood before: those stay, and it moves. */
+function isPassed(id: string, before: MindMapRoot, after: MindMapRoot): boolean {
+  const [was, is] = [before, after].map(tree => pathTo(tree, id));
+  return was.slice(1).some((row, i) => {
+    const [former, present] = [was[i], is[i]].map(parent => parent?.children?.map(child => child.id) ?? []);
+    const behind = former.slice(former.indexOf(row.id) + 1);
+    return present.slice(0, present.indexOf(row.id)).some(other => behind.includes(other));
+  });
 }
 
 type ViewOptions = Partial<Pick<MindMapConfigs, 'readonly' | 'theme' | 'platform' | 'margin' | 'module'>>;
@@ -190,7 +201,11 @@ export class Outline implements EditorDelegator {
     // A row that moves to another parent is drawn anew, and its editor with it.
     const wayTo = (root: MindMapRoot) => pathTo(root, editNodeId).map(({ id }) => id);
     const isInPlace = written && deepEqual(wayTo(tree), wayTo(state.data));
-    if (text && isInPlace && written.html === current?.html && written.name === current?.name) {
+    // One that moves in its list stays the same, but loses the word that is being composed.
+    const isInterrupted =
+      text && ReactEditor.isComposing(text.editor) && isPassed(editNodeId, state.data, tree);
+    const isSameText = written?.html === current?.html && written?.name === current?.name;
+    if (text && isInPlace && isSameText && !isInterrupted) {
       // Nothing of it is news: an input method goes on with its word.
       const stored = text.editor.serializing().html;
       dispatch(actions.initialData({ data: tree, editNodeId, text: { ...text, stored, isWritten: false } }));
