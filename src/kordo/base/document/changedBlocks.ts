@@ -7,19 +7,17 @@ interface ChangedBlocks {
   readonly start: number;
 }
 
-/** Several ask the same at each key. */
-let last: { before: Node; after: Node; found: ChangedBlocks } | undefined;
-const forget = () => {
-  last = undefined;
-};
+/** Several ask the same at each key. Held any longer, a closed note would stay in memory. */
+const answers = new Map<Node, { before: Node; found: ChangedBlocks }>();
 
 /** The blocks between those that two documents have in common at their start and end. */
 export function changedBlocks(before: Node, after: Node): ChangedBlocks {
-  if (last?.before === before && last.after === after) return last.found;
-  // All ask while the change is made. Held any longer, a closed note would stay in memory.
-  if (!last) queueMicrotask(forget);
-  last = { before, after, found: findChanged(before, after) };
-  return last.found;
+  const known = answers.get(after);
+  if (known?.before === before) return known.found;
+  if (!answers.size) queueMicrotask(() => answers.clear());
+  const found = findChanged(before, after);
+  answers.set(after, { before, found });
+  return found;
 }
 
 function findChanged(before: Node, after: Node): ChangedBlocks {

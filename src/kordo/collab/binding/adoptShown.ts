@@ -35,13 +35,14 @@ export function adoptShown(type: SharedParent, node: Node, mapping: Mapping): bo
   return isSame;
 }
 
+const stored = (block: Node) => getVQML(Fragment.from(block), block.type.schema);
+
 /**
  * Blocks that are stored alike stand for each other, from both ends of the note. `blocks` are what the shared ones
  * hold.
  */
 export function adoptEnds(parent: SharedParent, blocks: readonly Node[], note: Node, mapping: Mapping): void {
   const children = mapping.shownChildren(parent);
-  const stored = (block: Node) => getVQML(Fragment.from(block), note.type.schema);
   const adopt = (old: number, now: number) =>
     (blocks[old] === note.child(now) || stored(blocks[old]) === stored(note.child(now))) &&
     adoptShown(children[old] as SharedParent, note.child(now), mapping);
@@ -59,7 +60,6 @@ export function adoptAlike(
   mapping: Mapping,
 ): void {
   adoptEnds(parent, blocks, note, mapping);
-  const stored = (block: Node) => getVQML(Fragment.from(block), note.type.schema);
   const adopted = new Set<unknown>(note.children);
   const free = new Map<string, SharedChild[]>();
   for (const [i, child] of mapping.shownChildren(parent).entries()) {
