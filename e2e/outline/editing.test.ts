@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser';
-import { closePages, node, OutlinePage, root } from './outlinePage';
+import { closePages, node, OutlinePage, payloadOf, root } from './outlinePage';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -621,6 +621,17 @@ test('a word that is being composed stays, and is written on, while the page is 
   await outline.page.click('#indent--increase');
   await outline.press('"y"');
   expect(await outline.shape()).toBe('Root(a(bwordy))');
+});
+
+test('a word that is composed in a new row is written on at its end when somebody else moves that row', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b')), 'mac');
+  await outline.write('a', 'Enter');
+  const keyboard = await outline.page.context().newCDPSession(outline.page);
+  await keyboard.send('Input.imeSetComposition', { text: 'wor', selectionStart: 3, selectionEnd: 3 });
+  const { vqml } = payloadOf(root(node('b'), node('a')), 'mac').rte;
+  await outline.exec('content', JSON.stringify({ content: vqml }));
+  await outline.press('"d"');
+  expect(await outline.shape()).toBe('Root(b a word)');
 });
 
 const mixed = { name: 'cde', html: '<p>c<span style="font-size:36px">d</span>e</p>' };

@@ -1,4 +1,5 @@
-import { type Descendant, Editor, Node, Path, type Point, type Range } from 'slate';
+import { type Descendant, Editor, Node as Nodes, Path, type Point, type Range } from 'slate';
+import { IS_ANDROID } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
 import type { RichTextEditor } from './RichTextEditor';
 
@@ -14,7 +15,7 @@ export const wholeText: SelectedLetters = { anchor: 0, focus: Number.POSITIVE_IN
 function* textsOf(editor: Pick<RichTextEditor, 'children'>) {
   let offset = 0;
   let before: Path | undefined;
-  for (const [{ text }, path] of Node.texts(editor as RichTextEditor)) {
+  for (const [{ text }, path] of Nodes.texts(editor as RichTextEditor)) {
     if (before && !Path.isSibling(before, path)) offset++;
     yield { path, text, start: offset, end: offset + text.length };
     offset += text.length;
@@ -46,12 +47,24 @@ const lettersIn = (editor: RichTextEditor, { anchor, focus }: Range): SelectedLe
   focus: offsetOf(editor, focus),
 });
 
+/** Letters composed in an empty text, where the editor takes all that stands there for its own placeholder. */
+function uncounted(node: Node | null, offset: number): number {
+  if (IS_ANDROID || !(node instanceof Text) || !node.parentElement?.closest('[data-slate-zero-width]'))
+    return 0;
+  return node.data.slice(0, offset).replaceAll('\ufeff', '').length;
+}
+
 /** As the page has it: the editor doesn't know of a word that is still being composed. */
 export function selectedOnPage(editor: RichTextEditor | undefined): SelectedLetters | undefined {
   const selection = document.getSelection();
   if (!editor || !selection?.focusNode || !ReactEditor.hasDOMNode(editor, selection.focusNode)) return;
   const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
-  if (range) return lettersIn(editor, range);
+  if (!range) return;
+  const { anchor, focus } = lettersIn(editor, range);
+  return {
+    anchor: anchor + uncounted(selection.anchorNode, selection.anchorOffset),
+    focus: focus + uncounted(selection.focusNode, selection.focusOffset),
+  };
 }
 
 /** Safari's engine selects where one presses before the press has closed the text. */
