@@ -6,7 +6,7 @@ const browser = await launch();
 afterAll(() => browser.close());
 
 /** A page with a word selected, on which no further code arrives before `deliver`. */
-async function open() {
+async function open(more = '') {
   const editor = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 800 } });
   const { page } = editor;
   await page.routeWebSocket(/rooms/, () => {});
@@ -14,7 +14,7 @@ async function open() {
     rte: { active: true, aiConfig: { helpMeWriteEnabled: true, clientEnabled: true } },
     realtime: { url: 'ws://127.0.0.1:1/rooms' },
   });
-  await editor.setup('<vq-note><div>top</div><div>word</div><div>end</div></vq-note>', {
+  await editor.setup(`<vq-note><div>top</div><div>word</div><div>end</div>${more}</vq-note>`, {
     editable: true,
     realtime: { convertToRTE: true },
   });
@@ -102,6 +102,26 @@ test.each(['a pass phrase', 'a search', 'the assistant'])(
     await expect.poll(() => form.locator(':focus').count()).toBe(0);
     await page.keyboard.type('new');
     expect(await text()).toBe('top new end');
+    await page.close();
+  },
+);
+
+test.each(['singleSelect', 'member'])(
+  "a cell's picker gets what is typed before it is there: %s",
+  async type => {
+    const info = JSON.stringify({ type, data: {} }).replaceAll('"', '&quot;');
+    const { page, deliver, text } = await open(
+      `<table style="--vq-type:smarttable;"><colgroup><col style="width: 130px;"/></colgroup><tbody><tr><td style="--vq-typeInfo:${info};"><p></p></td></tr></tbody></table>`,
+    );
+    await page.locator('vq-note td').click();
+    await page.keyboard.type('sec');
+    expect(await text()).toBe('top word end');
+    await deliver();
+    const field = page.getByRole('dialog').locator('input:focus');
+    await field.waitFor();
+    await page.keyboard.type('ret');
+    expect(await field.inputValue()).toBe('secret');
+    expect(await text()).toBe('top word end');
     await page.close();
   },
 );

@@ -51,10 +51,12 @@ export const tablesFeature: EditorFeature = {
     },
     cellOptions: {
       isShown: ({ tableSelect }) => hasEntries(tableSelect),
+      field: () => 'text',
       load: async () => (await import('./cells/popups/TableSelectPopup')).TableSelectPopupContainer,
     },
     cellMembers: {
       isShown: ({ contact }) => hasEntries(contact),
+      field: () => 'text',
       load: async () => (await import('./cells/popups/ContactPicker')).ContactPopupContainer,
     },
     cellDates: {
