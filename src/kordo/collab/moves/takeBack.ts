@@ -175,7 +175,9 @@ class TakeBack {
       if (isAlive(doc, id)) return id;
       const lock = ledger.lockOn(id);
       const moves = [lock, ...ledger.copiesOf(id).map(({ span }) => span)].flatMap(span => span?.move ?? []);
-      if (!moves.some(({ client, start }) => isLater(client, start))) return;
+      // This user's own later steps are undone by now.
+      const isOthers = ({ client, isMending }: Move) => client !== doc.clientID || isMending;
+      if (!moves.some(move => isOthers(move) && isLater(move.client, move.start))) return;
       return ledger.whereIs(id) ?? (lock && ledger.whereIs(lock.to));
     };
     const lineOf = (id: LetterId) => lines.around(itemOf(doc, id)!)!;

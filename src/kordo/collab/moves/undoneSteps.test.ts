@@ -1,0 +1,81 @@
+import fc from 'fast-check';
+import type { Slice } from 'prosemirror-model';
+import { TextSelection, type Transaction } from 'prosemirror-state';
+import { afterEach, expect, test } from 'vitest';
+import { asUndoStep } from '../../base/commands/undoSteps';
+import { pluginKeys } from '../../base/editor/pluginKeys';
+import { block, p, schema } from '../../base/testing/noteView';
+import { closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+
+afterEach(closeAll);
+
+const note = () => [
+  p('one two three'),
+  p('four five six'),
+  block('ul', block('li', p('seven')), block('li', p('eight nine'))),
+  p('ten'),
+];
+
+const kinds = ['type', 'type over', 'delete', 'cut', 'paste', 'drag', 'Enter', 'heading'] as const;
+const step = fc.record({
+  kind: fc.constantFrom(...kinds),
+  from: fc.nat(99),
+  to: fc.nat(99),
+  goal: fc.nat(99),
+});
+
+/** Places in texts, by which one selects. */
+function placesIn({ doc }: Transaction): number[] {
+  const places: number[] = [];
+  doc.descendants((node, pos) => {
+    if (node.isTextblock) for (let at = 0; at <= node.content.size; at++) places.push(pos + 1 + at);
+  });
+  return places;
+}
+
+test('who writes alone in a shared note undoes each step, and redoes it', () =>
+  fc.assert(
+    fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 7 }), async steps => {
+      const [a, b] = [openShared(note()), openShared()];
+      await started();
+      synchronize(a, b);
+      const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
+      const seen = [contentOf(a)];
+      let clipboard: Slice | undefined;
+      for (const [index, { kind, from, to, goal }] of steps.entries()) {
+        const { tr } = a.view.state;
+        const at = (share: number) => {
+          const places = placesIn(tr);
+          return places[share % places.length];
+        };
+        const [start, end] = [at(from), at(to)].sort((one, other) => one - other);
+        tr.setSelection(TextSelection.create(tr.doc, start, /delete|cut|drag|over/.test(kind) ? end : start));
+        const selected = tr.selection.content();
+        if (kind === 'cut') clipboard = selected;
+        if (kind.startsWith('type')) tr.insertText(`${index}`);
+        else if (kind === 'Enter') tr.split(start);
+        else if (kind === 'heading') tr.setBlockType(start, start, schema.nodes.h);
+        else if (kind === 'paste' && clipboard) tr.replaceSelection(clipboard);
+        else tr.deleteSelection();
+        if (kind === 'drag')
+          tr.setSelection(TextSelection.create(tr.doc, at(goal))).replaceSelection(selected);
+        const { length } = undoManager.undoStack;
+        a.view.dispatch(asUndoStep(tr));
+        if (undoManager.undoStack.length > length) seen.push(contentOf(a));
+      }
+      synchronize(a, b);
+      expect(contentOf(b)).toEqual(seen.at(-1));
+      for (const expected of seen.slice(0, -1).reverse()) {
+        undoManager.undo();
+        expect(contentOf(a)).toEqual(expected);
+      }
+      for (const expected of seen.slice(1)) {
+        undoManager.redo();
+        expect(contentOf(a)).toEqual(expected);
+      }
+      synchronize(a, b);
+      expect(contentOf(b)).toEqual(seen.at(-1));
+      closeAll();
+    }),
+    { numRuns: 60 },
+  ));
