@@ -116,6 +116,46 @@ test('what somebody has written who left the note stays, though another has resh
   await expect.poll(() => linesOf(late)).toEqual(['one', 'two more', 'three']);
 });
 
+test.each([true, false])(
+  'what one wrote before closing the note is where others have put its line and its columns since: open for writing %s',
+  async editable => {
+    const body = `<p>one</p><p>two</p><table><tbody>${cells('c1', 'c2')}${cells('c3', 'c4')}</tbody></table>`;
+    const { guid, pages, settled } = await share(body, 'web', 'web');
+    const [a, b] = pages;
+    await settled();
+    const copyOf = async (editor: EditorPage) =>
+      JSON.parse(await editor.call('queryCommandValue', 'content')).yDoc;
+    await inEditor(b, editor => editor.websocketProvider.disconnect());
+    await typeBehind(b, 'two', ' more');
+    await typeBehind(b, 'c4', '');
+    expect(await b.call('execCommand', 'inserttablerow')).toBe('true');
+    await inEditor(b, ({ view }) => {
+      const { tr } = view.state;
+      view.dispatch(tr.insertText('c6', tr.doc.content.size - 4));
+    });
+    const yDocLocalBase64 = await copyOf(b);
+    await b.call('cleanup');
+    await typeBehind(a, 'two', '');
+    expect(await a.call('execCommand', 'heading', 'h2')).toBe('true');
+    await typeBehind(a, 'c1', '');
+    expect(await a.call('execCommand', 'inserttablecol', 'before')).toBe('true');
+
+    const yDocRemoteBase64 = await copyOf(a);
+    await b.call('setup', {
+      guid,
+      title: '',
+      contentClass: '',
+      source: '',
+      vqml: '',
+      realtime: {},
+      editable,
+    });
+    await b.call('execCommand', 'rtecontent', { yDocRemoteBase64, yDocLocalBase64 });
+    const expected = ['one', 'two more', '', 'c1', 'c2', '', 'c3', 'c4', '', '', 'c6'];
+    for (const editor of pages) await expect.poll(() => linesOf(editor)).toEqual(expected);
+  },
+);
+
 test('a table whose row and column crossed stays as wide as it is', async () => {
   const { pages, settled } = await share(`${table}<p>end</p>`, 'web', 'web');
   for (const [i, command] of ['inserttablerow', 'inserttablecol'].entries()) {

@@ -137,6 +137,10 @@ export class MergeMender {
     );
   };
 
+  /**
+   * Who only reads changes nothing. But what this user wrote before closing the note is nobody else's to put right,
+   * and the host hands it over while the note takes no keys yet.
+   */
   private get hasWritten(): boolean {
     const { doc } = this.ledger;
     return this.kept.length > 0 || doc.store.clients.has(doc.clientID);
@@ -191,13 +195,14 @@ export class MergeMender {
     const { ledger, lines, isOwn } = this;
     this.mending = undefined;
     ledger.columns.beforeMerge(merge, lines);
-    const hasChanged = this.mendLetters(merge, isEditable);
-    if (!isEditable) return hasChanged;
+    let hasChanged = this.mendLetters(merge, isEditable);
+    if (!isEditable && !this.kept.length) return hasChanged;
+    const source = incoming.get(merge.doc);
+    if (source?.kept && this.alignRows(source.kept.ends, isOwn)) hasChanged = true;
     const deletions = [merge, this.mending ?? []].flat().map(deletedIn);
     const wasDeleted: Counts = item => deletions.some(counts => counts(item));
     const change = { changed: merge.changed, isNew: addedIn(merge), wasDeleted, isAnswer: ledger.isAnswer };
     const deletersOf = (id: LetterId) => ledger.deletersOf(id);
-    const source = incoming.get(merge.doc);
     const hasLeft = (writer: number) => !!source && !source.isPresent(writer);
     const isAnswered = (id: LetterId) => isOwn(id) || (!!source?.kept && hasLeft(sharedId(id).client));
     const rows = crossedRows(change, lines, isAnswered, this.isDeletedElsewhere, ledger.columns, deletersOf);
@@ -237,11 +242,16 @@ export class MergeMender {
    * cut off: the row follows them here. Runs before the others, who know so much of each writer, hear of those.
    */
   alignRowsOfOthers(known: ReadonlyMap<number, number>, isPresent: IsPresent): void {
-    const { ledger, lines, isOwn } = this;
+    this.alignRows(known, id => !this.isOwn(id) && !isPresent(sharedId(id).client));
+  }
+
+  /** Rows whose writers knew so much of each other follow the columns that have changed since. */
+  private alignRows(known: ReadonlyMap<number, number>, isTheirs: (row: LetterId) => boolean): boolean {
+    const { ledger, lines } = this;
     const { doc } = ledger;
     const isUnknown = (client: number, clock: number) => clock >= (known.get(client) ?? 0);
     if (![...doc.store.clients.keys()].some(client => isUnknown(client, getState(doc.store, client) - 1)))
-      return;
+      return false;
     const isNew: Counts = ({ id }) => isUnknown(id.client, id.clock);
     const wasDeleted: Counts = ({ id, deleted }) =>
       deleted && ledger.deletersOf(letterId(id)).some(({ client, start }) => isUnknown(client, start));
@@ -251,11 +261,11 @@ export class MergeMender {
     });
     const all = tables.flatMap(table => [...itemsOf(table)].flatMap(row => typeIn(row) ?? []));
     const changed: Transaction['changed'] = new Map(all.map(row => [row, new Set([null])]));
-    const hasLeft = (id: LetterId) => !isOwn(id) && !isPresent(sharedId(id).client);
     const change = { changed, isNew, wasDeleted, isAnswer: ledger.isAnswer };
     const deletersOf = (id: LetterId) => ledger.deletersOf(id);
-    const rows = crossedRows(change, lines, hasLeft, this.isDeletedElsewhere, ledger.columns, deletersOf);
+    const rows = crossedRows(change, lines, isTheirs, this.isDeletedElsewhere, ledger.columns, deletersOf);
     if (rows.length) doc.transact(transaction => this.writeRows(transaction, rows), mendingOrigin);
+    return rows.length > 0;
   }
 
   /** What this page has put beside its neighbours, while the words' own cell was missing, goes into that. */
@@ -326,8 +336,7 @@ export class MergeMender {
     const isCutOff: Counts = item => losses.some(({ isCutOff }) => isCutOff(item));
     this.guessed.clear();
     const unseen = this.guessMoves(merge, loss.lines, loss.isCutOff);
-    // Who only reads changes nothing, whatever the host has kept.
-    if (!isEditable && !doc.store.clients.has(doc.clientID)) return false;
+    if (!isEditable && !this.hasWritten) return false;
     const moved = [...spans, ...movedSince];
     const losers = this.losersAmong(moved);
     const locked = this.lockedAmong(spans, locks);

@@ -153,7 +153,8 @@ const byRank = ({ span: a, id }: Relative, { span: b, id: other }: Relative) =>
 /** The note as this device had it when it was closed. */
 export class KeptState {
   readonly deletions: ReturnType<typeof decodeUpdate>['ds'];
-  private readonly ends: Map<number, number>;
+  /** How far it knew each writer. */
+  readonly ends: Map<number, number>;
 
   constructor(update: Uint8Array) {
     this.deletions = decodeUpdate(update).ds;

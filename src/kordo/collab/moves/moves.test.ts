@@ -779,17 +779,19 @@ test('what one had deleted before closing the note comes back when another undoe
 });
 
 test.each(['before', 'after'])(
-  'a page that may only read writes nothing, though the host hands over kept words %s the move of their line',
+  'a page that may only read writes nothing when somebody moves a line whose words all know, though the host hands them over %s that',
   async when => {
     const [a, b] = await pair(...lines());
-    change(a, 'two', heading);
     change(b, 'two', typing(' BB'));
+    synchronize(a, b);
+    change(a, 'two', heading);
     const reader = openShared();
     await started();
     reader.view.setProps({ editable: () => false });
     if (when === 'after') synchronize(a, reader);
     applyKeptUpdate(reader.doc, encodeStateAsUpdate(b.doc), {}, nobody);
     synchronize(a, reader);
+    expect(read(reader)).toBe('p(one) h(two BB) p(three)');
     expect(reader.doc.store.clients.has(reader.doc.clientID)).toBe(false);
   },
 );
