@@ -28,10 +28,12 @@ export function startSnapshot(title: string): void {
 
 export function endSnapshot(): void {
   document.getElementById(SNAPSHOT_TITLE_ID)?.remove();
-  unlock?.();
   const host = treeContainer();
-  if (!host) return;
-  host.classList.remove(...snapshotClasses);
-  host.style.marginTop = host.dataset.originMarginTop || '0px';
-  delete host.dataset.originMarginTop;
+  if (host) {
+    host.classList.remove(...snapshotClasses);
+    host.style.marginTop = host.dataset.originMarginTop || '0px';
+    delete host.dataset.originMarginTop;
+  }
+  // Who was writing goes on, in the rows as they are again.
+  unlock?.();
 }

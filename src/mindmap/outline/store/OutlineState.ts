@@ -51,6 +51,8 @@ export interface OutlineState {
   nodeAmount: number;
   editNodeId: string;
   editFocus: EditFocus;
+  /** Where somebody was writing when the note was locked: they go on there, unless they have turned elsewhere. */
+  interrupted?: Pick<OutlineState, 'editNodeId' | 'editFocus'>;
   text?: OpenText;
   /** Counts the texts that were closed: an editor never outlasts the text that it was opened with. */
   closedTexts: number;

@@ -1,5 +1,6 @@
 import type { AIConfig } from '../../base/MindMapConfigs';
 import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
+import type { WritingPlace } from '../../base/richText/writingPlace';
 import type { BaseUrl, MindMapNode, RelatedImage, RelatedUrl } from '../../base/tree/treeRecord';
 import { GLOBAL_OPERATION_ACTIONS as Global, NODE_OPERATION_ACTIONS as Node } from './actionTypes';
 import type { EditFocus, OutlineState } from './OutlineState';
@@ -46,6 +47,8 @@ export const cancelAllSelectedNodes = () => action(Node.CANCEL_ALL_SELECTED_NODE
 export const editNode = (editNodeId: string, editFocus: EditFocus = 'end') =>
   action(Node.EDIT_NODE, { editNodeId, editFocus });
 export const cancelEditNode = () => action(Node.CANCEL_EDIT_NODE);
+/** The text closes for as long as the note is locked. */
+export const interruptWriting = (place?: WritingPlace) => action(Node.INTERRUPT_WRITING, place);
 
 /** A change that belongs to a step already recorded is not undoable by itself. */
 export const updateNodeContent = (nodeId: string, content: RichTextValue, undoable = true) =>

@@ -23,10 +23,11 @@ export const globalHandlers: Handlers<Global> = {
   [Global.CHANGE_THEME]: merge,
   [Global.CHANGE_MARGIN]: merge,
   [Global.CHANGE_IMGBASE64]: (state, imgBase64) => merge(state, { imgBase64 }),
-  [Global.CHANGE_READONLY_STATUS]: (state, readonly) =>
-    readonly === state.readonly
-      ? state
-      : { ...state, readonly, data: treeOfNote(state), unchangedData: undefined },
+  [Global.CHANGE_READONLY_STATUS](state, readonly) {
+    if (readonly === state.readonly) return state;
+    const next = { ...state, readonly, data: treeOfNote(state), unchangedData: undefined };
+    return readonly ? next : { ...next, ...state.interrupted, interrupted: undefined };
+  },
   [Global.FULLSCREEN]: state => merge(state, { isFullscreen: true }),
   [Global.EXIT_FULLSCREEN]: state => merge(state, { isFullscreen: false }),
   [Global.UPDATE_USER]: (state, user) => ({ ...state, user: { ...state.user, ...user } }),

@@ -45,6 +45,7 @@ const withoutSelection = (state: OutlineState) =>
   merge(state, {
     isAllNodesSelected: false,
     editNodeId: '',
+    interrupted: undefined,
     selectedGroup: state.selectedGroup.size ? new Set() : state.selectedGroup,
   });
 
@@ -120,6 +121,11 @@ export const nodeHandlers: Handlers<Node> = {
   [Node.CANCEL_ALL_SELECTED_NODES]: withoutSelection,
   [Node.EDIT_NODE]: (state, edit) => merge(withoutSelection(state), edit),
   [Node.CANCEL_EDIT_NODE]: state => merge(state, { editNodeId: '' }),
+  [Node.INTERRUPT_WRITING]: ({ editNodeId, ...state }, place) => ({
+    ...state,
+    editNodeId: '',
+    interrupted: editNodeId ? { editNodeId, editFocus: place ?? 'end' } : undefined,
+  }),
 
   [Node.UPDATE_NODE_CONTENT](state, { nodeId, content, undoable }) {
     const next = withNode(state, nodeId, node => withText(node, content, state.isStandalone), undoable);

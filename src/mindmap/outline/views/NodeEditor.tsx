@@ -10,15 +10,15 @@ import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import { Editor } from '../../base/richText/Editor';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { allLetters, lengthOf, offsetOf, pointAt } from '../../base/richText/textOffsets';
-import { chooseMarks, selectedIn } from '../../base/richText/writingPlace';
+import { chooseMarks, placeOf, selectedIn } from '../../base/richText/writingPlace';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { NODE_CONTENT_CLASSNAME } from '../constants';
 import { itemKeys, takeOverInput } from '../editing/itemKeys';
 import { openText } from '../editing/openText';
 import { i18n } from '../i18n';
 import { elementOfNode } from '../nodeElements';
-import { cancelEditNode } from '../store/actions';
-import { appStore } from '../store/appStore';
+import { cancelEditNode, interruptWriting } from '../store/actions';
+import { appStore, openEditor } from '../store/appStore';
 import type { OutlineState } from '../store/OutlineState';
 import { aiConfigSelector, themeSelector } from '../store/selectors';
 import { isDarkTheme } from '../themeFor';
@@ -62,7 +62,11 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
   const closedTexts = useSelector((state: OutlineState) => state.closedTexts);
   const isRoot = appStore.getState().data.id === id;
   // A save has the text without this: it is the note's own.
-  useOpenEdit(noteLives, { close: () => appStore.dispatch(cancelEditNode()) });
+  useOpenEdit(noteLives, {
+    // On a phone, the keyboard goes with the text: no letters follow.
+    close: () =>
+      appStore.dispatch(isMobile(platform) ? cancelEditNode() : interruptWriting(placeOf(openEditor()))),
+  });
   const options = useMemo(
     () => ({
       customHotkeys: itemKeys(id, edition),
