@@ -138,6 +138,24 @@ test("what has been written outlasts the host's commands, its pictures of the ma
 });
 
 test.each(['mindmap', 'outline'] as const)(
+  'who is writing goes on in the same place after a snapshot, or a moment without the right to write (%s)',
+  async view => {
+    const editor = await open(view);
+    await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+    await write(editor, view, '13');
+    await editor.press('ArrowLeft');
+    const { vqml } = payloadOf(root(node('a'), node('b', { name: 'theirs' })), 'windows').rte;
+    await editor.exec('snapshotStart');
+    await editor.exec('content', JSON.stringify({ content: vqml }));
+    await editor.exec('snapshotFinish');
+    await editor.press('"2"');
+    for (const active of [false, true]) await editor.exec('content.active', active);
+    await editor.press('"!"');
+    await expect.poll(() => editor.shape()).toBe('Root(a12!3 theirs)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'letters right after a moved caret stay together in the %s',
   async view => {
     const editor = await open(view);
@@ -401,6 +419,28 @@ test.each([
 });
 
 describe.each(['mindmap', 'outline'] as const)('where somebody else changes the line (%s)', view => {
+  test.each([
+    ['a space', 'Space', 'oh one new two there', 'oh one new two there'],
+    ['a line break', 'Control+Enter', 'oh one new two there', 'oh one|new two there'],
+  ])('the next word comes behind %s that one has just written', async (_, key, name, lines) => {
+    const editor = await open(view);
+    const given = root(node('a', { name: 'one two' }));
+    await editor.setup(given, 'windows', {}, { outlineModeEnabled: view === 'outline' });
+    await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+    await write(editor, view, '');
+    await editor.press('Home', 'ArrowRight', 'ArrowRight', 'ArrowRight', key);
+    const newer = root(node('a', { name: 'oh one two there' }));
+    await editor.exec('content', JSON.stringify({ content: payloadOf(newer, 'windows').rte.vqml }));
+    await editor.press('"new"');
+    await expect.poll(async () => (await editor.saved()).children![0].name?.replace(/\s+/g, ' ')).toBe(name);
+    const { html = '' } = (await editor.saved()).children![0];
+    expect(
+      html
+        .replace(/<\/p><p[^>]*>/g, '|')
+        .replace(/<[^>]*>/g, '')
+        .replace(/\s+/g, ' '),
+    ).toBe(lines);
+  });
   const moved = root(node('b', { children: [node('a', { name: 'hello' })] }));
   const written = root(node('a', { name: 'oh hello there' }), node('b'));
   test.each([

@@ -250,12 +250,27 @@ test('who joins a line to another, or splits it, keeps what somebody else has wr
   // Split and joined again.
   write(whole, 'e', 'one\u00a0two');
   expect(see(whole)).toEqual(['<p>and one <i>two more</i></p>', ...others]);
-
-  // The space before the next word.
-  write(theirs, 'e', 'and one two', 'and <i>one two</i>');
-  write(whole, 'e', 'one two ');
-  expect(see(whole)).toEqual(['<p>and <i>one two</i> </p>', ...others]);
 });
+
+test.each([
+  ['one two ', 'and <i>one two </i>'],
+  ['one  two', 'and <i>one  two</i>'],
+  ['o ne two', 'and <i>o ne two</i>'],
+  ['one </p><p>two', 'and <i>one </i></p><p><i>two</i>'],
+  ['one two</p><p>', 'and <i>one two</i></p><p><i></i>'],
+  ['one two </p><p> ', 'and <i>one two </i></p><p><i> </i>'],
+])(
+  'a space or a line break that waits for the next word stays beside another change: %s',
+  (words, wanted) => {
+    const [given, theirs, own] = [tree(), tree(), tree()];
+    write(given, 'e', 'one two');
+    write(theirs, 'e', 'and one two', 'and <i>one two</i>');
+    write(own, 'e', words.replace('</p><p>', ' '), words);
+    const { name, html } = locate(merged(theirs, given, own), 'e')!.record;
+    expect(html).toBe(`<p>${wanted}</p>`);
+    expect(name).toBe(wanted.replaceAll('</p><p>', ' ').replace(/<[^>]*>/g, ''));
+  },
+);
 
 test('a remark that goes to the line above with its own joins what somebody else notes there', () => {
   const [given, theirs, joined] = [tree(), tree(), tree()];

@@ -8,6 +8,7 @@ import { appendHtml } from '../outline/tree/appendHtml';
 import { markupOf } from '../outline/tree/nodeText';
 import { cutText } from './cutText';
 import { isSameTree } from './isSameTree';
+import { withNewSpaces } from './withNewSpaces';
 
 const lists = ['children', '_children'] as const;
 const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons'] as const;
@@ -122,8 +123,6 @@ function keepBothRemarks([own, before, their]: MindMapNode[], gone: Gone): void 
   else if (theirs) own.remark = { ...own.remark, htmlContent: is + theirs };
 }
 
-const spaceBehind = ({ name = '' }: MindMapNode) => name.slice(name.trimEnd().length);
-
 /** Several texts as one. */
 const inOne = (texts: MindMapNode[]) => ({
   name: texts.map(({ name }) => name).join(''),
@@ -137,15 +136,7 @@ const inOne = (texts: MindMapNode[]) => ({
 function keepOthersWords([own, before, their]: MindMapNode[], gone: Gone, splitOff: MindMapNode[]): void {
   const [is, was, other] = [own, before, their].map(({ name }) => lettersOf(name));
   if (other === was || is === other) return;
-  if (is === was) {
-    // Split and joined again, it may have other spaces. One that has just been written stands before the next word.
-    const space = spaceBehind(own);
-    const isNew = space && !spaceBehind(before) && !spaceBehind(their) && other.endsWith(was);
-    Object.assign(
-      own,
-      isNew ? inOne([their, { id: own.id, name: space }]) : { name: their.name, html: their.html },
-    );
-  }
+  if (is === was) Object.assign(own, withNewSpaces(own, before, their));
 
   let rest = is.startsWith(was) ? is.slice(was.length) : '';
   const takenIn = gone.here.filter(({ name }) => {
