@@ -116,6 +116,23 @@ test('what somebody has written who left the note stays, though another has resh
   await expect.poll(() => linesOf(late)).toEqual(['one', 'two more', 'three']);
 });
 
+test('what somebody writes who leaves the note stays, though another reshapes its line in that moment', async () => {
+  const { guid, pages, settled } = await share('<p>one</p><p>two</p><p>three</p>', 'web', 'web');
+  const [a, b] = pages;
+  await settled();
+  await inEditor(b, editor => {
+    editor.websocketProvider.ws.onmessage = null;
+  });
+  await typeBehind(a, 'two', '');
+  expect(await a.call('execCommand', 'heading', 'h2')).toBe('true');
+  await settled([a]);
+  await typeBehind(b, 'two', ' more');
+  await b.call('cleanup');
+  await expect.poll(() => linesOf(a)).toEqual(['one', 'two more', 'three']);
+  const late = await join(guid, '9');
+  await expect.poll(() => linesOf(late)).toEqual(['one', 'two more', 'three']);
+});
+
 test.each([true, false])(
   'what one wrote before closing the note is where others have put its line and its columns since: open for writing %s',
   async editable => {

@@ -147,6 +147,9 @@ function createProtocols(params: RealtimeParams, view: EditorView, autoStart: bo
     applyOthersUpdate(doc, update, origin, awarenessController.hasState);
   noteSync.beforeAnswer = state =>
     pluginKeys.ySync.getState(view.state)?.binding?.beforeAnswer(state, awarenessController.hasState);
+  awarenessController.on('change', ({ removed }) => {
+    if (removed.length) pluginKeys.ySync.getState(view.state)?.binding?.othersLeft(removed);
+  });
   awarenessController.setLocalStateField('user', {
     name: formalName || `defaultUser-${Math.round(Math.random() * 10_000)}`,
     id: userID || '12345',

@@ -224,6 +224,15 @@ export class CollabBinding {
     }
   }
 
+  othersLeft(writers: readonly number[]): void {
+    if (!this.view.editable || this.isBehind) return;
+    try {
+      this.mender.answerFor(writers);
+    } catch (error) {
+      log.error('What others wrote last could not be put right:', errorText(error));
+    }
+  }
+
   /** A place of the note in the form that is kept and sent: it follows what others write. */
   encodePosition(pos: number, assoc = 0): Uint8Array {
     return encodeRelativePosition(toRelativePosition(pos, this.type, this.mapping, assoc));

@@ -98,6 +98,9 @@ interface Loss {
 /** After a gap in the traffic deletions take effect at once, while their records wait for what is missing. */
 const lossesKept = 200;
 
+/** Whoever is there hears of a change sooner. */
+const answersWithin = 10_000;
+
 /** In one line after one change. Records are outside input, and might never let a word rest. */
 const mostJoins = 20;
 
@@ -113,6 +116,12 @@ export class MergeMender {
   private readonly guessed = new Map<LetterId, LetterId>();
 
   private readonly losses: Loss[] = [];
+
+  /**
+   * What others who are still there have written in lines that this user had moved or deleted, and when it came: they
+   * bring it along once they hear of that, unless they leave first.
+   */
+  private readonly entrusted = new Map<LetterId, number>();
 
   /** What has put the letters of the last change right. */
   private mending: Transaction | undefined;
@@ -540,10 +549,51 @@ export class MergeMender {
     const isNew = addedIn(merge);
     iterateDeletedStructs(merge, merge.deleteSet, struct => {
       // It comes to the deletion, or what was kept brings the deletion to it.
-      const isLeft = struct instanceof Item && isNew(struct) === !source.kept;
-      if (isLeft && !source.isPresent(struct.id.client)) orphans.push(struct);
+      if (struct instanceof Item && isNew(struct) === !source.kept) orphans.push(struct);
     });
-    return orphans;
+    const isPresent = ({ id }: Item) => source.isPresent(id.client);
+    this.entrust(orphans.filter(isPresent), source.update);
+    return orphans.filter(item => !isPresent(item));
+  }
+
+  private entrust(items: readonly Item[], update: Uint8Array): void {
+    const { entrusted, lines } = this;
+    const buried = this.buriedAmong(items);
+    if (!buried.size && !entrusted.size) return;
+    const { ds } = decodeUpdate(update);
+    const isMeant = (id: LetterId) => isDeleted(ds, sharedId(id));
+    const now = performance.now();
+    // Their writers have heard by now, or have deleted it themselves.
+    for (const [id, time] of entrusted) if (now - time > answersWithin || isMeant(id)) entrusted.delete(id);
+    const letters = items
+      .filter(
+        item => lines.isLetter(item) && buried.has(lines.around(item)!) && !this.isOwn(letterId(item.id)),
+      )
+      .flatMap(({ id, length }) => Array.from({ length }, (_, i) => letterId(id) + i));
+    // A service that had heard of the move says of all that came to it since that it is deleted.
+    const isAll = letters.every(isMeant);
+    for (const id of letters) if (isAll || !isMeant(id)) entrusted.set(id, now);
+  }
+
+  /** Others have left the note: this page answers for what they wrote without hearing where its line had gone. */
+  answerFor(writers: readonly number[]): void {
+    const { entrusted, ledger, lines } = this;
+    const since = performance.now() - answersWithin;
+    const letters = [...entrusted].flatMap(([id, time]) =>
+      writers.includes(sharedId(id).client) && time >= since ? id : [],
+    );
+    for (const id of letters) entrusted.delete(id);
+    const lost = new Set(letters.filter(id => this.isStranded(id, true)));
+    if (!lost.size) return;
+    ledger.doc.transact(transaction => {
+      const mover = new Mover(transaction, ledger, lines, () => true);
+      mover.move.isMending = true;
+      for (const line of this.inReadingOrder(this.linesOf(lost), mover.counts))
+        rehome(mover, line, lines.letters(line, mover.counts), ({ id }) => lost.has(id), this.whereIs);
+      this.joinWords(mover, new Set(this.linesWith(mover.spans)));
+      mover.clearCode();
+      mover.finish();
+    }, mendingOrigin);
   }
 
   private readonly isByUser = ({ client, start }: Move): boolean =>

@@ -125,6 +125,31 @@ describe('B types while A, not knowing of it,', () => {
   // In a line that was split they stay in the first part.
   const goneLines = crossings.filter(([what]) => !what.startsWith('splits'));
   test.each(goneLines)(
+    '%s, and B leaves in that moment',
+    async (_what, note, [where, edit], behind, expected) => {
+      const [a, b] = await pair(...note);
+      change(a, where, edit);
+      const reshaped = encodeStateAsUpdate(a.doc);
+      change(b, behind, typing('BBX'));
+      change(b, null, backspace);
+      change(b, null, typing('Y'));
+      history(b).undo();
+      for (const update of b.outbox) applyOthersUpdate(a.doc, update, 'REMOTE', () => true);
+      const { binding } = pluginKeys.ySync.getState(a.view.state)!;
+      binding!.othersLeft([b.doc.clientID]);
+      const late = openShared();
+      await started();
+      synchronize(late, a);
+      const result = expected.replace('!', '');
+      expect([read(a), read(late)]).toEqual([result, result]);
+      // It was only out of sight, and has answered too.
+      applyOthersUpdate(b.doc, reshaped, 'REMOTE', () => true);
+      for (let round = 0; round < 2; round++) synchronize(a, b);
+      expect([read(a), read(b)]).toEqual([result, result]);
+    },
+  );
+
+  test.each(goneLines)(
     '%s, and B has left the note since',
     async (_what, note, [where, edit], behind, expected) => {
       const [a, b] = await pair(...note);
