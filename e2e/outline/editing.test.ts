@@ -623,16 +623,26 @@ test('a word that is being composed stays, and is written on, while the page is 
   expect(await outline.shape()).toBe('Root(a(bwordy))');
 });
 
-test('a word that is composed in a new row is written on at its end when somebody else moves that row', async () => {
-  const outline = await OutlinePage.open(browser, root(node('a'), node('b')), 'mac');
-  await outline.write('a', 'Enter');
-  const keyboard = await outline.page.context().newCDPSession(outline.page);
-  await keyboard.send('Input.imeSetComposition', { text: 'wor', selectionStart: 3, selectionEnd: 3 });
-  const { vqml } = payloadOf(root(node('b'), node('a')), 'mac').rte;
-  await outline.exec('content', JSON.stringify({ content: vqml }));
-  await outline.press('"d"');
-  expect(await outline.shape()).toBe('Root(b a word)');
-});
+test.each([
+  ['a new row', ['Enter'], '<p>to</p><p>we</p>'],
+  ['the place of a selected text', ['Control+a'], '<p>we</p>'],
+  ['a format chosen for it', ['ArrowLeft', 'Control+b'], '<p>t<strong>we</strong>o</p>'],
+])(
+  'a word composed in %s is written on there when somebody else moves its row',
+  async (_, keys, expected) => {
+    const outline = await OutlinePage.open(browser, root(node('a', { name: 'to' }), node('b')), 'mac');
+    await outline.write('a', ...keys);
+    const keyboard = await outline.page.context().newCDPSession(outline.page);
+    await keyboard.send('Input.imeSetComposition', { text: 'w', selectionStart: 1, selectionEnd: 1 });
+    const { vqml } = payloadOf(root(node('b'), node('a', { name: 'to' })), 'mac').rte;
+    await outline.exec('content', JSON.stringify({ content: vqml }));
+    await outline.press('"e"');
+    const [, ...rows] = (await outline.saved()).children!;
+    expect(
+      rows.map(({ name, html = `<p>${name}</p>` }) => html.replace(/ style='[^']*'/g, '')).join(''),
+    ).toBe(expected);
+  },
+);
 
 const mixed = { name: 'cde', html: '<p>c<span style="font-size:36px">d</span>e</p>' };
 

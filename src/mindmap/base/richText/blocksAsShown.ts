@@ -7,23 +7,30 @@ export const isAheadOfEditor = (editor: RichTextEditor): boolean =>
   editor.operations.length === 0 &&
   (ReactEditor.isComposing(editor) || Boolean(ReactEditor.androidPendingDiffs(editor)?.length));
 
-function lettersOf(editor: RichTextEditor, leaf: RichTextLeaf): string {
+const lettersOf = (shown: Element): string => (shown.textContent ?? '').replaceAll('\ufeff', '');
+
+function textAsShown(editor: RichTextEditor, leaf: RichTextLeaf): RichTextLeaf[] {
   const shown = ReactEditor.toDOMNode(editor, leaf).cloneNode(true) as Element;
   shown.querySelector('[data-slate-placeholder]')?.remove();
-  const letters = (shown.textContent ?? '').replaceAll('\ufeff', '');
+  // A word in a format that was chosen for it.
+  const chosen = shown.querySelector('[data-slate-mark-placeholder]');
+  if (chosen && lettersOf(chosen))
+    return [...shown.children]
+      .map(part => ({ ...(part.contains(chosen) ? editor.marks : leaf), text: lettersOf(part) }))
+      .filter(({ text }) => text);
+  const text = lettersOf(shown);
   // A line break that ends a block is drawn twice, or its empty line would have no height.
-  return leaf.text.endsWith('\n') && !leaf.text.endsWith('\n\n') ? letters.replace(/\n\n$/, '\n') : letters;
+  const isDoubled = leaf.text.endsWith('\n') && !leaf.text.endsWith('\n\n');
+  return [{ ...leaf, text: isDoubled ? text.replace(/\n\n$/, '\n') : text }];
 }
 
 /** The editor's blocks with the word that is being composed: phones' keyboards compose every word. */
 export function blocksAsShown(editor: RichTextEditor): (RichTextBlock | RichTextLeaf)[] {
   if (!isAheadOfEditor(editor)) return editor.children;
-  const read = (node: RichTextBlock | RichTextLeaf): RichTextBlock | RichTextLeaf =>
-    Text.isText(node)
-      ? { ...node, text: lettersOf(editor, node) }
-      : { ...node, children: node.children.map(read) };
+  const read = (node: RichTextBlock | RichTextLeaf): (RichTextBlock | RichTextLeaf)[] =>
+    Text.isText(node) ? textAsShown(editor, node) : [{ ...node, children: node.children.flatMap(read) }];
   try {
-    return editor.children.map(read);
+    return editor.children.flatMap(read);
   } catch {
     // The editor has left the page, or its last change isn't drawn yet.
     return editor.children;

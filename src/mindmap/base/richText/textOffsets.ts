@@ -47,11 +47,14 @@ const lettersIn = (editor: RichTextEditor, { anchor, focus }: Range): SelectedLe
   focus: offsetOf(editor, focus),
 });
 
-/** Letters composed in an empty text, where the editor takes all that stands there for its own placeholder. */
-function uncounted(node: Node | null, offset: number): number {
+/**
+ * The letters composed in an empty text, where the editor takes all that stands there for its own placeholder. They
+ * come before the caret, also where the editor has just put it in front of them.
+ */
+function uncounted(node: Node | null): number {
   if (IS_ANDROID || !(node instanceof Text) || !node.parentElement?.closest('[data-slate-zero-width]'))
     return 0;
-  return node.data.slice(0, offset).replaceAll('\ufeff', '').length;
+  return node.data.replaceAll('\ufeff', '').length;
 }
 
 /** As the page has it: the editor doesn't know of a word that is still being composed. */
@@ -61,10 +64,7 @@ export function selectedOnPage(editor: RichTextEditor | undefined): SelectedLett
   const range = ReactEditor.toSlateRange(editor, selection, { exactMatch: false, suppressThrow: true });
   if (!range) return;
   const { anchor, focus } = lettersIn(editor, range);
-  return {
-    anchor: anchor + uncounted(selection.anchorNode, selection.anchorOffset),
-    focus: focus + uncounted(selection.focusNode, selection.focusOffset),
-  };
+  return { anchor: anchor + uncounted(selection.anchorNode), focus: focus + uncounted(selection.focusNode) };
 }
 
 /** Safari's engine selects where one presses before the press has closed the text. */
