@@ -76,7 +76,7 @@ import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
 import { commentsAttribute, hiddenAttributes, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
-import { forgetLaterVersions, laterWriters } from './sharedVersions';
+import { forgetLaterVersions, isUntouched, laterWriters, olderVersions } from './sharedVersions';
 import { type StrayThreads, strayThreads } from './strayThreads';
 import type { Stretch } from './textEdits';
 import { writeFragment } from './writeShared';
@@ -753,10 +753,12 @@ export class CollabBinding {
     mapping.clear();
     const whole = renderDoc(type, this.options({ previous }));
     const blocks = whole.children;
+    const older = olderVersions(doc);
     const isLater = (block: Node) => later.has(mapping.elementOf(block)?._item?.id.client ?? -1);
     const joined = joinBlocks(
       blocks.filter(block => !isLater(block)),
       blocks.filter(isLater),
+      block => isUntouched(mapping.elementOf(block), older),
     );
     const note = whole.copy(Fragment.from(joined.blocks));
     try {
@@ -774,7 +776,8 @@ export class CollabBinding {
             writeFragment(doc, mapping.elementOf(block) as XmlElement, now, mapping);
           const left = new Set(joined.blocks);
           for (const block of blocks)
-            if (isLater(block) && !left.has(block)) mapping.elementOf(block)!._item!.delete(transaction);
+            if (!left.has(block) && !joined.changes.has(block))
+              mapping.elementOf(block)!._item!.delete(transaction);
         });
         write(() => writeFragment(doc, type, note, mapping));
       });

@@ -8,7 +8,7 @@ import { Mover } from '../moves/Mover';
 import { recordWrite } from '../moves/recordWrite';
 import { numberOf } from '../steadyNames';
 import { adoptEnds } from './adoptShown';
-import { ownAttributes, plainBlocks, sharedForm } from './plainBlocks';
+import { namesOfBlocks, plainBlocks, sharedForm } from './plainBlocks';
 import { renderDoc } from './renderShared';
 import { sharedNodeAttrs } from './sharedAttrs';
 import { commentsAttribute, hiddenAttributes } from './sharedMarks';
@@ -23,15 +23,18 @@ interface Draft {
   blocks: readonly Node[];
 }
 
+/** The same for all pages that read the same note. */
+const versionOf = (plain: readonly Node[]): number =>
+  numberOf(new TextEncoder().encode(JSON.stringify([vqmlWriter.hiddenElementString, plain.map(sharedForm)])));
+
 /** Equal notes make equal documents, down to the names of their letters. */
 function writeSaved(doc: Doc, { children: blocks }: Node): Draft {
   const hidden = vqmlWriter.hiddenElementString;
   const plain = plainBlocks(blocks);
-  const read = new TextEncoder().encode(JSON.stringify([hidden, plain.map(sharedForm)]));
   const mapping = new Mapping();
   const built = plain.map(block => buildSharedType(block, mapping));
   const { clientID } = doc;
-  const version = numberOf(read);
+  const version = versionOf(plain);
   doc.clientID = version;
   try {
     doc.transact(() => {
@@ -87,8 +90,6 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
   });
 }
 
-const namesOfBlocks = ['blockId', ...ownAttributes];
-
 const hasOwnName = ({ attrs, marks }: Node): boolean =>
   marks.some(({ attrs }) => attrs.guid) ||
   namesOfBlocks.some(name => attrs[name] !== undefined && attrs[name] !== null);
@@ -116,9 +117,16 @@ const isText = ({ parent }: Item) => !(parent instanceof SharedMap);
  * Writes an ordinary note into its new shared document. The same note may be shared on another device at this
  * moment, or have been shared before by a page that never heard the answer: the blocks of `saved`, which each page
  * reads from the host's copy, are the same ones every time, and what this page has changed since is an edit of them.
- * `sent` is what an earlier page has sent. Answers what stands for what, unless that has brought comments along.
+ * `sent` is what an earlier page has sent, and `loaded` what this one had read before it saved the note. Answers
+ * what stands for what, unless that has brought comments along.
  */
-export function writeFirstVersion(doc: Doc, note: Node, saved: Node, sent?: Uint8Array): Mapping | undefined {
+export function writeFirstVersion(
+  doc: Doc,
+  note: Node,
+  saved: Node,
+  sent?: Uint8Array,
+  loaded?: Node,
+): Mapping | undefined {
   const { gc, gcFilter } = doc;
   // What was deleted before anybody else saw the note is nobody's to find.
   Object.assign(doc, { gc: true, gcFilter: isText });
@@ -128,7 +136,7 @@ export function writeFirstVersion(doc: Doc, note: Node, saved: Node, sent?: Uint
     adoptEnds(noteFragment(doc), draft.blocks, note, mapping);
     writeChanges(doc, note, mapping);
     writeOwnNames(doc, mapping);
-    noteVersion(doc, draft.version);
+    noteVersion(doc, draft.version, loaded && !sent ? versionOf(plainBlocks(loaded.children)) : undefined);
     if (!sent) return mapping;
     renameFormat(doc, waitingComments, commentsAttribute);
   } finally {

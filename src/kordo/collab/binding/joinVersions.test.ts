@@ -13,9 +13,16 @@ afterEach(closeAll);
 const { nodes } = schema;
 const line = (text: string) => nodes.p.create(null, text ? schema.text(text) : null);
 
-const share = async (...notes: Node[][]) => {
-  const pages = notes.map((blocks, i) => {
-    const page = openShared(blocks, [], i + 1, blocks);
+interface Version {
+  blocks: Node[];
+  /** What its page had read before that was saved. */
+  loaded?: Node[];
+}
+
+const share = (...notes: Node[][]) => shareVersions(...notes.map(blocks => ({ blocks })));
+const shareVersions = async (...versions: Version[]) => {
+  const pages = versions.map(({ blocks, loaded }, i) => {
+    const page = openShared(blocks, [], i + 1, blocks, loaded);
     // What was shared first stands first: no two in the same moment.
     for (const now = Date.now(); Date.now() === now; );
     return page;
@@ -52,12 +59,12 @@ test.each([
 });
 
 test('what was read from older markup on one page stands once, and so does a task that was written on', async () => {
-  const table = (marginTop: string | null) => {
+  const oldTable = (marginTop: string | null) => {
     const cell = nodes.td.create(null, nodes.p.create({ marginTop }, schema.text('cell')));
     return nodes.table.create(null, nodes.tr.create(null, cell));
   };
   const task = (text: string) => nodes.p.create(null, [nodes.todo.create(), schema.text(text)]);
-  const pages = await share([table('0px'), task('milk')], [table(null), task('milk and bread')]);
+  const pages = await share([oldTable('0px'), task('milk')], [oldTable(null), task('milk and bread')]);
   expect(join(pages[1])).toBe(true);
   synchronize(...pages);
   for (const page of pages) expect(linesIn(page)).toEqual(['cell', 'milk and bread']);
@@ -131,4 +138,52 @@ test.each([
     }),
     { numRuns: 100 },
   );
+});
+
+const table = (...rows: string[]) =>
+  nodes.table.create(
+    null,
+    rows.map(text => nodes.tr.create(null, nodes.td.create(null, line(text)))),
+  );
+const heading = (text: string) => nodes.h.create(null, schema.text(text));
+const lock = () => nodes.p.create(null, nodes.crypt.create({ ciphertext: 'c2VjcmV0' }));
+
+test.each<[string, Node[], Node[]]>([
+  ['locked a line', [line('one'), line('pin'), line('end')], [line('one'), lock(), line('end')]],
+  ['deleted a line', [line('one'), line('two')], [line('one')]],
+  ['deleted words', [line('hamburger'), line('two')], [line('ham'), line('two')]],
+  ['changed words', [line('hamburger'), line('two')], [line('burger'), line('two')]],
+  ['made a heading', [line('one'), line('two')], [heading('one'), line('two')]],
+  ['added a row', [line('one'), table('a')], [line('one'), table('a', 'b')]],
+])(
+  'who has %s and saved that sees it so though another shares the note as it was before',
+  async (_, old, now) => {
+    const newer = { blocks: now, loaded: old };
+    for (const versions of [
+      [newer, { blocks: old }],
+      [{ blocks: old }, newer],
+    ])
+      for (const who of [[0], [1], [0, 1]]) {
+        const pages = await shareVersions(...versions);
+        for (const at of who) join(pages[at]);
+        synchronize(...pages);
+        const [expected] = await share(now);
+        for (const page of pages) expect(contentOf(page)).toEqual(contentOf(expected));
+        closeAll();
+      }
+  },
+);
+
+test('what one has written in an older version stays beside the newer one', async () => {
+  const old = [line('one'), line('two'), line('three')];
+  const newer = { blocks: [line('one'), lock(), line('three')], loaded: old };
+  for (const isFirst of [true, false]) {
+    const edited = openShared([line('new'), ...old.slice(0, 2), line('three!')], [], 9, old);
+    const [page] = await shareVersions(newer);
+    synchronize(edited, page);
+    expect(join(isFirst ? page : edited)).toBe(true);
+    synchronize(edited, page);
+    for (const client of [edited, page]) expect(linesIn(client)).toEqual(['new', 'one', '', 'three!']);
+    closeAll();
+  }
 });

@@ -104,27 +104,41 @@ function joinedLine(kept: Node, other: Node): Node | undefined {
   return kept.copy(kept.content.cut(0, start).append(addition).append(kept.content.cut(start)));
 }
 
-function joinedBlock(kept: Node, other: Node, twins: Joined['twins']): Node | undefined {
+/** Whether a block stands as it did in a version of which somebody has made the other. */
+type IsOutdated = (block: Node) => boolean;
+
+function joinedBlock(
+  kept: Node,
+  other: Node,
+  twins: Joined['twins'],
+  isOutdated: IsOutdated,
+): Node | undefined {
   if (hasRole(kept, 'line') && hasRole(other, 'line')) {
     const line = joinedLine(kept, other);
-    if (line) twins.set(other, kept);
-    return line;
+    if (!line || (isOutdated(kept) && formOf(kept.copy()) !== formOf(other.copy()))) return;
+    twins.set(other, kept);
+    if (isOutdated(other)) return kept;
+    return isOutdated(kept) ? kept.copy(other.content) : line;
   }
   if (kept.type !== other.type || !hasRole(kept, 'list', 'item', 'box')) return;
-  const inner = joinBlocks(kept.children, other.children);
+  const inner = joinBlocks(kept.children, other.children, isOutdated);
   const content = Fragment.from(inner.blocks);
   if (!inner.isRelated || !kept.type.validContent(content)) return;
   for (const pair of inner.twins) twins.set(...pair);
-  return inner.changes.size || content.childCount > kept.childCount ? kept.copy(content) : kept;
+  return kept.content.eq(content) ? kept : kept.copy(content);
 }
 
 const linesOf = (block: Node): Node[] => (block.isTextblock ? [block] : block.children.flatMap(linesOf));
 
 /**
  * Makes one note of two that were the same once. What both have stands once, what only one of them has stays: behind
- * what it stood behind.
+ * what it stood behind. Of what is outdated only that stays which the other has too.
  */
-export function joinBlocks(kept: readonly Node[], others: readonly Node[]): Joined {
+export function joinBlocks(
+  kept: readonly Node[],
+  others: readonly Node[],
+  isOutdated: IsOutdated = () => false,
+): Joined {
   const changes: Joined['changes'] = new Map();
   const twins: Joined['twins'] = new Map();
   const places = new Map<string, number[]>();
@@ -150,7 +164,7 @@ export function joinBlocks(kept: readonly Node[], others: readonly Node[]): Join
       for (const [at, line] of linesOf(block).entries()) twins.set(line, lines[at]);
     } else {
       for (let next = last + 1; place === undefined && next < kept.length && !taken.has(next); next++) {
-        const joined = joinedBlock(kept[next], block, twins);
+        const joined = joinedBlock(kept[next], block, twins, isOutdated);
         if (!joined) continue;
         place = next;
         taken.add(next);
@@ -158,12 +172,15 @@ export function joinBlocks(kept: readonly Node[], others: readonly Node[]): Join
         if (joined !== kept[next]) changes.set(kept[next], joined);
       }
     }
-    if (place === undefined) behind[last + 1].push(block);
-    else last = place;
+    if (place !== undefined) last = place;
+    else if (!isOutdated(block)) behind[last + 1].push(block);
   }
   const blocks = [
     ...behind[0],
-    ...kept.flatMap((block, i) => [changes.get(block) ?? block, ...behind[i + 1]]),
+    ...kept.flatMap((block, i) => [
+      ...(taken.has(i) || !isOutdated(block) ? [changes.get(block) ?? block] : []),
+      ...behind[i + 1],
+    ]),
   ];
   return { blocks, changes, twins, isRelated: isRelated || hasJoined };
 }

@@ -6,6 +6,8 @@ import { sharedAttrsOf } from './sharedMarks';
 /** What each page makes up for itself, or is told by its host: two that read one note differ in these. */
 export const ownAttributes = 'reference filename filesize mime type uploadstate'.split(' ');
 
+export const namesOfBlocks = ['blockId', ...ownAttributes];
+
 /** The blocks as every page reads them, without what is said of them. */
 export function plainBlocks(blocks: readonly Node[]): Node[] {
   let count = 0;

@@ -18,12 +18,16 @@ export interface Client {
 
 const clients: Client[] = [];
 
-/** `saved` is there for an ordinary note that becomes a shared one: what its host has of it. */
+/**
+ * `saved` is there for an ordinary note that becomes a shared one: what its host has of it. `loaded` is what the page
+ * had read before it saved that.
+ */
 export function openShared(
   blocks: readonly Node[] = [],
   plugins: readonly Plugin[] = [],
   clientID = clients.length + 1,
   saved?: readonly Node[],
+  loaded?: readonly Node[],
 ): Client {
   const doc = new Doc({ gc: false });
   // It decides the order of what is written at one place at once.
@@ -34,7 +38,8 @@ export function openShared(
   const mount = document.body.appendChild(document.createElement('div'));
   const getFallbackNode = () => schema.nodes.fallback.create();
   const note = blocks.length ? schema.nodes.doc.create(null, blocks) : undefined;
-  const written = note && saved && writeFirstVersion(doc, note, schema.nodes.doc.create(null, saved));
+  const [own, older] = [saved, loaded].map(read => read && schema.nodes.doc.create(null, read));
+  const written = note && own && writeFirstVersion(doc, note, own, undefined, older);
   const view = new EditorView(
     { mount },
     {

@@ -331,7 +331,12 @@ export class KordoEditor implements EditorInstance {
     const convertToRTE = realtime?.convertToRTE;
     const { state } = this.view;
     const read = doc && prepareDoc(doc);
-    const own = { note: read ?? state.doc, readSaved: () => read ?? this.savedNote() };
+    const { savedDoc, loadedDoc } = ChangeState.getInstance();
+    const own = {
+      note: read ?? state.doc,
+      readSaved: () => read ?? this.savedNote(),
+      loaded: read || savedDoc === loadedDoc ? undefined : loadedDoc,
+    };
     const { provider, plugins } = realtimeLayer().connect(
       this.view,
       guid ?? '',
