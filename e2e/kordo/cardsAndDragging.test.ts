@@ -157,6 +157,15 @@ test('text is locked, shown and restored, and never saved in the clear', async (
   await expect.poll(() => editor.content()).toContain('My secret!! is here');
 });
 
+test('the arrow of locked text answers a finger on a touch screen, too', async () => {
+  const editor = await EditorPage.open(browser, 'win', { hasTouch: true });
+  await editor.initialize();
+  const locked = '<vq-crypt hint="h" cipher="AES" length="128">U2VjcmV0</vq-crypt>';
+  await editor.setup(`<vq-note><div>top</div><div>a${locked}</div></vq-note>`, { editable: true });
+  await editor.page.locator('.svgarrowblock').tap();
+  await editor.page.getByRole('menuitem', { name: 'Reveal encrypted content' }).waitFor();
+});
+
 test('a formula is written in its dialog and saved in its stored form', async () => {
   const editor = await open('<vq-note><p></p></vq-note>');
   const { page } = editor;

@@ -488,3 +488,23 @@ test('a tap just above the last picture puts the caret into the line there', asy
   await commit(await page.context().newCDPSession(page));
   await expect.poll(() => textOf(editor)).toBe('topline你*');
 });
+
+test('a word of a link that the browser corrects stays in the link, with the caret behind it', async () => {
+  const editor = await openClient(browser, 'win');
+  const { page } = editor;
+  await open(editor, '<div>the <a href="https://a.test/">tea</a></div>', 'corrected');
+  await page.getByText('tea', { exact: true }).evaluate(link => {
+    const [startContainer] = link.childNodes;
+    const word = { startContainer, startOffset: 0, endContainer: startContainer, endOffset: 3 };
+    getSelection()!.setBaseAndExtent(startContainer, 0, startContainer, 3);
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData('text/plain', 'team');
+    const inputType = 'insertReplacementText';
+    const targetRanges = [new StaticRange(word)];
+    const event = { inputType, dataTransfer, targetRanges, bubbles: true, cancelable: true };
+    const isLeft = link.dispatchEvent(new InputEvent('beforeinput', event));
+    if (isLeft) document.execCommand('insertHTML', false, 'team');
+  });
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/the <a [^>]*>team<\/a>!</);
+});

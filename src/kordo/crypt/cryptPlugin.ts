@@ -96,13 +96,20 @@ function requestDecryption(element: Element, pos: number, { attrs }: DocNode): v
   });
 }
 
+/** The locked text that an element belongs to. */
+function blockAround(view: EditorView, element: Element) {
+  const block = element.closest('vq-note .crypt');
+  if (!block) return null;
+  const pos = view.posAtDOM(block, 0);
+  return { block, pos, node: view.state.doc.nodeAt(pos) };
+}
+
 /** On a phone, where a touch on what can't be edited makes no click here. */
 function onTap(view: EditorView, target: EventTarget | null): boolean {
   if (!view.editable || !platform.getIsMobile() || !(target instanceof Element)) return false;
-  const block = target.closest('vq-note .crypt');
-  if (!block) return false;
-  const pos = view.posAtDOM(block, 0);
-  const node = view.state.doc.nodeAt(pos);
+  const touched = blockAround(view, target);
+  if (!touched) return false;
+  const { block, pos, node } = touched;
   if (node && isCrypt(node) && !node.attrs.revealed) requestDecryption(block, pos, node);
   return true;
 }
@@ -111,15 +118,19 @@ function onClick(view: EditorView, event: MouseEvent): boolean {
   if (!view.editable) return false;
   const target = event.target as Element;
   const arrow = target.closest('.svgarrowblock');
-  const node = view.state.selection.$from.nodeAfter;
-  if (arrow && node && isCrypt(node)) {
-    const { revealed } = node.attrs;
-    if (revealed) arrow.classList.toggle('node-view-svg', !isShown());
+  const pressed = arrow && blockAround(view, arrow);
+  if (pressed?.node && isCrypt(pressed.node)) {
+    const { revealed } = pressed.node.attrs;
+    if (revealed) arrow!.classList.toggle('node-view-svg', !isShown());
     if (isShown()) {
       dispatchToStore(dismissCryptPopover());
       goOnBeside(view, 'crypt');
-    } else
-      view.dispatch(view.state.tr.setMeta(key, { type: 'CREATE_OPTIONS_POPOVER', options: { revealed } }));
+    } else {
+      const { tr } = view.state;
+      // A finger hasn't selected it yet.
+      tr.setSelection(NodeSelection.create(tr.doc, pressed.pos));
+      view.dispatch(tr.setMeta(key, { type: 'CREATE_OPTIONS_POPOVER', options: { revealed } }));
+    }
     return true;
   }
   for (const element of view.dom.querySelectorAll('.svgarrowblock.node-view-svg'))

@@ -1,5 +1,23 @@
-import { Plugin } from 'prosemirror-state';
+import { Plugin, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../base/commands/undoSteps';
 import { keepMarkWhileComposing, unobserved } from '../base/editor/frameworkInternals';
+
+/** What takes the place of a link's last word, browsers write behind the link, and one without any word is gone. */
+function correctInLink(view: EditorView, event: InputEvent): boolean {
+  const text = event.data ?? event.dataTransfer?.getData('text/plain');
+  const [range] = event.getTargetRanges();
+  if (!text || !range || !view.editable) return false;
+  const from = view.posAtDOM(range.startContainer, range.startOffset);
+  const to = view.posAtDOM(range.endContainer, range.endOffset);
+  const { tr, schema, doc } = view.state;
+  const word = doc.resolve(from).nodeAfter;
+  if (!word || !schema.marks.link.isInSet(word.marks)) return false;
+  event.preventDefault();
+  tr.replaceWith(from, to, schema.text(text, word.marks));
+  view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, from + text.length))));
+  return true;
+}
 
 /**
  * What an input method composes at a link's end, browsers write behind the link, and so each letter but the first
@@ -10,7 +28,9 @@ export function composedLinkPlugin(): Plugin {
   return new Plugin({
     props: {
       handleDOMEvents: {
-        beforeinput(view, { inputType }) {
+        beforeinput(view, event) {
+          const { inputType } = event;
+          if (inputType === 'insertReplacementText') return correctInLink(view, event);
           const place = getSelection()?.focusNode;
           const link = place?.parentElement?.closest('a[href]');
           if (!view.composing || !link || !view.dom.contains(link)) return false;
