@@ -24,6 +24,7 @@ const resourcesUpdated = 'resources-updated';
 /** `isToBeFitted`: what was pasted takes on the looks of the note. */
 export const asPaste = (tr: Transaction, isToBeFitted = false): Transaction =>
   tr.setMeta('paste', true).setMeta('naturalizePasting', isToBeFitted);
+export const isPaste = (tr: Transaction): boolean => tr.getMeta('paste') === true;
 export const isToBeFitted = (tr: Transaction): boolean => tr.getMeta('naturalizePasting') === true;
 
 export const asDrop = (tr: Transaction): Transaction => tr.setMeta('uiEvent', 'drop');
@@ -38,8 +39,7 @@ export const asResourceUpdate = (tr: Transaction): Transaction => tr.setMeta(res
 export const isResourceUpdate = (tr: Transaction): boolean => tr.getMeta(resourcesUpdated) === true;
 
 /** What was dropped, or asked of the host, has found its place. */
-export const bringsDropped = (tr: Transaction): boolean =>
-  tr.getMeta('paste') === true || isResourceUpdate(tr) || isDrop(tr);
+export const bringsDropped = (tr: Transaction): boolean => isPaste(tr) || isResourceUpdate(tr) || isDrop(tr);
 
 /** What features tell the binding of a real-time note, and what it tells them. */
 const contentLoading = 'content_loading';

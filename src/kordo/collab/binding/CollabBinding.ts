@@ -810,6 +810,7 @@ export class CollabBinding {
     addToHistory = true,
     before?: Selection,
     isLock = false,
+    isByClipboard = false,
   ): void {
     if (this.isBehind) return;
     this.beforeVersion = undefined;
@@ -833,6 +834,7 @@ export class CollabBinding {
               transaction,
               () => this.mender.textsBefore(transaction),
               () => this.mender.textsAfter(transaction),
+              isByClipboard,
             );
             this.madeComments.note(
               transaction,

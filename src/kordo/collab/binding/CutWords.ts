@@ -8,8 +8,8 @@ interface Run {
   text: string;
 }
 
-/** A single letter is typed again by chance. */
-const leastLength = 2;
+/** A single letter is typed again by chance, unless the clipboard brings it. */
+const leastTyped = 2;
 
 /** Who has cut something may delete other things before pasting it. */
 const mostCuts = 10;
@@ -46,11 +46,13 @@ export class CutWords {
     transaction: Transaction,
     textsBefore: () => Iterable<XmlText>,
     textsAfter: () => Iterable<XmlText>,
+    isByClipboard = false,
   ): [cut: LetterId, pasted: LetterId][] {
     const { ledger } = this;
     const { store, clientID } = transaction.doc;
     const isNew = addedIn(transaction);
     const pairs: [LetterId, LetterId][] = [];
+    const leastLength = isByClipboard ? 1 : leastTyped;
     if (
       this.cuts.length &&
       getState(store, clientID) >= (transaction.beforeState.get(clientID) ?? 0) + leastLength
@@ -60,7 +62,8 @@ export class CutWords {
         if (added.ids.length < leastLength) continue;
         for (const { ids, text } of this.cuts.filter(cut => isWhole(added, cut)).flat()) {
           const start = added.text.indexOf(text);
-          if (start < 0 || this.same.has(added.ids[start]) || !this.isWanted(ids)) continue;
+          if (start < 0 || ids.length < leastLength || this.same.has(added.ids[start]) || !this.isWanted(ids))
+            continue;
           for (const [i, id] of ids.entries()) {
             const pair: [LetterId, LetterId] = [ledger.originalOf(id), added.ids[start + i]];
             this.join(...pair);

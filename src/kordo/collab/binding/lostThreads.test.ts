@@ -3,6 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asCut, asPaste } from '../../base/editor/sharedMetas';
 import { p, schema } from '../../base/testing/noteView';
 import { addCommentMark } from '../comments/commentAnchors';
 import { type Client, closeAll, openShared, overwrite, started, synchronize } from '../testing/testClients';
@@ -82,6 +83,26 @@ test('a comment goes with words that another, who does not know of it, cuts and 
         }
         closeAll();
       }
+});
+
+test('a comment goes with a single letter that another, who does not know of it, cuts and pastes', async () => {
+  for (const isTyped of [false, true])
+    for (const isHeard of [false, true]) {
+      const [a, b] = [openShared([p('plan x y')], [comments()]), openShared([], [comments()])];
+      await started();
+      synchronize(a, b);
+      comment(a, 'a', 6, 7);
+      b.view.dispatch(asCut(b.view.state.tr.delete(6, 7)));
+      // Other keys are no second cut.
+      b.view.dispatch(b.view.state.tr.delete(7, 8));
+      if (isHeard) synchronize(a, b);
+      const paste = b.view.state.tr.insertText('x', 1);
+      b.view.dispatch(isTyped ? paste : asPaste(paste));
+      for (let round = 0; round < 2; round++) synchronize(a, b);
+      const expected = isTyped ? 'xplan  :' : 'x:a plan  :';
+      expect([a, b].map(commented), `${isTyped} ${isHeard}`).toEqual([expected, expected]);
+      closeAll();
+    }
 });
 
 test('what comes back by undo beside a comment that was made meanwhile is not commented', async () => {

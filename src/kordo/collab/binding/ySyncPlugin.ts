@@ -6,7 +6,14 @@ import type { Untie } from '../../../common/note/NoteLife';
 import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { endsContentLoading, isLock, showsShared, showsVersion } from '../../base/editor/sharedMetas';
+import {
+  endsContentLoading,
+  isCut,
+  isLock,
+  isPaste,
+  showsShared,
+  showsVersion,
+} from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
@@ -98,6 +105,7 @@ export function ySyncPlugin(
   /** The shared note stood in the view before the host handed over another text. */
   let hasShown = false;
   let locksText = false;
+  let isByClipboard = false;
   /** What the note was before plugins added changes that are undone alone, such as typed patterns. */
   const beforeSteps: Pick<EditorState, 'doc' | 'selection'>[] = [];
 
@@ -147,6 +155,7 @@ export function ySyncPlugin(
         const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
         if (endsContentLoading(tr)) onContentLoading?.();
         locksText ||= isLock(tr);
+        isByClipboard ||= isCut(tr) || isPaste(tr);
         const change: Meta = typeof meta === 'object' ? meta : {};
         const isChangeOrigin = !!change.isChangeOrigin;
         const addToHistory = tr.getMeta('addToHistory') !== false && !goesOnWithBegunWord(tr);
@@ -209,8 +218,9 @@ export function ySyncPlugin(
           hasWritten = true;
           if (beforeSteps.length) writeStepsBefore(view, own, state.addToHistory);
           const selected = prevState.doc === own.syncedDoc ? prevState.selection : undefined;
-          own._editorChanged(doc, state.forceSyncPNode, state.addToHistory, selected, locksText);
-          locksText = false;
+          const { forceSyncPNode, addToHistory } = state;
+          own._editorChanged(doc, forceSyncPNode, addToHistory, selected, locksText, isByClipboard);
+          locksText = isByClipboard = false;
           if (state.forceSyncPNode)
             view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));
         },
