@@ -97,6 +97,16 @@ test.each([false, true])(
   },
 );
 
+test('a word in a line that the host has changed keeps its comment whole, though another line comes before it', async () => {
+  const { pages } = await share('<p>the price plan is</p><p>my tea</p><p>last</p>', 'web');
+  const [editor] = pages;
+  for (const word of ['plan', 'my']) await comment(editor, word, 'Why?');
+  const content = '<vq-note><p>first</p><p>the plan is</p><p>my sea</p><p>last</p></vq-note>';
+  await editor.call('execCommand', 'content', { content });
+  await expect.poll(() => linesOf(editor)).toEqual(['first', 'the plan is', 'my sea', 'last']);
+  await expect.poll(() => editor.page.locator('.vq-comment-text').allTextContents()).toEqual(['plan', 'my']);
+});
+
 test('nobody gives words back the thread that somebody else has just deleted', async () => {
   const { pages, room, settled } = await share('<p>one</p><p>word here</p>', 'web', 'web', 'web');
   const [a, b] = pages;

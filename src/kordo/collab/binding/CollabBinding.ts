@@ -820,14 +820,16 @@ export class CollabBinding {
     let pasted: [LetterId, LetterId][] = [];
     this.mux('written', () => {
       const { selection } = view.state;
-      const $caret = view.state.doc === doc ? selection.$head : undefined;
+      const $caret = view.state.doc === doc && !this.isReplacing ? selection.$head : undefined;
       // What stays selected was formatted or commented, and nothing typed over it.
       const selected = $caret && before && selection.empty ? selectedInLine(before, $caret) : undefined;
       try {
         if (this.isReplacing) this.adoptUnchanged(doc);
         this.doc.transact(
           transaction => {
-            writeFragment(this.doc, type, doc, mapping, changed, $caret, selected);
+            // A short line that the host has changed is still that line, though others came or went beside it.
+            const least = this.isReplacing ? 4 : undefined;
+            writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, least);
             endFormats(transaction);
             this.recordMoves(transaction, this.typedOver(before), isLock);
             pasted = this.cutWords.note(

@@ -77,6 +77,26 @@ function typedOver(before: Units, after: Units, caret: number, { from, to }: Str
   return { from, to, newFrom: from, newTo: caret };
 }
 
+/** A text's end, or an element, ends a word too. */
+const endsWord = (unit = '') => unit.length !== 1 || !unit.trim();
+
+/** "the p[rice p]lan" and "the [price ]plan" say the same: whole words come and go, and the others stay whole. */
+function alongWords(before: Units, after: Units, edits: TextEdit[]): TextEdit[] {
+  let least = 0;
+  return edits.map(edit => {
+    const { from, to, newFrom, newTo } = edit;
+    const [text, start, end] = from === to ? [after, newFrom, newTo] : [before, from, to];
+    const canMove = (from === to) !== (newFrom === newTo);
+    let back = 0;
+    const isWhole = () => endsWord(text[start - back - 1]) || endsWord(text[start - back]);
+    while (canMove && !isWhole() && from - back > least && text[start - back - 1] === text[end - back - 1])
+      back++;
+    least = to;
+    if (!canMove || !isWhole()) return edit;
+    return { from: from - back, to: to - back, newFrom: newFrom - back, newTo: newTo - back };
+  });
+}
+
 /**
  * What makes one text of another. `selected` is what the user had selected in the old one. Where it could be
  * said in several ways, as when a blank is typed beside a blank, the change ends at the caret: others who write
@@ -92,10 +112,11 @@ export function textEdits(before: Units, after: Units, caret?: number, selected?
   if (behindCaret >= 0 && behindCaret <= atEnd && start >= most - behindCaret)
     [start, end] = [most - behindCaret, behindCaret];
   else if (start < most && atEnd === most) [start, end] = [0, most];
-  return keepCommon(before, after, {
+  const edits = keepCommon(before, after, {
     from: start,
     to: before.length - end,
     newFrom: start,
     newTo: after.length - end,
   });
+  return caret === undefined ? alongWords(before, after, edits) : edits;
 }

@@ -120,6 +120,7 @@ class Writer {
     private readonly changed: Node[] | undefined,
     private readonly $caret: ResolvedPos | undefined,
     private readonly selected: Stretch | undefined,
+    private readonly leastLikeness: number,
   ) {}
 
   write(type: SharedParent, node: Node): void {
@@ -319,19 +320,17 @@ class Writer {
     const kept = node.content.content.filter(inner => mapping.elementOf(inner)?.parent === child);
     const score = node.inlineContent ? 0 : childMatchScore(child, node, mapping);
     const size = kept.reduce((sum, inner) => sum + inner.nodeSize, 0);
-    const least = isJoined && start ? 1 : leastLikeness;
+    const least = isJoined && start ? 1 : this.leastLikeness;
     const isRelated = size > 0 || start + end >= Math.min(was.length, is.length, least);
     if (!isRelated) return inPlace && node.type.spec.tableRole ? 0.5 : 0;
     return 1 + score + Math.max(size, start + end);
   }
 }
 
-/** Lines that share fewer letters than these at their ends are different lines. */
-const leastLikeness = 8;
-
 /**
  * Makes a shared element, or the note's fragment, equal to the editor's node, by the smallest change that
- * merges well with what others write at the same time. `changed` gathers the blocks that were written anew.
+ * merges well with what others write at the same time. `changed` gathers the blocks that were written anew. Lines
+ * that share fewer letters than `leastLikeness` at their ends are different lines.
  */
 export function writeFragment(
   doc: Doc,
@@ -341,6 +340,8 @@ export function writeFragment(
   changed?: Node[],
   $caret?: ResolvedPos,
   selected?: Stretch,
+  leastLikeness = 8,
 ): void {
-  doc.transact(() => new Writer(mapping, changed, $caret, selected).write(type, node), pluginKeys.ySync);
+  const writer = new Writer(mapping, changed, $caret, selected, leastLikeness);
+  doc.transact(() => writer.write(type, node), pluginKeys.ySync);
 }
