@@ -3,8 +3,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { hideAIPopover, setPlaceholderState } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { aiConfig } from '../context/scenarios';
-import { AIWriter } from '../gateway/AIWriter';
-import '../gateway/viewAIHelper';
+import { switchOffAIHelper, switchOnAIHelper } from '../gateway/viewAIHelper';
 
 export const aiClientEnableCommand: CommandModule = {
   execCommand({ value, dispatch }) {
@@ -31,11 +30,10 @@ export const aiConfigCommand: CommandModule = {
     Object.assign(aiConfig(), fields);
     if (!aiConfig().helpMeWriteEnabled) {
       if (editorStore.getState().aiPopover.show) dispatchToStore(hideAIPopover());
-      view.AIHelper?.stop(true, false);
-      view.AIHelper = undefined;
-    } else if (!view.AIHelper) {
-      view.AIHelper = new AIWriter(view);
-      void view.AIHelper.getUserCounter();
+      switchOffAIHelper(view);
+    } else if (!('AIHelper' in view)) {
+      switchOnAIHelper(view);
+      void view.AIHelper?.getUserCounter();
     }
     // What an empty note offers depends on the configuration.
     const { placeholder } = editorStore.getState();

@@ -1,8 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
-import { EventEmitter } from '../../../common/events/EventEmitter';
 import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
@@ -15,6 +13,7 @@ import { textDiff } from '../../base/text/textDiff';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
+import { AIGatewayClient } from './AIGatewayClient';
 import { failureTextKey } from './aiConstants';
 import { releaseBlock } from './releaseSplitBlocks';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
@@ -45,7 +44,7 @@ const isLine = (node: Node) => hasRole(node, 'line');
  * The assistant's hand in the note: it writes answers there and finds what it wrote. "removed" tells that the
  * writer has undone or deleted an answer while it was growing.
  */
-export class AIBlockManager extends EventEmitter {
+export class AIBlockManager extends AIGatewayClient {
   prevRequestInfo: AIRequestInfo | null = null;
   aiWriteRecordList: AIWriteRecord[] = [];
   /** The caret goes along with the answer that is being typed. */
@@ -61,10 +60,6 @@ export class AIBlockManager extends EventEmitter {
   /** An answer has been typed into the note. */
   get hasWritten(): boolean {
     return this.rendering !== undefined;
-  }
-
-  constructor(readonly view: EditorView) {
-    super();
   }
 
   protected rememberAsked(): void {

@@ -1,6 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { isRecord } from '../../../common/data/isRecord';
+import { EventEmitter } from '../../../common/events/EventEmitter';
 import { localStore } from '../../../common/storage/localStore';
 import { serviceOrigin } from '../../../common/trust/addresses';
 import { platform } from '../../base/config/platform';
@@ -9,7 +10,6 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { updateAIPopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { AIPrompt } from '../../base/store/slices/popovers/aiRecords';
-import { AIBlockManager } from './AIBlockManager';
 
 const gateway = '/third/ai-gateway/';
 
@@ -39,15 +39,15 @@ function keptList(name: keyof typeof caches, data: Fields | undefined, field: st
 }
 
 /** What the gateway answers beside the texts it writes. No operation throws. */
-export class AIGatewayClient extends AIBlockManager {
+export class AIGatewayClient extends EventEmitter {
   readonly ORIGIN: string;
   readonly appType = 0;
   requestId: string | null = null;
   /** The answer that is under way has ended, failed or been stopped. */
   isResponseEnd = false;
 
-  constructor(view: EditorView) {
-    super(view);
+  constructor(readonly view: EditorView) {
+    super();
     // Not every host names one; its notes open all the same.
     this.ORIGIN = serviceOrigin(editorStore.getState().user.serviceHost) ?? '';
   }

@@ -8,7 +8,7 @@ import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { bytesToBase64 } from '../../base/text/base64';
-import { AIGatewayClient } from './AIGatewayClient';
+import { AIBlockManager } from './AIBlockManager';
 import { AIWriteStatus, aiConstants, failureTextKey } from './aiConstants';
 import { EventStream } from './EventStream';
 import type { AIWriteRequest, AIWriteSnapshot } from './writeRecords';
@@ -56,7 +56,7 @@ function wholeCharacters(text: string, length: number): number {
  * Asks the assistant and types what it answers. It tells of that by events: "writeStart", "writing",
  * "writeComplete" and "writeError".
  */
-export class AIWriter extends AIGatewayClient {
+export class AIWriter extends AIBlockManager {
   status = AIWriteStatus.UnStart;
   requestParams?: Required<Omit<AIWriteRequest, 'meta'>> & Pick<AIWriteRequest, 'meta'>;
   eventSource: EventStream | null = null;

@@ -3,15 +3,15 @@ import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { hideAIPopover, updateAIPopoverAlert } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { AIWriter } from './AIWriter';
+import { AIGatewayClient } from './AIGatewayClient';
 import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
-import './viewAIHelper';
+import { calledAIHelper, switchOnAIHelper } from './viewAIHelper';
 
-function closePopover({ AIHelper }: EditorView): void {
+function closePopover(view: EditorView): void {
   if (!editorStore.getState().aiPopover.show) return;
   dispatchToStore(hideAIPopover());
-  AIHelper?.stop(true, false);
+  calledAIHelper(view)?.stop(true, false);
 }
 
 /** Gives the view its assistant, and takes it off a note that is closed. */
@@ -21,7 +21,7 @@ export function aiHelperPlugin(): Plugin {
     key: new PluginKey('AI'),
     view(view) {
       editor = view;
-      view.AIHelper ??= new AIWriter(view);
+      if (!('AIHelper' in view)) switchOnAIHelper(view);
       const header = document.querySelector('vq-noteheader');
       // The title has the focus now. An answer isn't thrown away without a question.
       const close = () => {
@@ -32,26 +32,28 @@ export function aiHelperPlugin(): Plugin {
       header?.addEventListener('click', close);
       return {
         /** The panel goes along with the line that it stands at. */
-        update({ AIHelper, state }, before) {
-          if (state.doc !== before.doc) AIHelper?.trigger('noteChange');
+        update({ state }, before) {
+          if (state.doc !== before.doc) calledAIHelper(view)?.trigger('noteChange');
         },
         destroy() {
           closePopover(view);
           // The rest of an answer must not go into the next note.
-          view.AIHelper?.stop(false, false);
+          calledAIHelper(view)?.stop(false, false);
           header?.removeEventListener('click', close);
         },
       };
     },
     appendTransaction: (...change) =>
-      (editor?.AIHelper?.hasWritten && claimReshapedBlocks(...change)) || releaseSplitBlocks(...change),
+      (calledAIHelper(editor)?.hasWritten && claimReshapedBlocks(...change)) || releaseSplitBlocks(...change),
     props: {
-      onContentLoaded({ AIHelper }): undefined {
-        if (!AIHelper || (platform.getIsMobile() && !platform.getIsIPad())) return;
-        void AIHelper.getUserCounter();
-        void AIHelper.getUserHistory();
-        void AIHelper.getUserPreset();
-        void AIHelper.getUserScenarioMenu();
+      onContentLoaded(view): undefined {
+        if (platform.getIsMobile() && !platform.getIsIPad()) return;
+        if (!('AIHelper' in view)) return;
+        const gateway = new AIGatewayClient(view);
+        void gateway.getUserCounter();
+        void gateway.getUserHistory();
+        void gateway.getUserPreset();
+        void gateway.getUserScenarioMenu();
       },
     },
   });

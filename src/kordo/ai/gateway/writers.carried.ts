@@ -1,0 +1,4 @@
+import * as piece from './AIWriter';
+
+/** What asks the assistant, and types its answer. */
+export const writers = () => piece;
