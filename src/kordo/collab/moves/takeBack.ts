@@ -33,7 +33,7 @@ import {
   typeIn,
 } from './letters';
 import type { Lock, Move } from './MoveLedger';
-import type { Mover } from './Mover';
+import type { Mover, Place } from './Mover';
 import { cellNameOf, follow, placeAmong, rehome } from './rehome';
 import { alignRows, bringCellsHome } from './returnedCells';
 
@@ -78,6 +78,8 @@ class TakeBack {
   private readonly othersByText = new Map<XmlText, FormatChanges>();
   /** Letters that stood nowhere until now. */
   private readonly returned = new Set<LetterId>();
+  /** Letters that stood elsewhere until now. */
+  private readonly movedBack = new Set<LetterId>();
   /** For a line that the step joined letters to: the lines in which its own letters stand now. */
   private readonly successors = new Map<XmlElement, Set<XmlElement | undefined>>();
 
@@ -166,12 +168,14 @@ class TakeBack {
   private followNeighbours(): void {
     const { mover, doc, returned, step } = this;
     const { ledger, lines } = mover;
+    const restored = new Set([...returned, ...this.movedBack]);
     const known: ReadonlyMap<number, number> = step.meta.get('known');
     const isLater = (client: number, clock: number) => clock >= (known.get(client) ?? 0);
     /** Where a letter stands that stood here at the time of the step. */
     const whereIs = (id: LetterId) => {
       const { client, clock } = sharedId(id);
-      if (isLater(client, clock)) return;
+      // What the step itself put there is no landmark.
+      if (isLater(client, clock) || covers(step.insertions, id)) return;
       if (isAlive(doc, id)) return id;
       const lock = ledger.lockOn(id);
       const moves = [lock, ...ledger.copiesOf(id).map(({ span }) => span)].flatMap(span => span?.move ?? []);
@@ -184,13 +188,13 @@ class TakeBack {
     const nearest = (letters: readonly Letter[], isHere = false) => {
       for (const { id } of letters) {
         const now = whereIs(id);
-        if (now !== undefined && !returned.has(now) && (now === id || !isHere))
+        if (now !== undefined && !restored.has(now) && (now === id || !isHere))
           return { now, isHere: now === id };
       }
     };
-    for (const line of this.linesOf(returned)) {
+    for (const line of this.linesOf(restored)) {
       const all = lines.letters(line, () => true);
-      const isBack = all.map(({ id, element }) => !element && returned.has(id) && isAlive(doc, id));
+      const isBack = all.map(({ id, element }) => !element && restored.has(id) && isAlive(doc, id));
       for (let end = 0, start = isBack.indexOf(true); start >= 0; start = isBack.indexOf(true, end)) {
         for (end = start; isBack[end]; ) end++;
         const [left, right] = [all.slice(0, start).reverse(), all.slice(end)];
@@ -209,7 +213,14 @@ class TakeBack {
         } else if (!ledger.sourceOf(near.now)?.span.move.hasMade(home)) continue;
         const back = new Set(all.slice(start, end).map(({ id }) => id));
         const run = lines.letters(line, isLive).filter(({ id }) => back.has(id));
-        mover.put(run, { id: near.now, side: near === before ? 'after' : 'before' }, true);
+        let place: Place = { id: near.now, side: near === before ? 'after' : 'before' };
+        while (run.length) {
+          const isReturn = returned.has(run[0].id);
+          const next = run.findIndex(({ id }) => returned.has(id) !== isReturn);
+          const part = run.splice(0, next < 0 ? run.length : next);
+          mover.put(part, place, isReturn);
+          place = { id: ledger.whereIs(part.at(-1)!.id)!, side: 'after' };
+        }
       }
     }
   }
@@ -386,6 +397,7 @@ class TakeBack {
         if (formats) this.reformatted.set(back, formats);
       } else {
         mover.copied(standing, back);
+        this.movedBack.add(back);
         this.doomed.add(standing);
         this.reformatted.set(back, { ...this.changesTo(standing), ...this.commentsOn(standing) });
       }

@@ -5,7 +5,7 @@ import { afterEach, expect, test } from 'vitest';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema } from '../../base/testing/noteView';
-import { closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
 
 afterEach(closeAll);
 
@@ -79,3 +79,35 @@ test('who writes alone in a shared note undoes each step, and redoes it', () =>
     }),
     { numRuns: 60 },
   ));
+
+/** None takes back the last one. */
+type Change = ((tr: Transaction) => Transaction) | undefined;
+
+test.each<[string, string, Change[], string]>([
+  [
+    'deleted across the end of a line, though another has parted that line and joined it again',
+    'one two',
+    [tr => tr.delete(5, 15), tr => tr.split(5), undefined],
+    'one two/three four',
+  ],
+  [
+    'put into a new line, though another has put the words before it there',
+    'one two six',
+    [tr => tr.split(9), tr => tr.split(5)],
+    'one /two six/three four',
+  ],
+])('who takes that back has in its place what was %s', async (_, first, [own, ...others], expected) => {
+  const pages = [openShared([p(first), p('three four')]), openShared()];
+  const change = ({ view }: Client, make?: Change) => {
+    if (make) view.dispatch(asUndoStep(make(view.state.tr)));
+    else pluginKeys.yUndo.getState(view.state)!.undoManager.undo();
+    synchronize(...pages);
+  };
+  await started();
+  synchronize(...pages);
+  change(pages[0], own);
+  for (const make of others) change(pages[1], make);
+  change(pages[0]);
+  for (const { view } of pages)
+    expect(view.state.doc.textBetween(0, view.state.doc.content.size, '/')).toBe(expected);
+});
