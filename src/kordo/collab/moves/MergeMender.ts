@@ -330,11 +330,11 @@ export class MergeMender {
     const { ledger, lines } = this;
     const { doc } = ledger;
     const { spans, gone, locks, released } = ledger.readRecords();
-    const kept = incoming.get(doc)?.kept;
+    const { kept, isPresent } = incoming.get(doc) ?? {};
     const movedSince = kept ? ledger.addKept(kept) : [];
     if (kept)
-      for (const [client, to] of merge.afterState) {
-        const from = merge.beforeState.get(client) ?? 0;
+      for (const [client, to] of kept.ends) {
+        const from = isPresent!(client) ? (merge.beforeState.get(client) ?? 0) : 0;
         if (to > from) this.kept.push({ client, from, to });
       }
     const orphans = this.orphansIn(merge);
@@ -528,7 +528,10 @@ export class MergeMender {
     const buried = this.buriedAmong(orphans);
     const meant = update && buried.size ? decodeUpdate(update).ds : kept?.deletions;
     const isBuried: Counts = item => !!kept || buried.has(lines.around(item)!);
+    // It stood here when this device closed the note. Whoever reshaped its line since may have left, too.
+    const wasKept: Counts = ({ id, deleted }) => !!kept && deleted && kept.stood(letterId(id));
     const isCutOff: Counts = item =>
+      wasKept(item) ||
       (isDeleted(deleted, item.id) &&
         (!isNew(item) || (!!meant && !isDeleted(meant, item.id) && isBuried(item)))) ||
       tidied.some(later => isDeleted(later, item.id));
@@ -538,6 +541,12 @@ export class MergeMender {
         struct instanceof Item && lines.isLetter(struct) && isCutOff(struct) && lines.around(struct);
       if (line) touched.add(line);
     });
+    for (const client of kept?.ends.keys() ?? [])
+      for (const struct of merge.doc.store.clients.get(client) ?? []) {
+        const line =
+          struct instanceof Item && wasKept(struct) && lines.isLetter(struct) && lines.around(struct);
+        if (line && isGone(line)) touched.add(line);
+      }
     return { deleted, tidied, isCutOff, lines: touched, buried };
   }
 

@@ -167,6 +167,8 @@ export class KeptState {
   };
 
   readonly lacks = (id: LetterId): boolean => isDeleted(this.deletions, sharedId(id));
+
+  readonly stood = (id: LetterId): boolean => this.knows(id) && !this.lacks(id);
 }
 
 /** Knows which letters of a shared document are copies of which. */

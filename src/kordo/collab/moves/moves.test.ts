@@ -821,6 +821,21 @@ test.each(['before', 'after'])(
   },
 );
 
+test('who closes the note finds the last words there again, though another has reshaped their line and left in the same moment', async () => {
+  const [a, b] = await pair(...lines());
+  change(a, 'two', typing(' AA'));
+  change(b, 'two', heading);
+  const [reopened, late] = [openShared(), openShared()];
+  await started();
+  reopened.view.setProps({ editable: () => false });
+  // Only the service has heard of both.
+  for (const { doc } of [a, b]) applyUpdate(reopened.doc, encodeStateAsUpdate(doc), 'REMOTE');
+  expect(read(reopened)).toBe('p(one) h(two) p(three)');
+  applyKeptUpdate(reopened.doc, encodeStateAsUpdate(a.doc), {}, nobody);
+  synchronize(reopened, late);
+  expect([read(reopened), read(late)]).toEqual(['p(one) h(two AA) p(three)', 'p(one) h(two AA) p(three)']);
+});
+
 test('a move whose deletion overtakes its record takes the fresh words along all the same', async () => {
   const [a, b] = await pair(...lines());
   change(a, 'one', typing('A'));
