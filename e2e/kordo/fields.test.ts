@@ -55,6 +55,16 @@ test('after “Copy” in a link’s panel one writes on in the text', async () 
   expect((await editor.content()).replace(/<[^>]*>/g, '')).toMatch(/a \w*!\w* here/);
 });
 
+test('who gives selected words an address writes on behind them', async () => {
+  await open();
+  await page.getByText('tea', { exact: true }).dblclick();
+  await run('createlink');
+  await inDialog().fill('https://b.test/');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/<a [^>]*b\.test[^>]*>tea<\/a>!</);
+});
+
 test.each<[string, () => Promise<Locator>, () => Locator]>([
   ['other symbols for a formula', () => ask('mathblock'), () => page.getByRole('tab', { name: 'Operators' })],
   ['a web page that is none', () => ask('bookmark'), () => dialog().getByRole('button', { name: 'Create' })],

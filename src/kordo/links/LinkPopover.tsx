@@ -1,3 +1,4 @@
+import { TextSelection } from 'prosemirror-state';
 import { type FormEvent, useState } from 'react';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
@@ -26,6 +27,14 @@ function close(): void {
 function run(command: string, value?: unknown): void {
   getEditorInstance()?.execCommand(command, value);
   close();
+}
+
+/** Who has given the selected words an address writes on behind them. */
+function goOnBehindLink(): void {
+  const view = getEditorInstance()?.view;
+  if (!view || !(view.state.selection instanceof TextSelection)) return;
+  const { tr, selection } = view.state;
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to)));
 }
 
 async function copy(href: string): Promise<void> {
@@ -89,8 +98,9 @@ function LinkForm({ modifyText, text, href, displayMode }: Popover) {
   const submit = (event: FormEvent) => {
     event.preventDefault();
     const isOwn = title !== (text ?? '');
-    if (url.trim())
-      run('createlink', { url: url.trim(), title: modifyText ? (isOwn ? title : textNow()) : '' });
+    if (!url.trim()) return;
+    run('createlink', { url: url.trim(), title: modifyText ? (isOwn ? title : textNow()) : '' });
+    goOnBehindLink();
   };
   return (
     <form
