@@ -82,7 +82,6 @@ export function CalloutColorMenu({
         style={{ background: current.color }}
         aria-label={label}
         aria-expanded={isOpen}
-        onMouseDown={event => event.preventDefault()}
         onClick={event => {
           event.stopPropagation();
           open();
@@ -97,7 +96,6 @@ export function CalloutColorMenu({
             style={{ background: color, borderColor: color }}
             aria-label={color}
             aria-pressed={id === selectedId}
-            onMouseDown={event => event.preventDefault()}
             onClick={event => {
               event.stopPropagation();
               action();
