@@ -274,13 +274,17 @@ export interface OwnNote {
   note: Node;
   /** What each page makes of the host's copy. */
   readSaved(): Node;
-  /** What the host had handed over before that was saved. */
-  loaded?: Node;
+  /** The same of what this page had read, or saved, before that. */
+  readOlder(): Node[];
 }
 
-function writeOwnNote(noteDoc: Doc, guid: string, { note, readSaved, loaded }: OwnNote): Mapping | undefined {
+function writeOwnNote(
+  noteDoc: Doc,
+  guid: string,
+  { note, readSaved, readOlder }: OwnNote,
+): Mapping | undefined {
   try {
-    return writeFirstVersion(noteDoc, note, readSaved(), unconfirmedNote.find(guid), loaded);
+    return writeFirstVersion(noteDoc, note, readSaved(), unconfirmedNote.find(guid), readOlder());
   } catch (error) {
     // The binding writes it then, as blocks that are this page's alone.
     log.error('The note is shared without what others may have of it:', errorText(error));

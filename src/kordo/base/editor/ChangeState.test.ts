@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { p } from '../testing/noteView';
 import { ChangeState } from './ChangeState';
 
 let state: ChangeState;
@@ -45,3 +46,14 @@ test.each(['vqmlString', 'yDocString', 'commentYDocString'] as const)(
     expect(ask('a', true)).toEqual([!isComment, isComment]);
   },
 );
+
+test('other devices may still have what the host handed over, and what it asked for lately', () => {
+  const [first, ...later] = ['a', 'b', 'c', 'd', 'e'].map(text => p(text));
+  state.loaded(first);
+  expect([state.savedDoc, state.olderDocs]).toEqual([first, []]);
+  for (const doc of later) for (let times = 0; times < 2; times++) state.saved(doc);
+  expect([state.loadedDoc, state.savedDoc]).toEqual([first, later[3]]);
+  expect(state.olderDocs).toEqual([later[2], later[1], first]);
+  state.loaded(first);
+  expect(state.olderDocs).toEqual([]);
+});

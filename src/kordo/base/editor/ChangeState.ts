@@ -14,6 +14,9 @@ function rootSlice(vqml: string): string {
   return start < 0 || end < start ? vqml : vqml.slice(start, end + '</vq-note>'.length);
 }
 
+/** Besides the one that was loaded. */
+const mostSaved = 3;
+
 /**
  * What the host saved last: the note's markup, its shared document and the comment document. A form takes
  * part in comparisons once it was initialised.
@@ -23,9 +26,8 @@ export class ChangeState {
 
   private writeLoaded?: () => string;
   private savedVQML?: string;
-  /** The note as it was read from the host's markup, and as the host last asked for it. */
-  loadedDoc?: Node;
-  savedDoc?: Node;
+  /** The note as it was read from the host's markup, and as the host has asked for it since, the last first. */
+  private docs: Node[] = [];
   prevYDocString?: string;
   prevCommentYDocString?: string;
   VQMLStringInitReady?: boolean;
@@ -39,6 +41,28 @@ export class ChangeState {
       return ChangeState.instance;
     }
     ChangeState.instance = this;
+  }
+
+  get loadedDoc(): Node | undefined {
+    return this.docs.at(-1);
+  }
+
+  get savedDoc(): Node | undefined {
+    return this.docs[0];
+  }
+
+  /** What other devices may still have of the note. */
+  get olderDocs(): readonly Node[] {
+    return this.docs.slice(1);
+  }
+
+  loaded(doc: Node): void {
+    this.docs = [doc];
+  }
+
+  saved(doc: Node): void {
+    const { docs } = this;
+    if (doc !== docs[0]) this.docs = [doc, ...docs.slice(0, -1).slice(0, mostSaved - 1), ...docs.slice(-1)];
   }
 
   get prevVQMLString(): string | undefined {

@@ -117,7 +117,7 @@ const isText = ({ parent }: Item) => !(parent instanceof SharedMap);
  * Writes an ordinary note into its new shared document. The same note may be shared on another device at this
  * moment, or have been shared before by a page that never heard the answer: the blocks of `saved`, which each page
  * reads from the host's copy, are the same ones every time, and what this page has changed since is an edit of them.
- * `sent` is what an earlier page has sent, and `loaded` what this one had read before it saved the note. Answers
+ * `sent` is what an earlier page has sent, and `older` what this one had read, or saved, before. Answers
  * what stands for what, unless that has brought comments along.
  */
 export function writeFirstVersion(
@@ -125,7 +125,7 @@ export function writeFirstVersion(
   note: Node,
   saved: Node,
   sent?: Uint8Array,
-  loaded?: Node,
+  older: readonly Node[] = [],
 ): Mapping | undefined {
   const { gc, gcFilter } = doc;
   // What was deleted before anybody else saw the note is nobody's to find.
@@ -136,7 +136,11 @@ export function writeFirstVersion(
     adoptEnds(noteFragment(doc), draft.blocks, note, mapping);
     writeChanges(doc, note, mapping);
     writeOwnNames(doc, mapping);
-    noteVersion(doc, draft.version, loaded && !sent ? versionOf(plainBlocks(loaded.children)) : undefined);
+    noteVersion(
+      doc,
+      draft.version,
+      sent ? [] : older.map(({ children }) => versionOf(plainBlocks(children))),
+    );
     if (!sent) return mapping;
     renameFormat(doc, waitingComments, commentsAttribute);
   } finally {

@@ -9,19 +9,19 @@ interface SharedVersion {
   version: number;
   time: number;
   /** What that version was made of, as far as the page knows. */
-  older?: number;
+  older: unknown[];
 }
 
 const recordsOf = (doc: Doc) => doc.getMap('versions');
 
-export function noteVersion(doc: Doc, version: number, older?: number): void {
-  recordsOf(doc).set(String(doc.clientID), [version, Date.now(), ...(older === undefined ? [] : [older])]);
+export function noteVersion(doc: Doc, version: number, older: readonly number[]): void {
+  recordsOf(doc).set(String(doc.clientID), [version, Date.now(), ...older]);
 }
 
 /** The oldest comes first, on every page. */
 export function sharedVersions(doc: Doc): SharedVersion[] {
   const versions = [...recordsOf(doc)].flatMap(([client, record]) => {
-    const [version, time, older] = Array.isArray(record) ? record : [];
+    const [version, time, ...older] = Array.isArray(record) ? record : [];
     const isSound = [Number(client), version, time].every(Number.isSafeInteger);
     return isSound ? [{ client: Number(client), version, time, older }] : [];
   });
@@ -39,7 +39,7 @@ export function laterWriters(doc: Doc): Set<number> {
 export function olderVersions(doc: Doc): Set<number> {
   const versions = sharedVersions(doc);
   const isMadeOf = (version: number, older: number) =>
-    versions.some(other => other.version === version && other.older === older);
+    versions.some(other => other.version === version && other.older.includes(older));
   const older = versions.filter(({ version }) =>
     versions.some(other => isMadeOf(other.version, version) && !isMadeOf(version, other.version)),
   );

@@ -39,7 +39,7 @@ export function openShared(
   const getFallbackNode = () => schema.nodes.fallback.create();
   const note = blocks.length ? schema.nodes.doc.create(null, blocks) : undefined;
   const [own, older] = [saved, loaded].map(read => read && schema.nodes.doc.create(null, read));
-  const written = note && own && writeFirstVersion(doc, note, own, undefined, older);
+  const written = note && own && writeFirstVersion(doc, note, own, undefined, older && [older]);
   const view = new EditorView(
     { mount },
     {

@@ -37,7 +37,7 @@ export const contentCommand: CommandModule<
     const { resetChangesState = true, saveSelection = false } = value ?? {};
     if (resetChangesState) {
       changeNotice.saved();
-      ChangeState.getInstance().savedDoc = state.doc;
+      ChangeState.getInstance().saved(state.doc);
     }
     if (platform.getIsWin() || platform.getIsIos()) {
       pluginKeys.changes.getState(state)?.reset?.(state.doc);

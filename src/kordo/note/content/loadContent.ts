@@ -88,7 +88,7 @@ function showDoc(view: EditorView, { doc, selection }: EditorState): void {
   pluginKeys.changes.getState(view.state)?.reset?.(shown);
   const changes = ChangeState.getInstance();
   changes.setPrevString({ vqmlString: markupOf(shown) });
-  changes.loadedDoc = changes.savedDoc = shown;
+  changes.loaded(shown);
 }
 
 /** Shows markup in the open editor. Markup that can't be read leaves everything as it was. */

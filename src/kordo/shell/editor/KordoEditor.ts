@@ -311,17 +311,16 @@ export class KordoEditor implements EditorInstance {
     // The host asks later whether the note still is what it handed over.
     const changes = ChangeState.getInstance();
     changes.initVQMLString(() => getVQML(doc, doc.type.schema));
-    changes.loadedDoc = changes.savedDoc = doc;
+    changes.loaded(doc);
     writeAhead(doc);
   }
 
-  /** What another page makes of the note that the host has saved. */
-  private savedNote(): Node {
-    const { schema, doc } = this.view.state;
-    const { savedDoc = doc, loadedDoc } = ChangeState.getInstance();
-    if (savedDoc === loadedDoc) return savedDoc;
-    return prepareDoc(readBlocks(cutHiddenElements(getVQML(savedDoc, schema)).markup, schema));
-  }
+  /** What another page makes of a note that the host has saved. */
+  private readonly asRead = (doc: Node): Node => {
+    const { schema } = doc.type;
+    if (doc === ChangeState.getInstance().loadedDoc) return doc;
+    return prepareDoc(readBlocks(cutHiddenElements(getVQML(doc, schema)).markup, schema));
+  };
 
   /**
    * Connects the note with the others who edit it. Its document comes from the shared one; an ordinary note
@@ -331,11 +330,11 @@ export class KordoEditor implements EditorInstance {
     const convertToRTE = realtime?.convertToRTE;
     const { state } = this.view;
     const read = doc && prepareDoc(doc);
-    const { savedDoc, loadedDoc } = ChangeState.getInstance();
+    const { savedDoc = state.doc, olderDocs } = ChangeState.getInstance();
     const own = {
       note: read ?? state.doc,
-      readSaved: () => read ?? this.savedNote(),
-      loaded: read || savedDoc === loadedDoc ? undefined : loadedDoc,
+      readSaved: () => read ?? this.asRead(savedDoc),
+      readOlder: () => (read ? [] : olderDocs.map(this.asRead)),
     };
     const { provider, plugins } = realtimeLayer().connect(
       this.view,
