@@ -37,6 +37,8 @@ export class Move {
   isMending = false;
   /** It makes rows follow the columns that others have changed. */
   isAnswer = false;
+  /** It made a heading of another line. */
+  isHeading = false;
   /** How far the mover knew each writer of what it moved or deleted. */
   readonly seen = new Map<number, number>();
 
@@ -93,6 +95,7 @@ interface StoredMove {
   seen: number[][];
   mending?: true;
   answer?: true;
+  heading?: true;
 }
 
 const shelf = 64;
@@ -146,9 +149,15 @@ class SpanIndex {
 
 const weightOf = ({ isReturn, move }: Span) => (isReturn ? 0 : move.weight);
 
-/** The same on every page. The larger move wins, so that of two cuts through one line the order stays. */
+/**
+ * The same on every page. The larger move wins, so that of two cuts through one line the order stays. A line that one
+ * takes out of its list, while another makes it a heading, is a heading.
+ */
 const byRank = ({ span: a, id }: Relative, { span: b, id: other }: Relative) =>
-  weightOf(b) - weightOf(a) || b.move.client - a.move.client || other - id;
+  weightOf(b) - weightOf(a) ||
+  Number(b.move.isHeading) - Number(a.move.isHeading) ||
+  b.move.client - a.move.client ||
+  other - id;
 
 /** The note as this device had it when it was closed. */
 export class KeptState {
@@ -227,6 +236,7 @@ export class MoveLedger {
     for (const [client, clock] of rowsIn(stored.seen, 2)) move.seen.set(client, clock);
     move.isMending = stored.mending === true;
     move.isAnswer = stored.answer === true;
+    move.isHeading = stored.heading === true;
     if (move.isAnswer) this.answers.push(move);
     let room = move.end - Math.max(move.start, 0);
     return [stored.copies, stored.returns].flatMap((rows, kind) =>
@@ -266,6 +276,7 @@ export class MoveLedger {
       seen: [...move.seen],
       ...(move.isMending && { mending: true }),
       ...(move.isAnswer && { answer: true }),
+      ...(move.isHeading && { heading: true }),
     };
     for (const id of gone) this.addGone(id, move);
     move.end = getState(store, clientID);

@@ -302,7 +302,13 @@ export class Mover {
     for (const table of new Set(gone.map(type => parentOf(parentOf(type)!))))
       if (lines.nodeTypeOf(table)?.spec.tableRole === 'table')
         for (const { id } of itemsOf(table!)) this.see(id.client);
-    const sources = spans.map(({ from }) => itemOf(doc, from)).map(item => item && lines.around(item));
+    const lineOf = (id: LetterId) => {
+      const item = itemOf(doc, id);
+      return item && lines.around(item);
+    };
+    const isHeading = (id: LetterId) => lines.nodeTypeOf(lineOf(id))?.name === 'h';
+    move.isHeading = !move.isMending && spans.some(({ from, to }) => isHeading(to) && !isHeading(from));
+    const sources = spans.map(({ from }) => lineOf(from));
     for (const type of new Set([...gone, ...sources])) lookThrough(type);
     move.seen.delete(move.client);
     this.ledger.writeRecord(transaction, move, spans, gone.map(idOf), locks, released);

@@ -207,3 +207,20 @@ test.each([
   },
   300_000,
 );
+
+test.each([0, 1])(
+  'a list item that one makes a heading is one, though another takes it out of its list: %d',
+  async who => {
+    const clients = [openShared([block('ul', item('one')), p('end')]), openShared()];
+    await started();
+    synchronize(clients[0], clients[1]);
+    for (const [i, name] of (['p', 'h'] as const).entries()) {
+      const { view } = clients[(who + i) % 2];
+      const { content } = view.state.doc.child(0).firstChild!.firstChild!;
+      const line = schema.nodes[name].create(null, content);
+      view.dispatch(asUndoStep(view.state.tr.replaceWith(0, view.state.doc.child(0).nodeSize, line)));
+    }
+    synchronize(clients[0], clients[1]);
+    for (const { view } of clients) expect(shape(view).replaceAll('|', '')).toBe('h(one) p(end)');
+  },
+);
