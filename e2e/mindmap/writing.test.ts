@@ -300,7 +300,7 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
-  'the next word comes behind the one that was composed when somebody else moved its line past another (%s)',
+  'an input method goes on with its word when somebody else moves its line past another (%s)',
   async view => {
     const editor = await open(view);
     await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
@@ -311,8 +311,7 @@ test.each(['mindmap', 'outline'] as const)(
     await compose('é');
     const { vqml } = payloadOf(root(node('b'), node('a')), 'windows').rte;
     await editor.exec('content', JSON.stringify({ content: vqml }));
-    // In the map, the text box stays where it is, and so does the word.
-    if (view === 'mindmap') await inputMethod.send('Input.insertText', { text: 'é' });
+    await inputMethod.send('Input.insertText', { text: 'é' });
     await compose('ü');
     await inputMethod.send('Input.insertText', { text: 'ü' });
     await expect.poll(() => editor.shape()).toBe('Root(b a1éü)');

@@ -624,7 +624,7 @@ test('a word that is being composed stays, and is written on, while the page is 
 });
 
 test.each([
-  ['a new row', ['Enter'], '<p>to</p><p>we</p>'],
+  ['an emptied text', ['Control+a', 'Backspace'], '<p>we</p>'],
   ['the place of a selected text', ['Control+a'], '<p>we</p>'],
   ['a format chosen for it', ['ArrowLeft', 'Control+b'], '<p>t<strong>we</strong>o</p>'],
 ])(
@@ -634,13 +634,11 @@ test.each([
     await outline.write('a', ...keys);
     const keyboard = await outline.page.context().newCDPSession(outline.page);
     await keyboard.send('Input.imeSetComposition', { text: 'w', selectionStart: 1, selectionEnd: 1 });
-    const { vqml } = payloadOf(root(node('b'), node('a', { name: 'to' })), 'mac').rte;
+    const { vqml } = payloadOf(root(node('b', { children: [node('a', { name: 'to' })] })), 'mac').rte;
     await outline.exec('content', JSON.stringify({ content: vqml }));
     await outline.press('"e"');
-    const [, ...rows] = (await outline.saved()).children!;
-    expect(
-      rows.map(({ name, html = `<p>${name}</p>` }) => html.replace(/ style='[^']*'/g, '')).join(''),
-    ).toBe(expected);
+    const [row] = (await outline.saved()).children![0].children!;
+    expect(row.html?.replace(/ style='[^']*'/g, '')).toBe(expected);
   },
 );
 

@@ -1,7 +1,6 @@
 import { createElement } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
-import { ReactEditor } from 'slate-react';
 import { deepEqual } from '../../common/data/deepEqual';
 import { NoteLife } from '../../common/note/NoteLife';
 import { parseJson } from '../../common/text/parseJson';
@@ -29,7 +28,7 @@ import type { Edition } from './Edition';
 import { handleSelectAll } from './editing/itemKeys';
 import { linkOf, removeNode } from './editing/nodeChanges';
 import { i18n } from './i18n';
-import { treeContainer } from './nodeElements';
+import { elementOfNode, treeContainer } from './nodeElements';
 import { keepPicture } from './picture/keepPicture';
 import { endSnapshot, isSnapshotShown, startSnapshot } from './picture/snapshot';
 import { reportChanges } from './reportChanges';
@@ -57,14 +56,23 @@ function readTree(given: MindMapRoot = { id: ROOT_ID, name: '' }): MindMapRoot {
   return tree;
 }
 
-/** Whether the row, or one that it hangs below, stands behind others that it stood before: those stay, and it moves. */
-function isPassed(id: string, before: MindMapRoot, after: MindMapRoot): boolean {
+/**
+ * The newer tree without the rows that have passed this one, or one that it hangs below; nothing if none has. Drawn
+ * first, it has those drawn anew. Else it is this row that moves, and a text that moves loses the word that is being
+ * composed.
+ */
+function withoutPassing(id: string, before: MindMapRoot, after: MindMapRoot): MindMapRoot | undefined {
   const [was, is] = [before, after].map(tree => pathTo(tree, id));
-  return was.slice(1).some((row, i) => {
-    const [former, present] = [was[i], is[i]].map(parent => parent?.children?.map(child => child.id) ?? []);
-    const behind = former.slice(former.indexOf(row.id) + 1);
-    return present.slice(0, present.indexOf(row.id)).some(other => behind.includes(other));
-  });
+  let isPassed = false;
+  const tree = is.slice(0, -1).reduceRight((below, parent, i) => {
+    const [former, present] = [was[i], parent].map(node => node.children?.map(child => child.id) ?? []);
+    const behind = new Set(former.slice(former.indexOf(below.id) + 1));
+    const passing = new Set(present.slice(0, present.indexOf(below.id)).filter(other => behind.has(other)));
+    isPassed ||= passing.size > 0;
+    const children = parent.children?.filter(child => !passing.has(child.id));
+    return { ...parent, children: children?.map(child => (child.id === below.id ? below : child)) };
+  }, is.at(-1)!);
+  return isPassed ? tree : undefined;
 }
 
 type ViewOptions = Partial<Pick<MindMapConfigs, 'readonly' | 'theme' | 'platform' | 'margin' | 'module'>>;
@@ -201,14 +209,14 @@ export class Outline implements EditorDelegator {
     // A row that moves to another parent is drawn anew, and its editor with it.
     const wayTo = (root: MindMapRoot) => pathTo(root, editNodeId).map(({ id }) => id);
     const isInPlace = written && deepEqual(wayTo(tree), wayTo(state.data));
-    // One that moves in its list stays the same, but loses the word that is being composed.
-    const isInterrupted =
-      text && ReactEditor.isComposing(text.editor) && isPassed(editNodeId, state.data, tree);
-    const isSameText = written?.html === current?.html && written?.name === current?.name;
-    if (text && isInPlace && isSameText && !isInterrupted) {
+    if (text && isInPlace && written.html === current?.html && written.name === current?.name) {
       // Nothing of it is news: an input method goes on with its word.
       const stored = text.editor.serializing().html;
-      dispatch(actions.initialData({ data: tree, editNodeId, text: { ...text, stored, isWritten: false } }));
+      const writing = { editNodeId, text: { ...text, stored, isWritten: false } };
+      const first = withoutPassing(editNodeId, state.data, tree);
+      if (first) dispatch(actions.initialData({ data: first, ...writing }));
+      dispatch(actions.initialData({ data: tree, ...writing }));
+      if (first) elementOfNode(editNodeId)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       return;
     }
     // Who is writing goes on where they were, unless their node has gone.
