@@ -827,9 +827,7 @@ export class CollabBinding {
         if (this.isReplacing) this.adoptUnchanged(doc);
         this.doc.transact(
           transaction => {
-            // A short line that the host has changed is still that line, though others came or went beside it.
-            const least = this.isReplacing ? 4 : undefined;
-            writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, least);
+            writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, this.isReplacing);
             endFormats(transaction);
             this.recordMoves(transaction, this.typedOver(before), isLock);
             pasted = this.cutWords.note(

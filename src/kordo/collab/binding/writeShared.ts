@@ -120,7 +120,7 @@ class Writer {
     private readonly changed: Node[] | undefined,
     private readonly $caret: ResolvedPos | undefined,
     private readonly selected: Stretch | undefined,
-    private readonly leastLikeness: number,
+    private readonly isReplaced: boolean,
   ) {}
 
   write(type: SharedParent, node: Node): void {
@@ -320,17 +320,26 @@ class Writer {
     const kept = node.content.content.filter(inner => mapping.elementOf(inner)?.parent === child);
     const score = node.inlineContent ? 0 : childMatchScore(child, node, mapping);
     const size = kept.reduce((sum, inner) => sum + inner.nodeSize, 0);
-    const least = isJoined && start ? 1 : this.leastLikeness;
-    const isRelated = size > 0 || start + end >= Math.min(was.length, is.length, least);
+    const common = start + end + (this.isReplaced ? lettersInCommonWords(was, is) : 0);
+    const least = isJoined && start ? 1 : this.isReplaced ? leastLikeness / 2 : leastLikeness;
+    const isRelated = size > 0 || common >= Math.min(was.length, is.length, least);
     if (!isRelated) return inPlace && node.type.spec.tableRole ? 0.5 : 0;
-    return 1 + score + Math.max(size, start + end);
+    return 1 + score + Math.max(size, common);
   }
+}
+
+/** Lines that share fewer letters than these at their ends are different lines. */
+const leastLikeness = 8;
+
+function lettersInCommonWords(a: string, b: string): number {
+  const words = new Set(a.split(/\s+/));
+  return b.split(/\s+/).reduce((sum, word) => sum + (words.has(word) ? word.length : 0), 0);
 }
 
 /**
  * Makes a shared element, or the note's fragment, equal to the editor's node, by the smallest change that
- * merges well with what others write at the same time. `changed` gathers the blocks that were written anew. Lines
- * that share fewer letters than `leastLikeness` at their ends are different lines.
+ * merges well with what others write at the same time. `changed` gathers the blocks that were written anew. Of a note
+ * that is replaced as a whole, a short line that has changed is still that line, though others came or went beside it.
  */
 export function writeFragment(
   doc: Doc,
@@ -340,8 +349,8 @@ export function writeFragment(
   changed?: Node[],
   $caret?: ResolvedPos,
   selected?: Stretch,
-  leastLikeness = 8,
+  isReplaced = false,
 ): void {
-  const writer = new Writer(mapping, changed, $caret, selected, leastLikeness);
+  const writer = new Writer(mapping, changed, $caret, selected, isReplaced);
   doc.transact(() => writer.write(type, node), pluginKeys.ySync);
 }
