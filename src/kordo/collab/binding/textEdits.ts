@@ -82,19 +82,21 @@ const endsWord = (unit = '') => unit.length !== 1 || !unit.trim();
 
 /** "the p[rice p]lan" and "the [price ]plan" say the same: whole words come and go, and the others stay whole. */
 function alongWords(before: Units, after: Units, edits: TextEdit[]): TextEdit[] {
-  let least = 0;
-  return edits.map(edit => {
+  const moved: TextEdit[] = [];
+  for (const [i, edit] of edits.entries()) {
     const { from, to, newFrom, newTo } = edit;
     const [text, start, end] = from === to ? [after, newFrom, newTo] : [before, from, to];
     const canMove = (from === to) !== (newFrom === newTo);
-    let back = 0;
-    const isWhole = () => endsWord(text[start - back - 1]) || endsWord(text[start - back]);
-    while (canMove && !isWhole() && from - back > least && text[start - back - 1] === text[end - back - 1])
-      back++;
-    least = to;
-    if (!canMove || !isWhole()) return edit;
-    return { from: from - back, to: to - back, newFrom: newFrom - back, newTo: newTo - back };
-  });
+    const [least, most] = [moved.at(-1)?.to ?? 0, edits[i + 1]?.from ?? before.length];
+    const isWhole = (by: number) => endsWord(text[start + by - 1]) || endsWord(text[start + by]);
+    let by = 0;
+    while (canMove && !isWhole(by) && from + by > least && text[start + by - 1] === text[end + by - 1]) by--;
+    if (!isWhole(by)) by = 0;
+    while (canMove && !isWhole(by) && to + by < most && text[start + by] === text[end + by]) by++;
+    if (!isWhole(by)) by = 0;
+    moved.push({ from: from + by, to: to + by, newFrom: newFrom + by, newTo: newTo + by });
+  }
+  return moved;
 }
 
 /**
