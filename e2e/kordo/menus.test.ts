@@ -391,6 +391,26 @@ test('search and replace goes from match to match, and is undone at once', async
   }
 });
 
+test.each(['Replace', 'Replace all'])(
+  'after “%s” of a selected word one writes on behind the new one',
+  async name => {
+    const editor = await open();
+    const { page } = editor;
+    await editor.setup('<vq-note><div>some tea here</div></vq-note>');
+    await page.setViewportSize({ width: 1400, height: 800 });
+    await page.getByText('some tea here').dblclick({ position: { x: 45, y: 8 } });
+    await page.locator('[data-cmd=searchAndReplace]').click();
+    const dialog = page.getByRole('search');
+    await expect.poll(() => dialog.locator('output').innerText()).toBe('1/1');
+    await dialog.getByRole('button', { name: 'Replace', exact: true }).click();
+    await dialog.getByRole('textbox').last().fill('milk');
+    await dialog.getByRole('button', { name, exact: true }).last().click();
+    await page.keyboard.press('Escape');
+    await page.keyboard.type('!');
+    expect(await editor.content()).toContain('some milk! here');
+  },
+);
+
 const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
 const video = '<a href="https://videos.test/" style="--vq-type:onlinevideo;">video</a>';
 const hoverMenu = (page: Page) => page.locator('[vq-hover-menu] button');
