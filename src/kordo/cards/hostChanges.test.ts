@@ -1,3 +1,4 @@
+import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
@@ -23,7 +24,7 @@ beforeEach(() => {
 });
 
 function open(...blocks: Node[]): EditorView {
-  const view = openNote([], blocks);
+  const view = openNote([], blocks, [history()]);
   view.setProps({
     dispatchTransaction(tr) {
       view.updateState(view.state.apply(tr));
@@ -94,6 +95,25 @@ test.each<[string, CommandModule<any>, object, given: object, changed: object, w
     expect(view.state.doc.textContent).toMatch(/between.*end$/);
   },
 );
+
+test('what has changed elsewhere is no step of the writer’s, who can still redo his own', () => {
+  const date = whole('date', { task: 't' });
+  const view = open(whole('bookmark', { href: 'a' }), whole('wemeet', { guid: 'm' }), p('a|', date));
+  view.dispatch(view.state.tr.insertText('b'));
+  const written = view.state.doc;
+  undo(view.state, view.dispatch);
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+  run(bookmarkCommand, view, { type: 'update', href: 'a', title: 'New' });
+  run(updateWemeetBlock, view, { type: 'update', guid: 'm', name: 'New' });
+  run(deleteDateTaskCommand, view, { guid: 't' });
+  const changed = view.state.doc;
+  expect([undoDepth(view.state), redoDepth(view.state)]).toEqual([0, 1]);
+  redo(view.state, view.dispatch);
+  expect(view.state.doc.textContent).toBe(written.textContent);
+  undo(view.state, view.dispatch);
+  expect(view.state.doc.eq(changed)).toBe(true);
+  expect(JSON.stringify(changed).match(/"New"|"task":null/g)).toHaveLength(3);
+});
 
 test('a meeting that the host deletes goes wherever it stands, and nothing beside it', () => {
   const meeting = () => whole('wemeet', { guid: 'm' });

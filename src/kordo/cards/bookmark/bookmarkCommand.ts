@@ -10,6 +10,7 @@ import { linkAroundSelection } from '../../base/document/linkMarks';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { dismissBookmarkPopover, showBookmarkLoadingStatus } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { HostRequest } from '../HostRequest';
 import { insertCardAtCaret, insertCardBelow } from '../insertCard';
 
@@ -66,7 +67,7 @@ function transform(state: EditorState, dispatch: Dispatch, card: Card, place?: K
   dispatch(tr);
 }
 
-/** The linked page has changed: the selected card shows what it says now. */
+/** The linked page has changed: the selected card shows what it says now. That is nothing to undo. */
 function update(state: EditorState, dispatch: Dispatch, card: Card): void {
   const { $from } = state.selection;
   const $card = isBookmark($from.nodeAfter?.type.name)
@@ -74,7 +75,8 @@ function update(state: EditorState, dispatch: Dispatch, card: Card): void {
     : findAncestorPos($from, node => isBookmark(node.type.name));
   const attrs = $card?.nodeAfter?.attrs;
   if (!$card || !attrs || attrs.hash === card.hash || attrs.href !== card.href) return;
-  dispatch(state.tr.setNodeMarkup($card.pos, null, { ...attrs, ...card }));
+  const { tr } = state;
+  dispatch(tr.step(new SetAttrsStep($card.pos, { ...attrs, ...card })).setMeta('addToHistory', false));
 }
 
 export const bookmarkCommand: CommandModule<

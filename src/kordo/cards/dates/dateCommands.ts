@@ -7,6 +7,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { showDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 
 /** The chip goes to the selection's end, which may be in code while its start isn't. */
 const inText = (selection: Selection) =>
@@ -57,12 +58,14 @@ export const dateCommand: CommandModule = {
   queryCommandValue: ({ state: { selection } }) => inText(selection),
 };
 
+/** The host's task is gone: undo wouldn't bring it back. */
 export const deleteDateTaskCommand: CommandModule<{ guid: string }> = {
   execCommand({ value, state: { tr }, dispatch, view }) {
     if (!value) return false;
     const { node, pos } = findDateByTask(view, value.guid);
     if (!dispatch || !node || pos === null) return false;
-    dispatch(tr.setNodeMarkup(pos, null, { ...node.attrs, task: null }));
+    tr.step(new SetAttrsStep(pos, { ...node.attrs, task: null }));
+    dispatch(tr.setMeta('addToHistory', false));
     return true;
   },
 };

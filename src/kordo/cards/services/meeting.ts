@@ -47,6 +47,8 @@ function updateMeeting(tr: Transaction, state: EditorState, value: MeetingComman
   const cards = cardsOf(state, value.guid);
   for (const { pos, nodeAfter } of cards)
     tr.step(new SetAttrsStep(pos, { ...(nodeAfter as DocNode).attrs, ...Object.fromEntries(given) }));
+  // Undo wouldn't change the meeting back.
+  tr.setMeta('addToHistory', false);
   return cards.length > 0;
 }
 
