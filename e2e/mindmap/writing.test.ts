@@ -397,6 +397,43 @@ test('whoever writes far from the root still sees it when a newer tree comes fro
   expect(await height()).toBeCloseTo(before, 0);
 });
 
+/** Two hundred rows, scrolled to where `r150` stands in the middle. */
+async function openLongOutline() {
+  const rows = Array.from({ length: 200 }, (_, i) => node(`r${i}`));
+  const editor = await open('outline');
+  await editor.setup(root(...rows), 'windows');
+  await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+  await editor.page.evaluate(() => document.getElementById('r150')!.scrollIntoView({ block: 'center' }));
+  const height = async (id: string) => (await editor.row(id).boundingBox())!.y;
+  return { editor, rows, height };
+}
+
+test.each(['writes', 'reads'])(
+  'a long outline stays where one %s when somebody else adds and moves rows above',
+  async what => {
+    const { editor, rows, height } = await openLongOutline();
+    if (what === 'writes') await editor.write('r150');
+    const before = await height('r150');
+    const added = Array.from({ length: 5 }, (_, i) => node(`new${i}`));
+    const newer = root(...added, rows[199], ...rows.slice(0, 199));
+    await editor.exec('content', JSON.stringify({ content: payloadOf(newer, 'windows').rte.vqml }));
+    await editor.row('new0').waitFor({ state: 'attached' });
+    expect(await height('r150')).toBeCloseTo(before, 0);
+  },
+);
+
+test('who looks elsewhere while the outline is locked is not led back to the text that they left', async () => {
+  const { editor, height } = await openLongOutline();
+  await editor.write('r150');
+  await editor.exec('content.active', false);
+  await editor.page.mouse.wheel(0, -3000);
+  await expect.poll(() => height('r150')).toBeGreaterThan(1000);
+  const before = await height('r150');
+  await editor.exec('content.active', true);
+  expect(await height('r150')).toBeCloseTo(before, 0);
+  expect(await editor.page.locator('[contenteditable]').count()).toBe(0);
+});
+
 test.each([
   ['a map', {}],
   ['a map that is just begun', { initCreated: '1' }],

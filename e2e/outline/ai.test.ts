@@ -165,3 +165,18 @@ test('the services have hosts, and a phone number is asked for once', async () =
     'https://app.corvanta.example/BindPhoneNumberJSON.action',
   ]);
 });
+
+test('who writes to the assistant goes on there when a newer tree comes, or the host takes a snapshot', async () => {
+  const { outline, page } = await open('mac');
+  await outline.write('a');
+  await page.click('#outline-toolbar #AI');
+  await page.click('#AI-Modal textarea');
+  await outline.press('"one "');
+  const newer = root(node('a', { name: 'theirs' }));
+  await outline.exec('content', JSON.stringify({ content: vqmlOf(newer) }));
+  await outline.press('"two "');
+  for (const command of ['snapshotStart', 'snapshotFinish']) await outline.exec(command);
+  await outline.press('"three"');
+  expect(await page.inputValue('#AI-Modal textarea')).toBe('one two three');
+  expect(await outline.shape()).toBe('Root(theirs)');
+});

@@ -28,7 +28,7 @@ import type { Edition } from './Edition';
 import { handleSelectAll } from './editing/itemKeys';
 import { linkOf, removeNode } from './editing/nodeChanges';
 import { i18n } from './i18n';
-import { elementOfNode, treeContainer } from './nodeElements';
+import { elementOfNode, nodeElementOf, treeContainer } from './nodeElements';
 import { keepPicture } from './picture/keepPicture';
 import { endSnapshot, isSnapshotShown, startSnapshot } from './picture/snapshot';
 import { reportChanges } from './reportChanges';
@@ -73,6 +73,25 @@ function withoutPassing(id: string, before: MindMapRoot, after: MindMapRoot): Mi
     return { ...parent, children: children?.map(child => (child.id === below.id ? below : child)) };
   }, is.at(-1)!);
   return isPassed ? tree : undefined;
+}
+
+/** The row in the middle of the window, or the one that is written there. */
+function rowInSight(): Element | null | undefined {
+  const { innerWidth, innerHeight } = window;
+  const written = elementOfNode(getState().editNodeId)?.firstElementChild;
+  const { top = -1, bottom = 0 } = written?.getBoundingClientRect() ?? {};
+  if (top >= 0 && bottom <= innerHeight) return written;
+  return nodeElementOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))?.firstElementChild;
+}
+
+/** Of a scrolled outline the part that one looks at stays where it is, whatever comes above it. */
+function keepInPlace(change: () => void): void {
+  const row = window.scrollY > 0 ? rowInSight() : undefined;
+  const id = row?.parentElement?.id ?? '';
+  const before = row?.getBoundingClientRect().top ?? 0;
+  change();
+  const after = elementOfNode(id)?.firstElementChild?.getBoundingClientRect().top ?? before;
+  if (after !== before) window.scrollBy(0, after - before);
 }
 
 type ViewOptions = Partial<Pick<MindMapConfigs, 'readonly' | 'theme' | 'platform' | 'margin' | 'module'>>;
@@ -200,7 +219,10 @@ export class Outline implements EditorDelegator {
   }
   update(data: MindMapRoot): void {
     removeMarks();
-    const tree = readTree(data);
+    keepInPlace(() => this.replaceTree(readTree(data)));
+  }
+
+  private replaceTree(tree: MindMapRoot): void {
     const state = getState();
     const { editNodeId, closedTexts, text } = state;
     showWayTo(tree, editNodeId);

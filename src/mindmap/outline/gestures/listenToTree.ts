@@ -121,3 +121,14 @@ export function listenToTree(): () => void {
     selecting.handleSelectEnd();
   };
 }
+
+/** While the outline can't be edited: who presses or scrolls has turned elsewhere, and isn't led back to their text. */
+export function listenToReader(): () => void {
+  const listening = new AbortController();
+  for (const type of ['pointerdown', 'wheel'])
+    window.addEventListener(type, () => dispatch(cancelAllSelectedNodes()), {
+      signal: listening.signal,
+      passive: true,
+    });
+  return () => listening.abort();
+}

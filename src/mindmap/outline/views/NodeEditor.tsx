@@ -2,7 +2,9 @@ import { useMemo } from 'react';
 import { useSelector } from 'react-redux';
 import { type Point, type Range, Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { useOpenEdit } from '../../../common/note/useNote';
+import { isInAIDialog } from '../../base/ai/promptClipboard';
 import { noteLives } from '../../base/noteLives';
 import { isMobile } from '../../base/platform';
 import { chosenMarks } from '../../base/richText/caretFormat';
@@ -77,8 +79,8 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         if (edition.isStandalone) copyWords(editor);
         editor.selection = firstSelection(editor);
         openText(editor);
-        // At once, so that no key typed meanwhile gets lost.
-        ReactEditor.focus(editor);
+        // At once, so that no key typed meanwhile gets lost. Who writes to the assistant goes on there.
+        if (!isInAIDialog() && !fieldInUse()) ReactEditor.focus(editor);
         if (former) chooseMarks(editor, chosenMarks(former.editor));
         else if (typeof editFocus === 'object' && 'letters' in editFocus)
           chooseMarks(editor, editFocus.marks);

@@ -3,7 +3,7 @@ import { useSelector } from 'react-redux';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { NODE_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
 import type { Edition } from '../Edition';
-import { listenToTree } from '../gestures/listenToTree';
+import { listenToReader, listenToTree } from '../gestures/listenToTree';
 import type { OutlineState } from '../store/OutlineState';
 import { dataSelector, isOpenNodeIconSelector, platformSelector, readonlySelector } from '../store/selectors';
 import { Item } from './Item';
@@ -47,7 +47,7 @@ export function Tree({ edition }: { edition: Edition }) {
   const containerKey = useSelector((state: OutlineState) => state.highlightBar.searches);
   const settings = useMemo(() => ({ platform, readonly, edition }), [platform, readonly, edition]);
 
-  useEffect(() => (readonly ? undefined : listenToTree()), [readonly]);
+  useEffect(() => (readonly ? listenToReader() : listenToTree()), [readonly]);
 
   const classes = ['outline__tree'];
   if (isIconSelectorOpen) classes.push('outline__tree--above-icons');
