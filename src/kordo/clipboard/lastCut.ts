@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { NoteLife } from '../../common/note/NoteLife';
 import { replaceBlocks } from '../base/document/replaceBlocks';
 import { noteLives } from '../base/editor/noteLives';
+import { asPaste } from '../base/editor/sharedMetas';
 import { hasRole } from '../base/schema/nodeRoles';
 
 interface Cut {
@@ -126,5 +127,5 @@ export function putCutBack({ doc, selection, tr }: EditorState, html: string): T
   if (!cut || !selection.eq(cut.caret) || !html.includes(cut.html)) return null;
   keepForNextPaste();
   replaceBlocks(tr, cut.whole.children);
-  return tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1)).scrollIntoView();
+  return asPaste(tr.setSelection(Selection.near(tr.doc.resolve(cut.end), -1))).scrollIntoView();
 }

@@ -3,6 +3,7 @@ import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-stat
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { asPaste } from '../base/editor/sharedMetas';
 import { block, p, schema } from '../base/testing/noteView';
 import {
   type Client,
@@ -155,7 +156,7 @@ describe('what A locks is not in the clear again when B, not knowing of it,', ()
   test.each(['before', 'after'])('cuts the line, and pastes it %s that is known', async when => {
     for await (const [a, b] of inEitherOrder(...note())) {
       change(b, tr => tr.delete(...line(tr)));
-      const paste = () => b.view.dispatch(b.view.state.tr.insert(0, p('one two three')));
+      const paste = () => b.view.dispatch(asPaste(b.view.state.tr.insert(0, p('one two three'))));
       if (when === 'before') paste();
       await lock(a);
       synchronize(a, b);
@@ -173,7 +174,7 @@ describe('what A locks is not in the clear again when B, not knowing of it,', ()
         change(b, (tr, from) => tr.delete(from, from + 3));
         const paste = () => {
           b.view.dispatch(asUndoStep(b.view.state.tr.delete(2, 4)));
-          b.view.dispatch(asUndoStep(b.view.state.tr.insertText('two', 1)));
+          b.view.dispatch(asUndoStep(asPaste(b.view.state.tr.insertText('two', 1))));
         };
         if (when === 'before') paste();
         await lock(a, 'one two');
@@ -239,7 +240,7 @@ test.each([0, 1])(
 test('what one has cut, pasted and locked stays locked though another brings the line back that it came from', async () => {
   for await (const [a, b] of inEitherOrder(...note())) {
     change(a, tr => tr.delete(...line(tr)));
-    a.view.dispatch(a.view.state.tr.insert(0, p('one two three')));
+    a.view.dispatch(asPaste(a.view.state.tr.insert(0, p('one two three'))));
     await lock(a);
     change(b, tr => tr.delete(...line(tr)));
     history(b).undo();
@@ -389,7 +390,7 @@ test('who has locked a text takes back that, and what they did before', async ()
 test('a word that was cut, pasted and locked comes back when all three are undone', async () => {
   for await (const [a, b] of inEitherOrder(...note())) {
     change(a, (tr, from) => tr.delete(from, from + 4));
-    a.view.dispatch(asUndoStep(a.view.state.tr.insertText('two ', 1)));
+    a.view.dispatch(asUndoStep(asPaste(a.view.state.tr.insertText('two ', 1))));
     await lock(a);
     synchronize(a, b);
     const seen = (['undo', 'undo', 'undo', 'redo', 'redo', 'redo'] as const).map(direction => {
@@ -417,7 +418,7 @@ describe('what one has cut and pasted, and another locked there, stays locked wh
             cut = tr.doc.slice(...range);
             tr.delete(...range);
           });
-          a.view.dispatch(asUndoStep(a.view.state.tr.replace(place, place, cut)));
+          a.view.dispatch(asUndoStep(asPaste(a.view.state.tr.replace(place, place, cut))));
           synchronize(a, b);
           await lock(b);
           if (isHeard) synchronize(a, b);
@@ -486,7 +487,7 @@ test.each<[string, (tr: Transaction, from: number) => readonly [from: number, to
       const cut = doc.slice(...range);
       b.view.dispatch(asUndoStep(tr.delete(...range)));
       synchronize(a, b);
-      b.view.dispatch(asUndoStep(b.view.state.tr.replace(place, place, cut)));
+      b.view.dispatch(asUndoStep(asPaste(b.view.state.tr.replace(place, place, cut))));
       for (const step of ['undo', 'redo', 'undo'] as const) {
         synchronize(a, b);
         expect(read(a).match(/two|\*/g)).toEqual([step === 'undo' ? '*' : 'two']);
@@ -505,7 +506,7 @@ test('a text that was locked comes back in its sentence, though another has cut 
     const { doc, tr } = b.view.state;
     const [from, to] = [6, 6 + doc.child(1).nodeSize];
     b.view.dispatch(asUndoStep(tr.delete(from, to)));
-    b.view.dispatch(asUndoStep(b.view.state.tr.insert(0, doc.child(1))));
+    b.view.dispatch(asUndoStep(asPaste(b.view.state.tr.insert(0, doc.child(1)))));
     for (const word of ['two', '*', 'two']) {
       synchronize(a, b);
       history(a)[word === '*' ? 'redo' : 'undo']();
@@ -592,7 +593,7 @@ test.each<[string, string, (b: Client) => unknown]>([
 describe('a word that A cuts and pastes stands once when B', () => {
   const cut = (client: Client) => change(client, (tr, from) => tr.delete(from, from + 3));
   const paste = (client: Client) =>
-    client.view.dispatch(asUndoStep(client.view.state.tr.insert(0, p('two'))));
+    client.view.dispatch(asUndoStep(asPaste(client.view.state.tr.insert(0, p('two')))));
   const undo = (client: Client) => history(client).undo();
 
   test.each<[string, (a: Client, b: Client, meet: () => void) => unknown]>([
@@ -666,7 +667,8 @@ describe('a word that A cuts and pastes stands once when B', () => {
 
 describe('a text that happens to hold what A has deleted is no paste of that:', () => {
   const cut = (client: Client) => change(client, (tr, from) => tr.delete(from, from + 2));
-  const paste = ({ view }: Client) => view.dispatch(asUndoStep(view.state.tr.insert(0, p('network'))));
+  const paste = ({ view }: Client) =>
+    view.dispatch(asUndoStep(asPaste(view.state.tr.insert(0, p('network')))));
 
   test('it stays whole when B has locked that in the same moment', async () => {
     for await (const [a, b] of inEitherOrder(p('one two three'))) {

@@ -1,4 +1,4 @@
-import { getState, type Transaction, type XmlText } from 'yjs';
+import type { Transaction, XmlText } from 'yjs';
 import { addedIn, type Counts, deletedIn, isLive, type LetterId, lettersOfText } from '../moves/letters';
 import type { MoveLedger } from '../moves/MoveLedger';
 
@@ -8,10 +8,10 @@ interface Run {
   text: string;
 }
 
-/** A single letter is typed again by chance, unless the clipboard brings it. */
-const leastTyped = 2;
+/** Who copies a word, and deletes it, has cut it too; a single letter is only deleted. */
+const leastDeleted = 2;
 
-/** Who has cut something may delete other things before pasting it. */
+/** Other things may be deleted before the word is pasted. */
 const mostCuts = 10;
 
 const runIn = (text: XmlText, counts: Counts): Run => {
@@ -49,21 +49,15 @@ export class CutWords {
     isByClipboard = false,
   ): [cut: LetterId, pasted: LetterId][] {
     const { ledger } = this;
-    const { store, clientID } = transaction.doc;
     const isNew = addedIn(transaction);
     const pairs: [LetterId, LetterId][] = [];
-    const leastLength = isByClipboard ? 1 : leastTyped;
-    if (
-      this.cuts.length &&
-      getState(store, clientID) >= (transaction.beforeState.get(clientID) ?? 0) + leastLength
-    ) {
+    // Who writes a deleted word again means another one.
+    if (isByClipboard && this.cuts.length) {
       for (const text of textsAfter()) {
         const added = this.writtenIn(text, item => isLive(item) && isNew(item));
-        if (added.ids.length < leastLength) continue;
         for (const { ids, text } of this.cuts.filter(cut => isWhole(added, cut)).flat()) {
           const start = added.text.indexOf(text);
-          if (start < 0 || ids.length < leastLength || this.same.has(added.ids[start]) || !this.isWanted(ids))
-            continue;
+          if (start < 0 || this.same.has(added.ids[start]) || !this.isWanted(ids)) continue;
           for (const [i, id] of ids.entries()) {
             const pair: [LetterId, LetterId] = [ledger.originalOf(id), added.ids[start + i]];
             this.join(...pair);
@@ -74,6 +68,7 @@ export class CutWords {
     }
     if (transaction.deleteSet.clients.size) {
       const isCut = deletedIn(transaction);
+      const leastLength = isByClipboard ? 1 : leastDeleted;
       const cut = [...textsBefore()]
         .map(text => runIn(text, item => !isNew(item) && isCut(item)))
         .filter(({ ids }) => ids.length >= leastLength && ids.every(id => ledger.whereIs(id) === undefined));

@@ -72,7 +72,7 @@ test('a comment goes with words that another, who does not know of it, cuts and 
         b.view.dispatch(tr.delete(from, to));
         if (hearsBeforePasting) synchronize(...order);
         const end = Selection.atEnd(b.view.state.doc);
-        b.view.dispatch(b.view.state.tr.setSelection(end).replaceSelection(words));
+        b.view.dispatch(asPaste(b.view.state.tr.setSelection(end).replaceSelection(words)));
         for (let round = 0; round < 2; round++) synchronize(...order);
         for (const { view } of [a, b]) {
           const marked: string[] = [];
@@ -85,25 +85,29 @@ test('a comment goes with words that another, who does not know of it, cuts and 
       }
 });
 
-test('a comment goes with a single letter that another, who does not know of it, cuts and pastes', async () => {
-  for (const isTyped of [false, true])
-    for (const isHeard of [false, true]) {
-      const [a, b] = [openShared([p('plan x y')], [comments()]), openShared([], [comments()])];
-      await started();
-      synchronize(a, b);
-      comment(a, 'a', 6, 7);
-      b.view.dispatch(asCut(b.view.state.tr.delete(6, 7)));
-      // Other keys are no second cut.
-      b.view.dispatch(b.view.state.tr.delete(7, 8));
-      if (isHeard) synchronize(a, b);
-      const paste = b.view.state.tr.insertText('x', 1);
-      b.view.dispatch(isTyped ? paste : asPaste(paste));
-      for (let round = 0; round < 2; round++) synchronize(a, b);
-      const expected = isTyped ? 'xplan  :' : 'x:a plan  :';
-      expect([a, b].map(commented), `${isTyped} ${isHeard}`).toEqual([expected, expected]);
-      closeAll();
-    }
-});
+test.each(['x', 'word'])(
+  'a comment goes with "%s" when another, who does not know of it, cuts and pastes that, and not when they write it again',
+  async word => {
+    for (const isTyped of [false, true])
+      for (const isHeard of [false, true]) {
+        const [a, b] = [openShared([p(`plan ${word} y`)], [comments()]), openShared([], [comments()])];
+        await started();
+        synchronize(a, b);
+        comment(a, 'a', 6, 6 + word.length);
+        b.view.dispatch(asCut(b.view.state.tr.delete(6, 6 + word.length)));
+        // Other keys are no second cut.
+        b.view.dispatch(b.view.state.tr.delete(7, 8));
+        if (isHeard) synchronize(a, b);
+        // A phone's keyboard writes a word in one piece, too.
+        const written = b.view.state.tr.insertText(word, 1);
+        b.view.dispatch(isTyped ? written : asPaste(written));
+        for (let round = 0; round < 2; round++) synchronize(a, b);
+        const expected = isTyped ? `${word}plan  :` : `${word}:a plan  :`;
+        expect([a, b].map(commented), `${isTyped} ${isHeard}`).toEqual([expected, expected]);
+        closeAll();
+      }
+  },
+);
 
 test('what comes back by undo beside a comment that was made meanwhile is not commented', async () => {
   for (const isHeard of [false, true])
@@ -460,7 +464,7 @@ test.each([
           const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
           const word = a.view.state.doc.slice(5, 8);
           a.view.dispatch(asUndoStep(a.view.state.tr.delete(5, 8)));
-          a.view.dispatch(asUndoStep(a.view.state.tr.replace(place, place, word)));
+          a.view.dispatch(asUndoStep(asPaste(a.view.state.tr.replace(place, place, word))));
           synchronize(...pages);
           comment(pages[writer], 'a', place, place + 3);
           if (isHeard) synchronize(...pages);
@@ -492,16 +496,16 @@ test('a commented word that is cut and pasted keeps its comments when the paste 
   synchronize(a, b);
   const word = schema.text('two');
   a.view.dispatch(asUndoStep(a.view.state.tr.delete(5, 8)));
-  a.view.dispatch(asUndoStep(a.view.state.tr.insert(13, word)));
+  a.view.dispatch(asUndoStep(asPaste(a.view.state.tr.insert(13, word))));
   synchronize(a, b);
   comment(b, 'c', 13, 16);
   synchronize(a, b);
   pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
-  a.view.dispatch(asUndoStep(a.view.state.tr.insert(1, word)));
+  a.view.dispatch(asUndoStep(asPaste(a.view.state.tr.insert(1, word))));
   for (let round = 0; round < 2; round++) synchronize(a, b);
   expect([a, b].map(commented)).toEqual(['two:b,c one  three:', 'two:b,c one  three:']);
   // A copy of what stands is another word.
-  a.view.dispatch(asUndoStep(a.view.state.tr.insert(16, word)));
+  a.view.dispatch(asUndoStep(asPaste(a.view.state.tr.insert(16, word))));
   synchronize(a, b);
   expect(b.view.state.doc.lastChild!.firstChild!.marks).toEqual([]);
 });
@@ -511,6 +515,6 @@ test('a text that happens to hold a commented word which one has deleted has no 
   await started();
   comment(a, 'a', 5, 8);
   a.view.dispatch(asUndoStep(a.view.state.tr.delete(5, 7)));
-  a.view.dispatch(asUndoStep(a.view.state.tr.insert(0, p('network'))));
+  a.view.dispatch(asUndoStep(asPaste(a.view.state.tr.insert(0, p('network')))));
   expect(commented(a)).toBe('network:');
 });

@@ -111,7 +111,8 @@ export function ySyncPlugin(
 
   function writeStepsBefore(view: EditorView, own: CollabBinding, addToHistory: boolean): void {
     for (const { doc, selection } of beforeSteps.splice(0)) {
-      if (doc !== own.syncedDoc) own._editorChanged(doc, false, addToHistory);
+      if (doc !== own.syncedDoc)
+        own._editorChanged(doc, false, addToHistory, undefined, false, isByClipboard);
       historyOf(view)?.startStep(keepSelection(own, { selection }));
     }
   }
@@ -155,7 +156,7 @@ export function ySyncPlugin(
         const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
         if (endsContentLoading(tr)) onContentLoading?.();
         locksText ||= isLock(tr);
-        isByClipboard ||= isCut(tr) || isPaste(tr);
+        isByClipboard ||= tr.docChanged && (isCut(tr) || isPaste(tr));
         const change: Meta = typeof meta === 'object' ? meta : {};
         const isChangeOrigin = !!change.isChangeOrigin;
         const addToHistory = tr.getMeta('addToHistory') !== false && !goesOnWithBegunWord(tr);

@@ -4,6 +4,7 @@ import { TextSelection, type Transaction } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { asPaste } from '../../base/editor/sharedMetas';
 import { block, p, schema } from '../../base/testing/noteView';
 import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
 
@@ -55,7 +56,7 @@ test('who writes alone in a shared note undoes each step, and redoes it', () =>
         if (kind.startsWith('type')) tr.insertText(`${index}`);
         else if (kind === 'Enter') tr.split(start);
         else if (kind === 'heading') tr.setBlockType(start, start, schema.nodes.h);
-        else if (kind === 'paste' && clipboard) tr.replaceSelection(clipboard);
+        else if (kind === 'paste' && clipboard) asPaste(tr.replaceSelection(clipboard));
         else tr.deleteSelection();
         if (kind === 'drag')
           tr.setSelection(TextSelection.create(tr.doc, at(goal))).replaceSelection(selected);
