@@ -173,6 +173,15 @@ test('who folds code while writing in it writes on below, also once its menu was
   await expect.poll(() => editor.content()).toContain('>!end<');
 });
 
+test('a word that was selected before some code was copied stays', async () => {
+  await editor.setup(`<vq-note><div>top</div>${codeBlock('code')}</vq-note>`, { editable: true });
+  await page.getByText('top', { exact: true }).dblclick();
+  await page.getByText('code', { exact: true }).hover();
+  await page.getByText('Copy Code').click();
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toContain('>top!<');
+});
+
 test('after a press for the format of all heads one writes on in the column’s title', async () => {
   await editor.setup(`<vq-note>${cellOf('text', {})}</vq-note>`, { editable: true });
   await page.locator('[data-column="0"]').dblclick();

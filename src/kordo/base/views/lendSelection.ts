@@ -1,4 +1,4 @@
-import { TextSelection } from 'prosemirror-state';
+import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
@@ -14,11 +14,11 @@ export const giveSelectionBack = (): void => void giveBack?.();
 
 /**
  * A block that a menu is about to select, so that it can be copied, has the selection only until the next key:
- * that one goes where the writer was. It would replace the block otherwise.
+ * that one goes where the writer was. It would replace the block otherwise, or what had been selected before.
  */
 export function lendSelection(view: EditorView, selection = view.state.selection): void {
   if (!(selection instanceof TextSelection)) return;
-  const writer = keepRange(view, selection.from, selection.to);
+  const writer = keepRange(view, selection.to, selection.to);
   const life = noteLives.current;
   const end = () => {
     giveBack = undefined;
@@ -33,8 +33,7 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     end();
     if (life.isOver || writer.isGone || view.state.selection.empty || !view.hasFocus()) return false;
     const { tr, doc } = view.state;
-    const [$from, $to] = [writer.from, writer.to].map(pos => doc.resolve(pos));
-    view.dispatch(tr.setSelection(TextSelection.between($from, $to)));
+    view.dispatch(tr.setSelection(Selection.near(doc.resolve(writer.to), -1)));
     return true;
   };
   const onKey = (event: KeyboardEvent) => {
