@@ -1,5 +1,7 @@
 import { getState, type Transaction, UndoManager, type XmlFragment } from 'yjs';
 import { hiddenElementsOf } from '../binding/sharedTypes';
+import type { FormatChanges } from './formatChanges';
+import { formatsBefore } from './formatsBefore';
 import type { Mover } from './Mover';
 import { linkRows } from './returnedCells';
 import { type Knowledge, type Step, takeBack } from './takeBack';
@@ -19,20 +21,32 @@ interface Options {
 export class SharedUndoManager extends UndoManager {
   /** A step was taken back, and the note shows it. */
   onTakenBack?: (step: Step) => void;
+  /** Whether taking back the last step has changed the note. */
+  private hasChanged = false;
   private readonly moverFor: Options['moverFor'];
   private readonly knowledge: Knowledge;
 
   constructor(fragment: XmlFragment, { origin, captureTimeout, moverFor, knowledge }: Options) {
+    let captured: Transaction;
     super([fragment, hiddenElementsOf(fragment.doc!)], {
       trackedOrigins: new Set([origin]),
       captureTimeout,
       deleteFilter: () => false,
+      captureTransaction: transaction => {
+        captured = transaction;
+        return !this.isTakingBack || this.hasChanged;
+      },
     });
     this.moverFor = moverFor;
     this.knowledge = knowledge;
-    this.on('stack-item-added', ({ stackItem }) => {
+    this.on('stack-item-added', ({ stackItem: { meta } }) => {
       const { store } = this.doc;
-      stackItem.meta.set('known', new Map([...store.clients.keys()].map(id => [id, getState(store, id)])));
+      meta.set('known', new Map([...store.clients.keys()].map(id => [id, getState(store, id)])));
+      meta.set('formats', formatsBefore(captured));
+    });
+    this.on('stack-item-updated', ({ stackItem: { meta } }) => {
+      const formats: FormatChanges = meta.get('formats');
+      for (const [id, later] of formatsBefore(captured)) formats.set(id, { ...later, ...formats.get(id) });
     });
   }
 
@@ -53,9 +67,7 @@ export class SharedUndoManager extends UndoManager {
     const steps = this[stack];
     for (let step = steps.pop(); step; step = steps.pop()) {
       const taken = step;
-      let hasChanged = false;
-      const { captureTransaction } = this;
-      this.captureTransaction = () => hasChanged;
+      this.hasChanged = false;
       try {
         this.doc.transact(transaction => {
           const mover = this.moverFor(transaction);
@@ -64,14 +76,13 @@ export class SharedUndoManager extends UndoManager {
           restore();
           this[stack] = steps;
           this[flag] = true;
-          hasChanged = takeBack(mover, taken, this.knowledge);
+          this.hasChanged = takeBack(mover, taken, this.knowledge);
         }, this);
       } finally {
         this[stack] = steps;
         this[flag] = false;
-        this.captureTransaction = captureTransaction;
       }
-      if (!hasChanged) continue;
+      if (!this.hasChanged) continue;
       this.onTakenBack?.(step);
       return step;
     }

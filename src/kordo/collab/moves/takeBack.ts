@@ -8,10 +8,10 @@ import {
   XmlElement,
   XmlText,
 } from 'yjs';
-import { deepEqual } from '../../../common/data/deepEqual';
 import { isColumnMark } from '../binding/columnHeads';
 import { commentIdsIn, commentsAttribute, sharedComments } from '../binding/sharedMarks';
 import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
+import { changedNames, isFormat } from './formatsBefore';
 import {
   addedIn,
   type Counts,
@@ -61,6 +61,10 @@ export function isReplaced({ id, content, left }: Item): boolean {
 /** One step of this user's history while it is undone or redone. What it had deleted stands again already. */
 class TakeBack {
   private readonly doc;
+  /** What this page had of everybody's changes when the step was made. */
+  private readonly known: ReadonlyMap<number, number>;
+  /** How letters were formatted before the step, as far as it has deleted or formatted them. */
+  private readonly formats: FormatChanges;
   /** Letters that go. */
   private readonly doomed = new Set<LetterId>();
   /** Copies that the step made: they go only where their source has come back. */
@@ -76,6 +80,7 @@ class TakeBack {
   private readonly changesByText = new Map<XmlText, FormatChanges>();
   private readonly commentsByText = new Map<XmlText, Map<LetterId, unknown>>();
   private readonly othersByText = new Map<XmlText, FormatChanges>();
+  private readonly noneByText = new Map<XmlText, Formats>();
   /** Letters that stood nowhere until now. */
   private readonly returned = new Set<LetterId>();
   /** Letters that stood elsewhere until now. */
@@ -98,6 +103,8 @@ class TakeBack {
     private readonly knowledge: Knowledge,
   ) {
     this.doc = mover.transaction.doc;
+    this.known = step.meta.get('known');
+    this.formats = step.meta.get('formats');
   }
 
   run(): void {
@@ -160,16 +167,15 @@ class TakeBack {
     this.followLocks();
     this.commentReturned();
     changeFormats(this.doc, this.reformatted);
-    changeFormats(this.doc, this.strayComments());
+    changeFormats(this.doc, this.strayFormats());
     this.followNeighbours();
   }
 
   /** Others may have parted or moved the text around what comes back: it goes where its neighbours went. */
   private followNeighbours(): void {
-    const { mover, doc, returned, step } = this;
+    const { mover, doc, returned, step, known } = this;
     const { ledger, lines } = mover;
     const restored = new Set([...returned, ...this.movedBack]);
-    const known: ReadonlyMap<number, number> = step.meta.get('known');
     const isLater = (client: number, clock: number) => clock >= (known.get(client) ?? 0);
     /** Where a letter stands that stood here at the time of the step. */
     const whereIs = (id: LetterId) => {
@@ -393,13 +399,16 @@ class TakeBack {
       } else if (standing === undefined) {
         mover.copied(id, back, true);
         this.returned.add(back);
-        const formats = this.formatsWithOthers(id);
+        const formats = this.formatsOfReturned(id);
         if (formats) this.reformatted.set(back, formats);
       } else {
         mover.copied(standing, back);
         this.movedBack.add(back);
         this.doomed.add(standing);
-        this.reformatted.set(back, { ...this.changesTo(standing), ...this.commentsOn(standing) });
+        const changes = { ...this.changesTo(standing), ...this.commentsOn(standing) };
+        const own = this.formats.get(id);
+        const none = own && this.noneOf(item.parent as XmlText);
+        this.reformatted.set(back, { ...none, ...own, ...changes });
       }
     }
   }
@@ -538,43 +547,37 @@ class TakeBack {
   }
 
   /**
-   * Somebody who didn't know that a letter was gone may have commented on it, or made it bold. The library
-   * has tidied that away since, as it stood on no text, and what comes back finds its own formats parted.
+   * What a letter that comes back is formatted like: as it was when the step deleted it, with what somebody who didn't
+   * know that it was gone has made of it since. The library has tidied that away, as it stood on no text.
    */
-  private formatsWithOthers(id: LetterId): Formats | undefined {
+  private formatsOfReturned(id: LetterId): Formats | undefined {
     const text = itemOf(this.doc, id)!.parent;
     if (!(text instanceof XmlText)) return;
-    let wanted = this.othersByText.get(text);
-    if (!wanted) {
-      wanted = new Map();
-      this.othersByText.set(text, wanted);
-      const { insertions, deletions, meta } = this.step;
-      const known: ReadonlyMap<number, number> = meta.get('known');
-      const isLater: Counts = ({ id: { client, clock } }) => clock >= (known.get(client) ?? 0);
+    let others = this.othersByText.get(text);
+    if (!others) {
+      others = new Map();
+      this.othersByText.set(text, others);
+      const isLater: Counts = ({ id: { client, clock } }) => clock >= (this.known.get(client) ?? 0);
       const isOthers: Counts = item => item.id.client !== this.doc.clientID && isLater(item);
-      const isNew = addedIn(this.mover.transaction);
-      const isStep: Counts = ({ id }) => covers(insertions, letterId(id)) || covers(deletions, letterId(id));
-      const isNews: Counts = item =>
-        item.content instanceof ContentFormat && isLater(item) && !isStep(item) && !isNew(item);
-      if (![...itemsOf(text)].some(isNews)) return;
-      const stoodBefore: Counts = item => {
-        if (isLater(item) && !covers(deletions, letterId(item.id))) return false;
-        if (isOthers(item) || covers(insertions, letterId(item.id))) return false;
-        return covers(deletions, letterId(item.id)) || (isLive(item) && !isNew(item));
-      };
-      const own = lettersOfText(text, () => true, stoodBefore);
-      const others = lettersOfText(
-        text,
-        () => true,
-        item => isOthers(item) && !isReplaced(item),
-      );
-      const now = lettersOfText(text, isLive);
-      const names = [...own, ...others, ...now].flatMap(({ formats }) => Object.keys(formats));
-      const none = Object.fromEntries(names.map(name => [name, null]));
-      for (const [i, { id, formats }] of own.entries())
-        wanted.set(id, { ...none, ...formats, ...others[i].formats });
+      const isNews: Counts = item => isFormat(item) && isOthers(item) && !isReplaced(item);
+      if ([...itemsOf(text)].some(isNews))
+        for (const letter of lettersOfText(text, () => true, isNews)) others.set(letter.id, letter.formats);
     }
-    return wanted.get(id);
+    const own = this.formats.get(id);
+    return own || others.size ? { ...this.noneOf(text), ...own, ...others.get(id) } : undefined;
+  }
+
+  /** Takes away each format that a text has. */
+  private noneOf(text: XmlText): Formats {
+    let none = this.noneByText.get(text);
+    if (!none) {
+      const formats = [...itemsOf(text)]
+        .filter(isFormat)
+        .map(({ content }) => (content as ContentFormat).key);
+      none = Object.fromEntries(formats.filter(key => key !== commentsAttribute).map(key => [key, null]));
+      this.noneByText.set(text, none);
+    }
+    return none;
   }
 
   /**
@@ -605,19 +608,26 @@ class TakeBack {
     }
   }
 
-  /** A step may hold the end of a comment, which then runs on over letters that have nothing to do with the step. */
-  private strayComments(): FormatChanges {
-    const { transaction } = this.mover;
+  /** A step may hold the end of a format, which then runs on over letters that have nothing to do with the step. */
+  private strayFormats(): FormatChanges {
+    const { ledger, transaction } = this.mover;
     const [isNew, hasDied] = [addedIn(transaction), deletedIn(transaction)];
     const wasThere: Counts = item => !isNew(item) && (isLive(item) || hasDied(item));
+    const meant = new Map([...this.formats].map(([id, formats]) => [this.restoredAs(id), formats]));
+    const isKnown = (id: LetterId) => {
+      const { client, clock } = sharedId(ledger.originalOf(id));
+      return clock < (this.known.get(client) ?? 0);
+    };
     const changes: FormatChanges = new Map();
     for (const text of transaction.changed.keys()) {
       if (!(text instanceof XmlText) || isGone(text)) continue;
       const before = new Map(lettersOfText(text, wasThere).map(({ id, formats }) => [id, formats]));
       for (const { id, formats } of lettersOfText(text, isLive)) {
         const had = before.get(id);
-        if (had && !deepEqual(had[commentsAttribute], formats[commentsAttribute]))
-          changes.set(id, { [commentsAttribute]: had[commentsAttribute] ?? null });
+        const stray = (had ? changedNames(had, formats) : []).filter(
+          name => name === commentsAttribute || (isKnown(id) && !(name in (meant.get(id) ?? {}))),
+        );
+        if (stray.length) changes.set(id, Object.fromEntries(stray.map(name => [name, had![name] ?? null])));
       }
     }
     return changes;

@@ -81,6 +81,39 @@ test('who writes alone in a shared note undoes each step, and redoes it', () =>
     { numRuns: 60 },
   ));
 
+const bold = schema.marks.bold.create();
+
+test.each<[string, ((tr: Transaction) => Transaction)[]]>([
+  ['typed at the end of a word made bold', [tr => tr.addMark(5, 8, bold), tr => tr.insertText('x', 8)]],
+  ['typed in a word made bold', [tr => tr.addMark(5, 8, bold), tr => tr.insertText('x', 6)]],
+  [
+    'written a bold word anew',
+    [
+      tr => tr.addMark(5, 8, bold),
+      tr => tr.replaceWith(3, 8, [schema.text('E '), schema.text('TWO', [bold])]),
+    ],
+  ],
+])('who has %s finds each letter formatted as it was by undo and redo', async (_, changes) => {
+  const a = openShared([p('one two three')]);
+  await started();
+  const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
+  const seen = [contentOf(a)];
+  for (const change of changes) {
+    a.view.dispatch(asUndoStep(change(a.view.state.tr)));
+    seen.push(contentOf(a));
+  }
+  for (let round = 0; round < 2; round++) {
+    for (const expected of seen.slice(0, -1).reverse()) {
+      undoManager.undo();
+      expect(contentOf(a)).toEqual(expected);
+    }
+    for (const expected of seen.slice(1)) {
+      undoManager.redo();
+      expect(contentOf(a)).toEqual(expected);
+    }
+  }
+});
+
 /** None takes back the last one. */
 type Change = ((tr: Transaction) => Transaction) | undefined;
 
