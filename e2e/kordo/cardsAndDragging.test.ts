@@ -157,6 +157,22 @@ test('text is locked, shown and restored, and never saved in the clear', async (
   await expect.poll(() => editor.content()).toContain('My secret!! is here');
 });
 
+test.each(['a click', 'an arrow key'])(
+  'locked text that %s has selected stays when one writes on',
+  async how => {
+    const locked = '<vq-crypt hint="h" cipher="AES" length="128">U2VjcmV0</vq-crypt>';
+    const editor = await open(`<vq-note><div>a${locked}b</div></vq-note>`);
+    const { page } = editor;
+    if (how === 'a click') await page.locator('vq-note .crypt').click({ position: { x: 6, y: 8 } });
+    else {
+      await page.getByText('a', { exact: true }).click();
+      for (const key of ['Home', 'ArrowRight', 'ArrowRight']) await page.keyboard.press(key);
+    }
+    await page.keyboard.type('!');
+    expect(await editor.content()).toMatch(/a<vq-crypt.*<\/vq-crypt>!b/);
+  },
+);
+
 test('the arrow of locked text answers a finger on a touch screen, too', async () => {
   const editor = await EditorPage.open(browser, 'win', { hasTouch: true });
   await editor.initialize();
@@ -240,6 +256,27 @@ test.each([
   }`);
   await editor.call('execCommand', 'bookmark', { type, url: 'http://one.example/', title: 'One' });
   expect(await editor.content()).toMatch(expected);
+});
+
+test.each(['transform', 'insert'])('who waits for a card (%s) writes on below it', async type => {
+  const editor = await open(
+    '<vq-note><div>one <a href="http://one.example/">link</a></div><div>end</div></vq-note>',
+  );
+  const { page } = editor;
+  if (type === 'transform') {
+    await page.getByText('link').click();
+    await page.getByRole('button', { name: 'Bookmark' }).click();
+  } else {
+    await page.getByText('one').click();
+    await page.keyboard.press('End');
+    await editor.call('execCommand', 'bookmark');
+    await page.getByRole('textbox', { name: 'Paste Link' }).fill('http://one.example/');
+  }
+  await page.keyboard.press('Enter');
+  await expect.poll(() => editor.notifications('bookmark')).toMatchObject([{ type }]);
+  await editor.call('execCommand', 'bookmark', { type, url: 'http://one.example/', title: 'One' });
+  await page.keyboard.type('more');
+  expect(await editor.content()).toMatch(/one.*type:bookmark.*>more.*end/);
 });
 
 test("text is moved into code and out of it, without the code's colours, and comes back at one undo", async () => {

@@ -82,7 +82,7 @@ function update(state: EditorState, dispatch: Dispatch, card: Card): void {
 export const bookmarkCommand: CommandModule<
   Card & { type?: string; url?: string; error?: { type: string } }
 > = {
-  execCommand({ value, state, dispatch }) {
+  execCommand({ value, state, dispatch, view }) {
     const { type, url, error, ...fields } = value ?? {};
     if (!error && type === 'update' && isShared()) return false;
     if (addressRuns(url ?? fields.href)) return false;
@@ -99,9 +99,14 @@ export const bookmarkCommand: CommandModule<
       const isLate = request?.isAnswered || request?.isForEarlierNote;
       if (request) request.isAnswered = true;
       if (isLate) return false;
+      const isFormOpen = editorStore.getState().bookmarkPopover.show;
       (type === 'insert' ? insert : transform)(state, dispatch, card, request?.place);
       request?.place.drop();
-      if (editorStore.getState().bookmarkPopover.show) dispatchToStore(dismissBookmarkPopover());
+      if (isFormOpen) {
+        dispatchToStore(dismissBookmarkPopover());
+        // The form goes with the field that had the keys.
+        view.focus();
+      }
     } else if (type === 'update') update(state, dispatch, card);
     else if (!type || type === 'create') {
       forgetAnswered();
