@@ -1,7 +1,7 @@
-import { TextSelection } from 'prosemirror-state';
 import { type FormEvent, useState } from 'react';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
+import { leaveText } from '../base/blocks/leaveBlock';
 import { linkAroundSelection } from '../base/document/linkMarks';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { noteLives } from '../base/editor/noteLives';
@@ -27,14 +27,6 @@ function close(): void {
 function run(command: string, value?: unknown): void {
   getEditorInstance()?.execCommand(command, value);
   close();
-}
-
-/** Who has given the selected words an address writes on behind them. */
-function goOnBehindLink(): void {
-  const view = getEditorInstance()?.view;
-  if (!view || !(view.state.selection instanceof TextSelection)) return;
-  const { tr, selection } = view.state;
-  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to)));
 }
 
 async function copy(href: string): Promise<void> {
@@ -100,7 +92,8 @@ function LinkForm({ modifyText, text, href, displayMode }: Popover) {
     const isOwn = title !== (text ?? '');
     if (!url.trim()) return;
     run('createlink', { url: url.trim(), title: modifyText ? (isOwn ? title : textNow()) : '' });
-    goOnBehindLink();
+    const view = getEditorInstance()?.view;
+    view?.dispatch(leaveText(view.state.tr));
   };
   return (
     <form

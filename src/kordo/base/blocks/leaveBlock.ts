@@ -14,13 +14,14 @@ import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
 
 /**
- * A selected block in whose place nobody means to put anything: one that the user hasn't chosen, and a rule. On phones a
- * tap selects each.
+ * A selected block in whose place nobody means to put anything: one that the user hasn't chosen, a rule, and a chip in
+ * the text, such as a locked word that one has clicked into. On phones a tap selects each.
  */
 const isSpared = (state: EditorState, { selection }: Transaction | EditorState = state): boolean =>
   selection instanceof NodeSelection &&
   (platform.getIsMobile() ||
     hasRole(selection.node, 'rule') ||
+    selection.node.isInline ||
     selection !== state.selection ||
     pluginKeys.chosenBlock.getState(state) === false);
 
@@ -75,3 +76,7 @@ export function leaveBlock(tr: Transaction): Transaction {
   const line = selection.empty ? null : Selection.findFrom(selection.$from, 1, true);
   return line ? tr.setSelection(TextSelection.create(doc, line.$from.end())) : tr;
 }
+
+/** What was to be done with the selected words is done, or can't be: one writes on behind them. */
+export const leaveText = (tr: Transaction, end = tr.selection.to): Transaction =>
+  tr.selection instanceof TextSelection ? tr.setSelection(TextSelection.create(tr.doc, end)) : tr;

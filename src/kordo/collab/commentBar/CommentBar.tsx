@@ -1,7 +1,9 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
+import { leaveText } from '../../base/blocks/leaveBlock';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { navBarWidth } from '../../base/geometry/noteLayout';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -99,9 +101,15 @@ function Bar() {
               placeholder={kordoL10n.t('Comment write')}
               onCancel={endWriting}
               onSend={(text, atMentionUsers) => {
+                const { view } = getEditorInstance()!;
+                const { to } = view.state.selection;
                 const refusal = sendComment('addThread', { ...selection, text, atMentionUsers });
-                if (!refusal) endWriting();
-                return refusal;
+                if (refusal) return refusal;
+                // The thread that has just been shown stays so.
+                view.dispatch(
+                  leaveText(view.state.tr, to).setMeta(pluginKeys.comment, { ignoreSelectionChange: true }),
+                );
+                endWriting();
               }}
             />
           </li>

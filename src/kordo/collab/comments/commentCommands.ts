@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
+import { leaveText } from '../../base/blocks/leaveBlock';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -280,6 +281,8 @@ const triggerThreadEditor: CommandModule = {
     const isShared = Boolean(editorStore.getState().noteInformation.realtime);
     if (!dispatch || !isShared) return isShared;
     const ySelection = ySelectionCommand.queryCommandValue?.({ name, state, dispatch, view });
+    // Without a field for it, the comment would be written over the words.
+    if (!ySelection) dispatch(leaveText(state.tr));
     dispatchToStore(setCommentYSelectionData(ySelection as CommentedSelection | undefined));
     dispatchToStore(showOneNavbarAndHideOthers('comment'));
     return true;

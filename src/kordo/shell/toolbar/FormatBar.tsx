@@ -93,6 +93,7 @@ function Bar({ from }: { from: number }) {
       key={label}
       label={label}
       icon={icon}
+      disabled={cmd === 'comment' && styles.enabled.comment !== true}
       selected={value ? styles.value.heading === value : Boolean(styles.state[cmd])}
       data-cmd={cmd}
       data-value={value}
