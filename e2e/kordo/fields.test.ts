@@ -65,6 +65,43 @@ test('who gives selected words an address writes on behind them', async () => {
   expect(await editor.content()).toMatch(/<a [^>]*b\.test[^>]*>tea<\/a>!</);
 });
 
+test.each<[string, () => Promise<Locator>]>([
+  ['a link', () => ask('createlink')],
+  ['a formula', () => ask('mathblock')],
+  ['a search', search],
+])('what the host pastes goes into the field for %s while one writes there', async (_, openField) => {
+  await open();
+  const field = await openField();
+  await field.fill('te');
+  await run('paste', { values: [{ type: 'text/plain', value: 'a' }] });
+  await page.keyboard.type('!');
+  expect(await field.inputValue()).toBe('tea!');
+  expect(await editor.content()).toContain('>tea<');
+  await page.keyboard.press('Escape');
+});
+
+test('no form to write with opens in a note that can only be read', async () => {
+  await open({ editable: false });
+  await page.getByText('tea', { exact: true }).dblclick();
+  for (const command of ['createlink', 'crypt', 'mathblock', 'bookmark', 'onlinevideo', 'baidumap'])
+    expect(await run(command), command).toBe('false');
+});
+
+test('a comment that can’t be made is not written over the selected words', async () => {
+  const alone = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 800 } });
+  await alone.initialize({ realtime: { url: 'ws://127.0.0.1:1/rooms' } });
+  await alone.setup('<vq-note><div>tea</div></vq-note>', {
+    editable: true,
+    realtime: { convertToRTE: true },
+  });
+  await alone.page.getByText('tea', { exact: true }).dblclick();
+  await alone.call('execCommand', 'triggerThreadEditor', {});
+  await alone.page.getByRole('complementary').waitFor();
+  await alone.page.keyboard.type('!');
+  expect(await alone.content()).toContain('>tea!<');
+  await alone.page.close();
+});
+
 test.each<[string, () => Promise<Locator>, () => Locator]>([
   ['other symbols for a formula', () => ask('mathblock'), () => page.getByRole('tab', { name: 'Operators' })],
   ['a web page that is none', () => ask('bookmark'), () => dialog().getByRole('button', { name: 'Create' })],

@@ -3,6 +3,7 @@ import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
+import { fieldInUse } from '../../common/dom/fieldInUse';
 import { track } from '../base/analytics/analyticsTracker';
 import { writeBelowBlock } from '../base/blocks/leaveBlock';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
@@ -10,8 +11,7 @@ import type { CommandCall, CommandModule, Dispatch } from '../base/commands/comm
 import { asUndoStep, joinUndoStep, withinUndoStep } from '../base/commands/undoSteps';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste } from '../base/editor/sharedMetas';
-import { anchorChildNode } from '../base/page/domNodes';
-import { findTextInput, insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
+import { insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
 import { hasRole } from '../base/schema/nodeRoles';
 import { isInTable } from '../base/tables/tableFinders';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
@@ -128,11 +128,12 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
     options.values.find(({ type }) => type === 'text/plain')?.value ??
     (options.type === 'text/html' ? renderedText(options.pasteValue) : options.pasteValue);
 
-  const title = focusedTitleField();
-  if (title) return insertIntoTextInput(title, plain()) ?? false;
-  const anchor = anchorChildNode(getSelection());
-  if (view.dom.contains(anchor) && isInsideTextInput(anchor))
-    return insertIntoTextInput(findTextInput(anchor), plain()) ?? false;
+  const field = focusedTitleField() ?? fieldInUse();
+  // A slider and a switch take no text.
+  if (field && !field.matches('[type=range], [type=checkbox]')) {
+    const text = plain();
+    return !!text && !!insertIntoTextInput(field, text);
+  }
   if (!view.editable) return false;
 
   const { $from } = state.selection;

@@ -55,7 +55,7 @@ export const cryptCommand: CommandModule<{ decrypt?: Decrypted; close?: boolean 
     const texts = plainSelection(state);
     if (!texts) return false;
     if (!dispatch) return true;
-    if (value?.close) return false;
+    if (value?.close || !view.editable) return false;
     const type = passphraseMemory({ type: 'has' }) ? 'CREATE_RECRYPT_POPOVER' : 'CREATE_FULL_POPOVER';
     const text = texts.map(escapeHtml).join('');
     dispatch(state.tr.setMeta(pluginKeys.crypt, { type, text }));

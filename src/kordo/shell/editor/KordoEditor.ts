@@ -70,6 +70,15 @@ const readsNote = new Set<string>([
 /** Commands by which the host hands over what belongs to the note, whoever may write in it. */
 const handsOver = new Set(['content', 'resources', 'printmode']);
 
+/** Commands that write, or open a form to write with. */
+const asksToWrite = new Set<string>([
+  'baidumap',
+  'bookmark',
+  'createlink',
+  'mathblock',
+  'onlinevideo',
+] satisfies CommandName[]);
+
 /** Whether the command puts something into the note, rather than changing what is there. */
 const putsIn = (name: string, value: unknown): boolean =>
   /^(?:paste$|insert(?!Line))/.test(name) ||
@@ -388,7 +397,8 @@ export class KordoEditor implements EditorInstance {
     const run = () => exec(name, input, view.state, view.dispatch, view, this) || false;
     // What is handed over while an older version shows would go into that, and be gone with it.
     const isHandedOver = handsOver.has(name) && !(name === 'resources' && showsVersion(view.state));
-    if (this.note.isShown && !canWrite() && !isHandedOver) return this.runReadOnly(run);
+    if (this.note.isShown && !canWrite() && !isHandedOver)
+      return !asksToWrite.has(name) && this.runReadOnly(run);
     const result = run();
     if (fillsView && result) this.note.shown();
     return result;
