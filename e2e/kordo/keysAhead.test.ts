@@ -79,6 +79,22 @@ test.each(Object.keys(forms))('the form for %s gets what is typed before it is t
   await page.close();
 });
 
+test.each<[string, string[], RegExp]>([
+  ['a link', ['https://a.test/', 'Enter', ' and'], /<a [^>]*a\.test[^>]*>word<\/a> and more</],
+  ['a pass phrase', ['secret', 'Tab', 'secret', 'Enter', ' and'], /<\/vq-crypt> and more</],
+  ['a comment', ['why', 'Enter', ' and'], />word<\/span> and more</],
+])('who sends the form for %s before it is there writes on in the note', async (name, keys, written) => {
+  const { editor, page, deliver } = await open();
+  await forms[name](editor);
+  for (const key of keys)
+    await (['Enter', 'Tab'].includes(key) ? page.keyboard.press(key) : page.keyboard.type(key));
+  await deliver();
+  await expect.poll(() => editor.content()).toContain(' and<');
+  await page.keyboard.type(' more');
+  expect(await editor.content()).toMatch(written);
+  await page.close();
+});
+
 test('a word that is being composed goes whole into the form', async () => {
   const { editor, page, form, deliver, text } = await open();
   const keyboard = await page.context().newCDPSession(page);

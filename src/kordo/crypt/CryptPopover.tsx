@@ -174,8 +174,9 @@ function NewPassphrase({ title }: CryptPopoverState) {
   const submit = async (key: string) => {
     if (again !== key) return t('Not match');
     if (!(await lockSelection(getEditorInstance()!.view, key, hint))) return t('Unknown Error');
-    await passphraseMemory({ type: 'set', options: { key, hint } })();
+    // Before the next key.
     close();
+    await passphraseMemory({ type: 'set', options: { key, hint } })();
   };
   return (
     <PassphraseForm title={title} confirm={t('Confirm')} submit={submit}>

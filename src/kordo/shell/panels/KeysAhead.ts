@@ -1,14 +1,37 @@
+import { flushSync } from 'react-dom';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { insertIntoTextInput } from '../../base/page/textFields';
+import { typeText } from '../../text/keys/typeOverBlocksPlugin';
 
 const style =
   'position: fixed; top: 0; left: 0; width: 1px; height: 1px; padding: 0; border: 0; opacity: 0; pointer-events: none; ' +
   // iOS would zoom in on smaller letters.
   'font-size: 16px';
+
+function write(text: string): void {
+  const view = getEditorInstance()?.view;
+  // The note's typed patterns wait for single letters.
+  if (view?.hasFocus()) for (const letter of text) typeText(view, letter);
+  else insertIntoTextInput(fieldInUse(), text);
+}
+
+/** Does what the browser would at a real key, unless somebody else has an answer to it. */
+function press(key: KeyboardEvent): void {
+  const target = document.activeElement;
+  if (!target?.dispatchEvent(new KeyboardEvent('keydown', key))) return;
+  const field = fieldInUse();
+  const fields = [...(field?.form?.querySelectorAll<HTMLElement>('input, textarea') ?? [])];
+  if (key.key === 'Tab') fields[fields.indexOf(field!) + 1]?.focus();
+  else if (field instanceof HTMLTextAreaElement) write('\n');
+  else field?.form?.querySelector<HTMLElement>('[type=submit]')?.click();
+}
+
+/** The form has been sent, and waits for an answer. */
+const isSending = () => !!document.activeElement?.closest('[aria-busy=true]');
 
 /**
  * Takes what is typed for a form whose code is still on its way. In the note it would replace the selected text, and a
@@ -19,6 +42,8 @@ export class KeysAhead {
   private readonly ties: (() => void)[];
   private state: 'waiting' | 'given up' | 'over' = 'waiting';
   private isComposing = false;
+  /** What was typed before the field's text. */
+  private readonly typed: (string | KeyboardEvent)[] = [];
 
   constructor(type: 'text' | 'password') {
     const { field } = this;
@@ -46,8 +71,10 @@ export class KeysAhead {
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Escape') this.giveUp();
-    // What follows was meant for the form's next field.
-    else this.field.readOnly = true;
+    else {
+      this.typed.push(this.field.value, event);
+      this.field.value = '';
+    }
   };
 
   private stop(state: 'given up' | 'over'): void {
@@ -72,6 +99,15 @@ export class KeysAhead {
     if (this.state !== 'over') this.stop('over');
   }
 
+  /** As if the form had been there: who has sent it writes on in the note. */
+  private async typeAgain(): Promise<void> {
+    const life = noteLives.current;
+    for (const part of [...this.typed, this.field.value]) {
+      while (isSending()) await new Promise(resolve => setTimeout(resolve, 20));
+      if (part && !life.isOver) flushSync(() => (typeof part === 'string' ? write(part) : press(part)));
+    }
+  }
+
   /** `show` draws the form, which takes the focus. */
   async giveTo(show: () => void): Promise<void> {
     const { field } = this;
@@ -86,7 +122,7 @@ export class KeysAhead {
     show();
     const isOpen = document.activeElement !== before;
     if (!isGivenUp) {
-      if (isOpen && field.value) insertIntoTextInput(fieldInUse(), field.value);
+      if (isOpen) void this.typeAgain();
       this.goBack();
       this.stop('over');
     } else if (isOpen) {

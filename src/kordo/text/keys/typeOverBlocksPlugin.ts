@@ -38,7 +38,7 @@ const needsHelp = (view: EditorView): boolean =>
   view.editable && view.hasFocus() && !isPlain(view.state.selection);
 
 /** As a key of a real keyboard writes. */
-function type(view: EditorView, text: string): void {
+export function typeText(view: EditorView, text: string): void {
   const { from, to } = view.state.selection;
   const write = () => view.state.tr.insertText(text).scrollIntoView();
   if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, write)))
@@ -126,7 +126,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
           const { data } = event as TextEvent;
           if (!data || view.composing || !needsHelp(view)) return false;
           event.preventDefault();
-          type(view, data);
+          typeText(view, data);
           return true;
         },
         beforeinput(view, event) {
@@ -145,7 +145,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
           }
           if (!needsHelp(view)) return false;
           event.preventDefault();
-          type(view, data);
+          typeText(view, data);
           return true;
         },
       },
