@@ -101,6 +101,22 @@ test.each(ends)('a remark that is being written is saved and told before %s', as
   expect(await editor.page.locator('#mindmap__remarkEditor-container').count()).toBe(0);
 });
 
+test('who writes a remark goes on in it after a snapshot, or a moment without the right to write', async () => {
+  const editor = await open('mindmap');
+  await writeRemark(editor, 'er');
+  for (const command of ['snapshotStart', 'snapshotFinish']) await editor.exec(command);
+  await editor.press('" still"');
+  for (const active of [false, true]) await editor.exec('content.active', active);
+  await editor.press('Enter', '"!"');
+  const [, { name, remark }] = (await editor.saved()).children!;
+  expect(name).toBe('b');
+  expect(remark?.htmlContent?.replace(/<\/p><p[^>]*>/g, '|').replace(/<[^>]*>/g, '')).toBe('older still|!');
+  // Once it is done, letters are the node's again.
+  await editor.page.click('text=Done');
+  await editor.press('"c"');
+  expect(await editor.shape()).toBe('Root(a c)');
+});
+
 test('a remark that was saved half-way and then cancelled is the old one, and leaves no step', async () => {
   const editor = await open('mindmap');
   await writeRemark(editor, 'er');

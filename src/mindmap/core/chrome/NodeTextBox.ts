@@ -74,7 +74,7 @@ export class NodeTextBox {
   private text?: WrittenText;
   private untie?: Untie;
   /** Where somebody was writing when something else closed the text. */
-  private interrupted?: { id: string; place?: WritingPlace };
+  private interrupted?: { id: string; place?: WritingPlace; isRemark?: boolean };
 
   readonly host = element('div', { id: 'node__textarea' });
   /** A box that grows must stay in the window. */
@@ -110,8 +110,8 @@ export class NodeTextBox {
       onMenuClick: (kind, value) => this.onMenu(kind, value),
       onMountEditor: editor => {
         this.openText(editor, node.data);
-        const { id, place } = this.interrupted ?? {};
-        const isSame = id === node.data.id;
+        const { id, place, isRemark } = this.interrupted ?? {};
+        const isSame = id === node.data.id && !isRemark;
         const selected = place && selectedIn(allLetters(editor.children), place);
         useFocusedEditor(editor, isSame ? selected : wholeText);
         if (isSame && place) chooseMarks(editor, place.marks);
@@ -152,8 +152,20 @@ export class NodeTextBox {
   goOn(): boolean {
     const { interrupted, layout } = this;
     const node = layout.getNode(interrupted?.id);
-    if (node) layout.handler.handleNodeEditStart(node);
+    if (node && interrupted?.isRemark) {
+      this.interrupted = undefined;
+      layout.template.openRemarkEditor(node, interrupted.place);
+    } else if (node) layout.handler.handleNodeEditStart(node);
     return Boolean(node);
+  }
+
+  /** The same holds for a remark that the host has closed: the next letter would replace the text of its node. */
+  interruptRemark(id: string, place: WritingPlace | undefined): void {
+    this.interrupted = { id, place, isRemark: true };
+  }
+
+  get hasInterruptedRemark(): boolean {
+    return Boolean(this.interrupted?.isRemark);
   }
 
   handleSelectAllContent(): void {

@@ -141,9 +141,15 @@ export class RemarkEditorContainer {
       changes.storeRemark(id, value ? remark : before, text);
     });
     this.text = text;
-    this.untie = note.edits.open({ write: () => text.write(), close: () => this.closeRemarkEditor(true) });
+    this.untie = note.edits.open({ write: () => text.write(), close: () => this.interrupt() });
     tellWriting(editor, eventManager);
     store.setState({ richTextEditor: editor });
+  }
+
+  private interrupt(): void {
+    const { place, layout, node } = this;
+    this.closeRemarkEditor(true);
+    layout.template.textBox.interruptRemark(node.data.id, place);
   }
 
   /** Whether the tree has the remark as it is being written: an input method can go on with its word. */

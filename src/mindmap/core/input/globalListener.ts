@@ -38,6 +38,8 @@ function listenOutside(layout: TreeLayout): void {
   // A drag that selects text may end beside the box.
   const onPress = (event: Event) => {
     skipsClick = isOwn(event);
+    // On its node, too, a press means the text.
+    if (template.textBox.hasInterruptedRemark) template.textBox.leave();
   };
   life.listen(document, 'pointerdown', onPress, true);
   life.listen(document, 'click', event => {

@@ -112,6 +112,7 @@ export function listenToKeys(layout: TreeLayout): void {
     if (!layout.editingNode && !layout.clickedNode && leaving.includes(key)) template.textBox.goOn();
     const { editingNode, singleNode } = layout;
     const isOnPicture = layout.clickedNodeIcon || template.framedImage;
+    const isLine = key === KEY_CODE.ENTER && template.textBox.hasInterruptedRemark;
     if (key === KEY_CODE.ESC) template.closeAllToolbarBox();
     if (key === KEY_CODE.TAB) {
       event.preventDefault();
@@ -122,7 +123,7 @@ export function listenToKeys(layout: TreeLayout): void {
       else if (isInBox) return;
       else if (key === KEY_CODE.ENTER && !layout.onPhone) template.textBox.finish(event);
       else if (writes(event)) template.textBox.focus();
-    } else if (isForText(event) && !isOnPicture && template.textBox.goOn()) return;
+    } else if ((isForText(event) || isLine) && !isOnPicture && template.textBox.goOn()) return;
     else if (!singleNode) return;
     else if (deleting.includes(key)) {
       event.preventDefault();
