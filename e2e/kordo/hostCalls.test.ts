@@ -223,6 +223,22 @@ test('undo in the title leaves the code that was written before', async () => {
   expect(await editor.content()).toBe(before);
 });
 
+test('Backspace that empties the note leaves the title, also held down, and undo there brings the text back', async () => {
+  await open('win', '<div>one</div><div>two</div>');
+  const { page } = editor;
+  const title = page.locator('textarea[class*=titleInput]');
+  const before = await editor.content();
+  await page.getByText('two').click();
+  await exec('selectall');
+  for (let i = 0; i < 5; i++) await page.keyboard.down('Backspace');
+  await page.keyboard.up('Backspace');
+  expect(await title.inputValue()).toBe('Note');
+  await page.keyboard.press('Backspace');
+  await page.locator('textarea[class*=titleInput]:focus').waitFor();
+  await exec('undo');
+  expect(await editor.content()).toBe(before);
+});
+
 test.each([
   ['the format painter', () => exec('formatpainter', 'countinuousformat')],
   ['the insert menu', () => editor.page.keyboard.type('/')],

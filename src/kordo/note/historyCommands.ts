@@ -5,8 +5,10 @@ import type { CommandModule } from '../base/commands/commandModule';
 import { type HistoryDirection, stepNote } from '../base/commands/stepNote';
 import { eventBus } from '../base/config/eventBus';
 import { featureSwitch } from '../base/config/featureSwitch';
+import { focusedTitleField } from '../base/editor/noteHeader';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { showsVersion } from '../base/editor/sharedMetas';
+import { isEmptyParagraph } from '../base/lists/paragraphs';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
 import { stepField } from './fieldHistoryPlugin';
@@ -19,6 +21,10 @@ interface Direction {
   sharedHas: 'hasUndoOps' | 'hasRedoOps';
 }
 
+/** Backspace leads from an emptied note into the title: who takes something back there means the note's text. */
+const hasDeletedUpToTitle = ({ doc }: EditorState) =>
+  !!focusedTitleField() && doc.childCount === 1 && isEmptyParagraph(doc.firstChild);
+
 function historyCommand({ event, depth, direction, sharedHas }: Direction): CommandModule {
   return {
     execCommand({ state, dispatch, view, editor }) {
@@ -30,8 +36,11 @@ function historyCommand({ event, depth, direction, sharedHas }: Direction): Comm
       const focused = document.activeElement;
       // The field that stands in for a code editor is the code's own.
       // What a slider or a switch has changed is the note's.
-      if (isInsideTextInput(focused) && !focused?.matches('.code-waiting, [type=range], [type=checkbox]'))
-        return stepField(direction);
+      if (isInsideTextInput(focused) && !focused?.matches('.code-waiting, [type=range], [type=checkbox]')) {
+        if (stepField(direction)) return true;
+        if (direction !== 'undo' || !hasDeletedUpToTitle(state)) return false;
+        view.focus();
+      }
       const codeBlock = codeBlockAround(state.selection.$anchor);
       if (codeBlock !== undefined) {
         eventBus.trigger(event, codeBlock);

@@ -93,10 +93,13 @@ const selectLine: Command = ({ selection, tr, doc }, dispatch) => {
   return true;
 };
 
-/** At the very start of the note Backspace also goes up into the title. */
+/** A key that is held down. */
+const isHeld = () => window.event instanceof KeyboardEvent && window.event.repeat;
+
+/** At the very start of the note Backspace also goes up into the title. Held down, it would go on deleting there. */
 const toTitle: Command = ({ selection, tr }, dispatch, view) => {
   const $caret = caretIn(selection);
-  if (!$caret || $caret.pos > 1 || !dispatch || !view) return false;
+  if (!$caret || $caret.pos > 1 || !dispatch || !view || isHeld()) return false;
   dispatch(tr);
   focusNoteTitle(view);
   return false;
