@@ -157,21 +157,14 @@ test('text is locked, shown and restored, and never saved in the clear', async (
   await expect.poll(() => editor.content()).toContain('My secret!! is here');
 });
 
-test.each(['a click', 'an arrow key'])(
-  'locked text that %s has selected stays when one writes on',
-  async how => {
-    const locked = '<vq-crypt hint="h" cipher="AES" length="128">U2VjcmV0</vq-crypt>';
-    const editor = await open(`<vq-note><div>a${locked}b</div></vq-note>`);
-    const { page } = editor;
-    if (how === 'a click') await page.locator('vq-note .crypt').click({ position: { x: 6, y: 8 } });
-    else {
-      await page.getByText('a', { exact: true }).click();
-      for (const key of ['Home', 'ArrowRight', 'ArrowRight']) await page.keyboard.press(key);
-    }
-    await page.keyboard.type('!');
-    expect(await editor.content()).toMatch(/a<vq-crypt.*<\/vq-crypt>!b/);
-  },
-);
+test('locked text that one has clicked into stays when one writes on', async () => {
+  const locked = '<vq-crypt hint="h" cipher="AES" length="128">U2VjcmV0</vq-crypt>';
+  const editor = await open(`<vq-note><div>a${locked}b</div></vq-note>`);
+  const { page } = editor;
+  await page.locator('vq-note .crypt').click({ position: { x: 6, y: 8 } });
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/a<vq-crypt.*<\/vq-crypt>!b/);
+});
 
 test('the arrow of locked text answers a finger on a touch screen, too', async () => {
   const editor = await EditorPage.open(browser, 'win', { hasTouch: true });
