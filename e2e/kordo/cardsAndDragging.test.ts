@@ -202,6 +202,18 @@ test('a formula is written in its dialog and saved in its stored form', async ()
   expect(await editor.content()).toMatch(new RegExp(`--vq-latex:${btoa('x^3')}.*<div[^>]*>go on</div>`));
 });
 
+test('a formula for a selected word in a quote comes below that, and one writes on behind the word', async () => {
+  const editor = await open('<vq-note><div style="--vq-blockquote:true;"><div>word</div></div></vq-note>');
+  const { page } = editor;
+  await page.getByText('word').dblclick();
+  await editor.call('execCommand', 'mathblock');
+  await page.getByRole('textbox', { name: 'Enter TeX formula' }).fill('x');
+  await page.keyboard.press('Control+Enter');
+  await page.locator('vq-mathblock .katex-display').waitFor();
+  await page.keyboard.type('s');
+  expect(await editor.content()).toMatch(/words<.*--vq-latex/);
+});
+
 test('a formula that is being written outlives changes above it, and the end of the one it was', async () => {
   const formula = (latex: string) =>
     `<img src="data:image/svg+xml,x" style="--vq-mathblock:true; --vq-latex:${btoa(latex)};"/>`;

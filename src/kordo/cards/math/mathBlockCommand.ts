@@ -1,4 +1,10 @@
-import { type EditorState, NodeSelection, PluginKey, type Transaction } from 'prosemirror-state';
+import {
+  type EditorState,
+  NodeSelection,
+  PluginKey,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
@@ -57,9 +63,13 @@ function insert(state: EditorState, value: MathValue): Transaction {
 /** Somebody has deleted the formula that was edited, or put something else where one was to come: it takes nobody's place. */
 const insertAnew = (state: EditorState, value: MathValue) => insertCardBelow(state, create(state, value));
 
+/** What was selected stays, and one writes on behind it. */
 export function insertFormulaBelow({ state, dispatch, editable }: EditorView, latex: string): boolean {
-  if (editable) dispatch(asUndoStep(insertAnew(state, { latex })));
-  return editable;
+  if (!editable) return false;
+  const tr = insertAnew(state, { latex });
+  if (tr.selection instanceof TextSelection) tr.setSelection(TextSelection.create(tr.doc, tr.selection.to));
+  dispatch(asUndoStep(tr));
+  return true;
 }
 
 function update(state: EditorState, value: MathValue): Transaction | null {
