@@ -892,6 +892,7 @@ export class CollabBinding {
       formats => hiddenAttributes(lines.schema, formats),
       typed,
       isLock,
+      this.isReplacing,
     );
     if (!isLock) recordPastedLocks(mover);
     // Another may be bringing back what this user has cut, pasted and locked.

@@ -1,12 +1,13 @@
 import fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
-import { EditorState } from 'prosemirror-state';
+import { EditorState, Plugin } from 'prosemirror-state';
 import { afterEach, expect, test, vi } from 'vitest';
 import { storedNote } from '../../../common/testing/storedNotes';
 import { schema } from '../../base/testing/noteView';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
-import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
+import { addCommentMark } from '../comments/commentAnchors';
+import { type Client, closeAll, openShared, overwrite, started, synchronize } from '../testing/testClients';
 
 vi.setConfig({ testTimeout: 120_000 });
 afterEach(closeAll);
@@ -17,11 +18,15 @@ const read = (content: string): Node => generateNoteDoc(`<vq-note>${content}</vq
 const stored = (note: Node) => getVQML(note, schema).replace(/other-props:[^;]*;|--vq-blockId:[^;]*;/g, '');
 
 async function openTwo(blocks: readonly Node[]): Promise<[Client, Client]> {
-  const pages: [Client, Client] = [openShared(blocks), openShared()];
+  const comments = () => new Plugin({ props: { threadState: () => 'there' } });
+  const pages: [Client, Client] = [openShared(blocks, [comments()]), openShared([], [comments()])];
   await started();
   synchronize(...pages);
   return pages;
 }
+
+const handOver = ({ view }: Client, doc: Node) =>
+  view.updateState(EditorState.create({ doc, plugins: view.state.plugins }));
 
 /** Most of them leave a note as long as it was. */
 const changes = [
@@ -47,8 +52,7 @@ test('what the host hands over anew takes the place of the note, on every page',
       async (content, some, who) => {
         const pages = await openTwo(read(content).children);
         const note = read(some.reduce((text, [from, to]) => text.replace(from, to), content));
-        const { view } = pages[who];
-        view.updateState(EditorState.create({ doc: note, plugins: view.state.plugins }));
+        handOver(pages[who], note);
         await started();
         synchronize(...pages);
         for (const page of pages) expect(stored(page.view.state.doc)).toBe(stored(note));
@@ -57,3 +61,97 @@ test('what the host hands over anew takes the place of the note, on every page',
     ),
     { numRuns: 60 },
   ));
+
+const word = fc.constantFrom(...'tea milk bread the plan price of my a is plane plant eggs ham'.split(' '));
+const line = fc.array(word, { minLength: 1, maxLength: 5 });
+type Words = readonly string[];
+
+const edit = fc.record({ kind: fc.nat(6), at: fc.nat(9), to: fc.nat(9), word, line });
+type Edit = typeof edit extends fc.Arbitrary<infer Value> ? Value : never;
+
+/** What a host may do to the lines of a note: words and lines come, go, move, are parted and joined. */
+function edited(lines: readonly Words[], { kind, at, to, word, line }: Edit): readonly Words[] {
+  const i = at % lines.length;
+  const [old, next] = [lines[i], lines[i + 1]];
+  const j = to % old.length;
+  if (kind === 0) return lines.with(i, old.toSpliced(j, 0, word));
+  if (kind === 1) return lines.with(i, old.with(j, word));
+  if (kind === 2) return lines.with(i, old.length > 1 ? old.toSpliced(j, 1) : old);
+  if (kind === 3) return lines.toSpliced(i, 0, line);
+  if (kind === 4) return lines.toSpliced(i, 1).toSpliced(to % lines.length, 0, old);
+  if (kind === 5 && j) return lines.toSpliced(i, 1, old.slice(0, j), old.slice(j));
+  return next ? lines.toSpliced(i, 2, [...old, ...next]) : lines;
+}
+
+const noteOf = (lines: readonly Words[]) =>
+  schema.nodes.doc.create(
+    null,
+    lines.map(words => schema.nodes.p.create(null, schema.text(words.join(' ')))),
+  );
+
+const textsOf = ({ view }: Client) => view.state.doc.children.map(block => block.textContent);
+
+/** Where a word stands. */
+function placeOf({ view }: Client, word: string): number {
+  let found = -1;
+  view.state.doc.descendants((node, pos) => {
+    const at = node.isTextblock ? ` ${node.textContent}`.indexOf(` ${word}`) : -1;
+    if (at >= 0) found = pos + 1 + at;
+  });
+  return found;
+}
+
+function commentedIn({ view }: Client): string {
+  let text = '';
+  view.state.doc.descendants(node => {
+    if (node.marks.some(({ type }) => type.name === 'comment')) text += node.text;
+  });
+  return text;
+}
+
+test('a comment stays on its letters, and what another writes in a word in that, whatever the host hands over', () =>
+  fc.assert(
+    fc.asyncProperty(
+      fc.array(line, { minLength: 1, maxLength: 5 }),
+      fc.array(edit, { minLength: 1, maxLength: 3 }),
+      fc.nat(9),
+      fc.option(fc.nat(9)),
+      fc.subarray([0, 1, 2, 3, 4, 5, 6], { minLength: 2, maxLength: 2 }),
+      async (written, edits, commentedLine, otherLine, [from, to]) => {
+        const put = (lines: readonly Words[], at: number, added: string) =>
+          lines.with(at % lines.length, [...lines[at % lines.length], added]);
+        const commented = put(written, commentedLine, 'remark');
+        const lines = otherLine === null ? commented : put(commented, otherLine, 'window');
+        const pages = await openTwo(noteOf(lines).children);
+        const [host, other] = pages;
+        const at = placeOf(host, 'remark');
+        host.view.dispatch(addCommentMark(host.view.state.tr, at + from, at + to, { id: 'a', status: 0 }));
+        synchronize(...pages);
+        if (otherLine !== null)
+          overwrite(other, 'XYZ', placeOf(other, 'window') + 3, placeOf(other, 'window') + 3);
+        const now = edits.reduce<readonly Words[]>(edited, lines);
+        handOver(host, noteOf(now));
+        await started();
+        expect(textsOf(host)).toEqual(now.map(words => words.join(' ')));
+        synchronize(...pages);
+        for (const page of pages) {
+          const text = textsOf(page).join(' ');
+          if (otherLine !== null) expect(text).toContain(now.flat().includes('window') ? 'winXYZdow' : 'XYZ');
+          if (now.flat().includes('remark')) expect(commentedIn(page)).toBe('remark'.slice(from, to));
+        }
+        closeAll();
+      },
+    ),
+    { numRuns: 200 },
+  ));
+
+test('a line that the host hands over changed at both ends stays indented by another', async () => {
+  const pages = await openTwo(noteOf([['the', 'price', 'plan', 'is'], ['end']]).children);
+  const [host, other] = pages;
+  other.view.dispatch(other.view.state.tr.setNodeAttribute(0, 'indent', 1));
+  handOver(host, noteOf([['first'], ['our', 'price', 'plan', 'was'], ['end']]));
+  await started();
+  synchronize(...pages);
+  for (const { view } of pages)
+    expect(view.state.doc.children.map(({ attrs }) => attrs.indent)).toEqual([0, 1, 0]);
+});

@@ -28,3 +28,14 @@ test('the edits make one text of the other, and part no character', () => {
     { numRuns: 2000 },
   );
 });
+
+test.each([
+  ['remark', 'tea remark landmark', 'milk remark'],
+  ['plan', 'a plan and tea', 'a new plan on tea'],
+  ['remark', 'the remote remark dark', 'the remake remark'],
+  ['remark', 'tea mark remark r', 'the mark remark mark r'],
+])('without a caret, the word "%s" of "%s" stays whole in "%s"', (word, before, after) => {
+  const start = ` ${before} `.indexOf(` ${word} `);
+  const end = start + word.length;
+  expect(textEdits(before, after).filter(({ from, to }) => from < end && to > start)).toEqual([]);
+});

@@ -33,16 +33,24 @@ export function commonEnds(a: Units, b: Units): [start: number, end: number] {
   return [start, commonEnd(a, b, most - start)];
 }
 
+/** A text's end, or an element, ends a word too. */
+const endsWord = (unit = '') => unit.length !== 1 || !unit.trim();
+
+/** Whether both texts have a word's end at these places. */
+const areApart = (before: Units, at: number, after: Units, now: number) =>
+  (endsWord(before[at - 1]) && endsWord(after[now - 1])) || (endsWord(before[at]) && endsWord(after[now]));
+
 /** Less than this may be the same by chance. */
 const leastKept = 5;
+const leastWord = 3;
 const mostComparisons = 1_000_000;
 
-/** Leaves the longest stretch that both have where it is, and so on beside it. */
-function keepCommon(before: Units, after: Units, edit: TextEdit): TextEdit[] {
+/** The longest stretch that both have, unless it may be chance. */
+function longestCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit | undefined {
   const { from, to, newFrom, newTo } = edit;
-  if (from === to && newFrom === newTo) return [];
   const [removed, added] = [to - from, newTo - newFrom];
-  if (Math.min(removed, added) < leastKept || removed * added > mostComparisons) return [edit];
+  const least = hasWords ? leastWord : leastKept;
+  if (Math.min(removed, added) < least || removed * added > mostComparisons) return;
   const lengths = new Uint32Array(added + 1);
   let best = { length: 0, end: 0, newEnd: 0 };
   for (let i = from; i < to; i++) {
@@ -54,10 +62,25 @@ function keepCommon(before: Units, after: Units, edit: TextEdit): TextEdit[] {
     }
   }
   const { length, end, newEnd } = best;
-  if (length < leastKept) return [edit];
+  const [start, newStart] = [end - length, newEnd - length];
+  const isWhole = () => areApart(before, start, after, newStart) && areApart(before, end, after, newEnd);
+  if (length < least || (length < leastKept && !isWhole())) return;
+  return { from: start, to: end, newFrom: newStart, newTo: newEnd };
+}
+
+/** The longest stretch that two texts share, wherever it stands in them. */
+export const commonStretch = (a: string, b: string): TextEdit | undefined =>
+  longestCommon(a, b, { from: 0, to: a.length, newFrom: 0, newTo: b.length }, false);
+
+/** Leaves the longest stretch that both have where it is, and so on beside it. */
+function keepCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit[] {
+  const { from, to, newFrom, newTo } = edit;
+  if (from === to && newFrom === newTo) return [];
+  const kept = longestCommon(before, after, edit, hasWords);
+  if (!kept) return [edit];
   return [
-    ...keepCommon(before, after, { from, to: end - length, newFrom, newTo: newEnd - length }),
-    ...keepCommon(before, after, { from: end, to, newFrom: newEnd, newTo }),
+    ...keepCommon(before, after, { from, to: kept.from, newFrom, newTo: kept.newFrom }, hasWords),
+    ...keepCommon(before, after, { from: kept.to, to, newFrom: kept.newTo, newTo }, hasWords),
   ];
 }
 
@@ -77,8 +100,13 @@ function typedOver(before: Units, after: Units, caret: number, { from, to }: Str
   return { from, to, newFrom: from, newTo: caret };
 }
 
-/** A text's end, or an element, ends a word too. */
-const endsWord = (unit = '') => unit.length !== 1 || !unit.trim();
+/** The same ends of two texts without what begins or ends within a word: "remark" keeps nothing of "landmark". */
+function wholeWords(before: Units, after: Units, ends: [start: number, end: number]): typeof ends {
+  let [start, end] = ends;
+  while (start && !areApart(before, start, after, start)) start--;
+  while (end && !areApart(before, before.length - end, after, after.length - end)) end--;
+  return [start, end];
+}
 
 /** "the p[rice p]lan" and "the [price ]plan" say the same: whole words come and go, and the others stay whole. */
 function alongWords(before: Units, after: Units, edits: TextEdit[]): TextEdit[] {
@@ -114,11 +142,21 @@ export function textEdits(before: Units, after: Units, caret?: number, selected?
   if (behindCaret >= 0 && behindCaret <= atEnd && start >= most - behindCaret)
     [start, end] = [most - behindCaret, behindCaret];
   else if (start < most && atEnd === most) [start, end] = [0, most];
-  const edits = keepCommon(before, after, {
-    from: start,
-    to: before.length - end,
-    newFrom: start,
-    newTo: after.length - end,
-  });
-  return caret === undefined ? alongWords(before, after, edits) : edits;
+  const editsBetween = ([start, end]: [number, number]) =>
+    keepCommon(
+      before,
+      after,
+      {
+        from: start,
+        to: before.length - end,
+        newFrom: start,
+        newTo: after.length - end,
+      },
+      caret === undefined,
+    );
+  const edits = editsBetween([start, end]);
+  if (caret !== undefined) return edits;
+  const ofWords = editsBetween(wholeWords(before, after, [start, end]));
+  const removed = (some: TextEdit[]) => some.reduce((sum, { from, to }) => sum + to - from, 0);
+  return alongWords(before, after, removed(ofWords) <= removed(edits) ? ofWords : edits);
 }

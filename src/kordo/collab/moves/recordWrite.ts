@@ -1,5 +1,5 @@
 import { type XmlElement, XmlText } from 'yjs';
-import { commonEnds, type Stretch } from '../binding/textEdits';
+import { commonEnds, commonStretch, type Stretch } from '../binding/textEdits';
 import {
   addedIn,
   asLetter,
@@ -34,6 +34,8 @@ interface Run {
 /** Fewer letters than these may be the same by chance. */
 const leastOverlap = 4;
 const mostComparisons = 100_000;
+/** So many letters against letters take some hundredths of a second. */
+const mostLetters = 10_000_000;
 
 const isText = ({ letters }: Run) => !letters[0].element;
 
@@ -73,12 +75,19 @@ function runsIn(line: XmlElement, letters: Letter[], isIn: (id: LetterId) => boo
   return runs;
 }
 
-/** Where two runs read the same: one stands whole in the other, or they begin or end alike. */
-function overlap({ text: a }: Run, { text: b }: Run): { from: number; to: number; length: number } {
+/** Where two runs read the same: one stands whole in the other, or they begin or end alike, or share a stretch. */
+function overlap(
+  { text: a }: Run,
+  { text: b }: Run,
+  isAnywhere: boolean,
+): { from: number; to: number; length: number } {
   const inB = b.indexOf(a);
   if (inB >= 0) return { from: 0, to: inB, length: a.length };
   const inA = a.lastIndexOf(b);
   if (inA >= 0) return { from: inA, to: 0, length: b.length };
+  // Of a note that is replaced as a whole, a line may have changed at both ends before it was joined to another.
+  const common = isAnywhere ? commonStretch(a, b) : undefined;
+  if (common) return { from: common.from, to: common.newFrom, length: common.to - common.from };
   const [start, end] = commonEnds(a, b);
   if (Math.max(start, end) < leastOverlap) return { from: 0, to: 0, length: 0 };
   return start >= end
@@ -113,6 +122,7 @@ function matchRuns(
   deleted: Run[],
   added: Run[],
   renewed: ReadonlySet<XmlElement>,
+  isReplaced: boolean,
   pair: (source: Letter, copy: Letter) => void,
 ): void {
   const byText = new Map<string, Run[]>();
@@ -138,12 +148,13 @@ function matchRuns(
   const unpaired = new Set([...byText.values()].flat());
   const left = deleted.filter(run => unpaired.has(run) && isText(run));
   waiting.sort((a, b) => a.text.length - b.text.length);
-  let comparisons = 0;
+  let [comparisons, letters] = [0, 0];
   for (let run = waiting.pop(); run && comparisons < mostComparisons; run = waiting.pop()) {
     let best = { from: 0, to: 0, length: 0, index: -1 };
     comparisons += left.length;
     for (const [index, source] of left.entries()) {
-      const found = overlap(source, run);
+      if (isReplaced) letters += source.text.length * run.text.length;
+      const found = overlap(source, run, isReplaced && letters < mostLetters);
       // What is typed over a selection is new, though the selection had such a letter. The rest of a line that
       // was joined to another is as short at times.
       const isShort = found.length < Math.min(leastOverlap, source.text.length);
@@ -236,6 +247,7 @@ export function recordWrite(
   hiddenFormats: (formats: Formats) => Formats | undefined,
   typed: ReadonlyMap<XmlElement, Stretch> = new Map(),
   isLock: boolean | 'perhaps' = false,
+  isReplaced = false,
 ): XmlElement[] {
   const { transaction, lines, ledger } = mover;
   const { doc } = transaction;
@@ -269,7 +281,7 @@ export function recordWrite(
   const placed = new Set<LetterId>();
   const formatsOf = new Map<Formats, Formats | undefined>();
   const carried = new Map<LetterId, Formats>();
-  matchRuns(deleted, added, renewed, ({ id, formats }, copy) => {
+  matchRuns(deleted, added, renewed, isReplaced, ({ id, formats }, copy) => {
     mover.copied(id, copy.id);
     moved.add(id);
     placed.add(copy.id);
