@@ -435,6 +435,19 @@ describe('what one has cut and pasted, and another locked there, stays locked wh
   });
 });
 
+test('who pastes a cut word once more has it, though another has locked it where it was pasted first', async () => {
+  for await (const [a, b] of inEitherOrder(...note())) {
+    change(a, (tr, from) => tr.delete(from, from + 3));
+    for (const met of ['p(*zero)', 'p(two*zero)']) {
+      a.view.dispatch(asUndoStep(asPaste(a.view.state.tr.insertText('two', 1))));
+      synchronize(a, b);
+      if (met === 'p(*zero)') await lock(b);
+      synchronize(a, b);
+      expect([read(a), read(b)]).toEqual(Array(2).fill(`${met} p(one  three) p(end)`));
+    }
+  }
+});
+
 test('a text that two have locked while another deleted its line is there again when all three have taken that back', async () => {
   for (const order of [
     [0, 1, 2],

@@ -14,8 +14,9 @@ const leastDeleted = 2;
 /** Other things may be deleted before the word is pasted. */
 const mostCuts = 10;
 
-const runIn = (text: XmlText, counts: Counts): Run => {
-  const letters = lettersOfText(text, counts);
+/** What was only moved, as the rest of a line is behind a word that is cut or pasted, is no part of that. */
+const runIn = (text: XmlText, counts: Counts, isMoved: (id: LetterId) => boolean): Run => {
+  const letters = lettersOfText(text, counts).filter(({ id }) => !isMoved(id));
   return {
     ids: letters.map(({ id }) => id),
     text: letters.map(letter => letter.text.replace('\u00a0', ' ')).join(''),
@@ -54,7 +55,11 @@ export class CutWords {
     // Who writes a deleted word again means another one.
     if (isByClipboard && this.cuts.length) {
       for (const text of textsAfter()) {
-        const added = this.writtenIn(text, item => isLive(item) && isNew(item));
+        const added = runIn(
+          text,
+          item => isLive(item) && isNew(item),
+          id => ledger.sourceOf(id)?.span.isReturn === false,
+        );
         for (const { ids, text } of this.cuts.filter(cut => isWhole(added, cut)).flat()) {
           const start = added.text.indexOf(text);
           if (start < 0 || this.same.has(added.ids[start]) || !this.isWanted(ids)) continue;
@@ -70,18 +75,17 @@ export class CutWords {
       const isCut = deletedIn(transaction);
       const leastLength = isByClipboard ? 1 : leastDeleted;
       const cut = [...textsBefore()]
-        .map(text => runIn(text, item => !isNew(item) && isCut(item)))
-        .filter(({ ids }) => ids.length >= leastLength && ids.every(id => ledger.whereIs(id) === undefined));
+        .map(text =>
+          runIn(
+            text,
+            item => !isNew(item) && isCut(item),
+            id => ledger.whereIs(id) !== undefined,
+          ),
+        )
+        .filter(({ ids }) => ids.length >= leastLength);
       if (cut.length) this.cuts = [cut, ...this.cuts.slice(0, mostCuts - 1)];
     }
     return pairs;
-  }
-
-  /** What was only moved, as what stands behind a pasted word may be, reads as line ends. */
-  private writtenIn(text: XmlText, counts: Counts): Run {
-    const { ids, text: all } = runIn(text, counts);
-    const isMoved = (id: LetterId) => this.ledger.sourceOf(id)?.span.isReturn === false;
-    return { ids, text: ids.map((id, i) => (isMoved(id) ? '\u2028' : all[i])).join('') };
   }
 
   /** What stands in the note, or was locked since it was pasted, is only copied. */

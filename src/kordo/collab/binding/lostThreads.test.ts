@@ -1,4 +1,4 @@
-import { Plugin, Selection } from 'prosemirror-state';
+import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { applyUpdate } from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
@@ -53,10 +53,12 @@ test.each([
 });
 
 test('a comment goes with words that another, who does not know of it, cuts and pastes', async () => {
-  for (const [from, to] of [
-    [5, 14],
-    [0, 15],
-  ])
+  for (const [from, to, fromEnd, word] of [
+    [5, 14, 0, 'two'],
+    [0, 15, 0, 'two'],
+    // The rest of the line goes on behind them.
+    [5, 20, 2, 'four'],
+  ] as const)
     for (const hearsBeforePasting of [false, true])
       for (const isFirst of [false, true]) {
         const [a, b] = [
@@ -66,20 +68,24 @@ test('a comment goes with words that another, who does not know of it, cuts and 
         await started();
         synchronize(a, b);
         const order = isFirst ? [b, a] : [a, b];
-        comment(a, 'a', 5, 8);
+        const start = word === 'two' ? 5 : 16;
+        comment(a, 'a', start, start + word.length);
         const { doc, tr } = b.view.state;
         const words = doc.slice(from, to);
-        b.view.dispatch(tr.delete(from, to));
+        const [$from, $to] = [doc.resolve(from), doc.resolve(to)];
+        b.view.dispatch(tr.setSelection(TextSelection.between($from, $to)));
+        b.view.dispatch(b.view.state.tr.delete(from, to));
         if (hearsBeforePasting) synchronize(...order);
-        const end = Selection.atEnd(b.view.state.doc);
-        b.view.dispatch(asPaste(b.view.state.tr.setSelection(end).replaceSelection(words)));
+        const { tr: paste } = b.view.state;
+        const place = Selection.atEnd(paste.doc).from - fromEnd;
+        b.view.dispatch(asPaste(paste.replace(place, place, words)));
         for (let round = 0; round < 2; round++) synchronize(...order);
         for (const { view } of [a, b]) {
           const marked: string[] = [];
           view.state.doc.descendants(({ text, marks }) => {
             if (text && marks.length) marked.push(text);
           });
-          expect(marked, `${from} ${to} ${hearsBeforePasting} ${isFirst}`).toEqual(['two']);
+          expect(marked, `${from} ${to} ${hearsBeforePasting} ${isFirst}`).toEqual([word]);
         }
         closeAll();
       }
