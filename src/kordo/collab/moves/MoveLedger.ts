@@ -457,7 +457,8 @@ export class MoveLedger {
     return [...this.byCopy.all].filter(({ to }) => !state.knows(to));
   }
 
-  private wasErased(id: LetterId, { knows, lacks }: KeptState): boolean {
+  private wasErased(id: LetterId, state: KeptState): boolean {
+    const { knows, lacks } = state;
     const family = this.familyOf(id);
     const known = family.filter(knows);
     if (!known.length || !known.every(lacks) || this.locksOf(id).length) return false;
@@ -465,16 +466,21 @@ export class MoveLedger {
     // What went down with a line whose deleter didn't know of it may be brought back yet.
     return (
       !isBack &&
-      known.every(member => this.copiesOf(member).some(copy => knows(copy.id)) || this.isMeant(member))
+      known.every(member => this.copiesOf(member).some(copy => knows(copy.id)) || this.isMeant(member, state))
     );
   }
 
-  /** A deleted letter didn't just go down with its line. */
-  private isMeant(id: LetterId): boolean {
+  /** A deleted letter didn't just go down with its line, which others may have moved since. */
+  private isMeant(id: LetterId, { knows, stood }: KeptState): boolean {
     const item = itemOf(this.doc, id);
     const around = item && (typeIn(item) ?? (item.parent as SharedType));
     if (!around) return false;
-    return !isGone(around) || this.deletersAround(around).some(move => move.hasSeen(id));
+    const isKnown = ({ client, start }: Move) => knows(letterId(createID(client, start)));
+    return (
+      !isGone(around) ||
+      stood(idOf(around)) ||
+      this.deletersAround(around).some(move => isKnown(move) && move.hasSeen(id))
+    );
   }
 
   sourceOf(id: LetterId): Relative | undefined {

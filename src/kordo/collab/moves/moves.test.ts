@@ -821,6 +821,25 @@ test.each(['before', 'after'])(
   },
 );
 
+test.each(['before', 'after'])(
+  'a word that one wrote, and deleted on a train, stays so, though another has brought it into a new line: the kept note comes %s that',
+  async when => {
+    const [a, b] = await pair(...lines());
+    change(a, 'two', typing('A'));
+    const sent = encodeStateAsUpdate(a.doc);
+    change(a, null, backspace);
+    change(b, 'two', heading);
+    applyOthersUpdate(b.doc, sent, 'REMOTE', nobody);
+    expect(read(b)).toBe('p(one) h(twoA) p(three)');
+    const reopened = openShared();
+    await started();
+    if (when === 'after') synchronize(b, reopened);
+    applyKeptUpdate(reopened.doc, encodeStateAsUpdate(a.doc), {}, nobody);
+    synchronize(b, reopened);
+    for (const client of [b, reopened]) expect(read(client)).toBe('p(one) h(two) p(three)');
+  },
+);
+
 test('who closes the note finds the last words there again, though another has reshaped their line and left in the same moment', async () => {
   const [a, b] = await pair(...lines());
   change(a, 'two', typing(' AA'));
