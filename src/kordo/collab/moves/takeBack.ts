@@ -526,7 +526,9 @@ class TakeBack {
     if (!(text instanceof XmlText)) return;
     let changes = this.changesByText.get(text);
     if (!changes) {
-      changes = formatChangesIn(text, isLive, item => !covers(this.step.insertions, letterId(item.id)));
+      const isLater = ({ id }: Item) =>
+        id.clock >= (this.known.get(id.client) ?? 0) && !covers(this.step.insertions, letterId(id));
+      changes = formatChangesIn(text, isLive, isLater);
       this.changesByText.set(text, changes);
     }
     return changes.get(id);

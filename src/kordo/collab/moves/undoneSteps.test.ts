@@ -93,8 +93,9 @@ test.each<[string, ((tr: Transaction) => Transaction)[]]>([
       tr => tr.replaceWith(3, 8, [schema.text('E '), schema.text('TWO', [bold])]),
     ],
   ],
+  ['put the end of a bold word into a plain line', [tr => tr.split(18).removeMark(20, 21, bold)]],
 ])('who has %s finds each letter formatted as it was by undo and redo', async (_, changes) => {
-  const a = openShared([p('one two three')]);
+  const a = openShared([p('one two three ', schema.text('four', [bold]))]);
   await started();
   const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
   const seen = [contentOf(a)];
