@@ -173,10 +173,11 @@ function NewPassphrase({ title }: CryptPopoverState) {
   const [hint, setHint] = useState('');
   const submit = async (key: string) => {
     if (again !== key) return t('Not match');
-    if (!(await lockSelection(getEditorInstance()!.view, key, hint))) return t('Unknown Error');
-    // Before the next key.
-    close();
+    const { view } = getEditorInstance()!;
+    // Once the text is locked, the next key belongs to the note, and the next text gets the same pass phrase.
     await passphraseMemory({ type: 'set', options: { key, hint } })();
+    if (!(await lockSelection(view, key, hint))) return t('Unknown Error');
+    close();
   };
   return (
     <PassphraseForm title={title} confirm={t('Confirm')} submit={submit}>
