@@ -5,7 +5,7 @@ import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser';
-import { closePages, node, OutlinePage, root } from './outlinePage';
+import { closePages, type HostWindow, node, OutlinePage, root } from './outlinePage';
 
 const red =
   '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"><path d="M0 0h200v100H0z" fill="red"/></svg>';
@@ -127,7 +127,7 @@ test("the host's snapshot, the kept picture and the export reach the last row", 
     expect(height).toBeGreaterThan(9000);
     expect(height - lastLine).toBeLessThan(50);
   }
-  expect(await outline.page.locator('#outline__snapshot-title, .outline--drawn').count()).toBe(0);
+  await expect.poll(() => outline.page.locator('#outline__snapshot-title, .outline--drawn').count()).toBe(0);
 });
 
 test('a click on an image edits its node; there it is copied and resized', async () => {
@@ -194,4 +194,17 @@ test('the viewer answers keys and clicks, holds the page still, and leaves with 
   await page.getByRole('dialog').waitFor();
   await outline.host(VQ => VQ.cleanup());
   expect([await page.getByRole('dialog').count(), await stillness()]).toEqual([0, ['', 0]]);
+});
+
+test('a row can be pressed right after the outline was measured for its picture', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a'), node('b')));
+  const { x, y, height } = (await outline.row('b', '.outline__node-content').boundingBox())!;
+  const pressed = await outline.page.evaluate(
+    ([left, top]) => {
+      (window as unknown as HostWindow).VQ.execCommand('exportimage');
+      return document.elementFromPoint(left, top)?.closest('.outline__node-content')?.textContent;
+    },
+    [x + 2, y + height / 2],
+  );
+  expect(pressed).toBe('b');
 });

@@ -3,11 +3,12 @@ import { toDataUrl as readPicture } from '../../../common/snapshot/dataUrls';
 import { markupToPng } from '../../../common/snapshot/elementToPng';
 import { iconSprite } from '../../../common/ui/icons/iconSprite';
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
-import { DRAWN_CLASSNAME, ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
+import { ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
 import { treeContainer } from '../nodeElements';
 import { appStore, openEditor } from '../store/appStore';
 import themeRules from '../theme.css?inline';
 import rowRules from '../views/rows.css?inline';
+import { layOutAll } from './layOutAll';
 
 const margin = 20;
 const controls = '[data-outline-chrome], .outline__folding-icon';
@@ -15,11 +16,9 @@ const passingMarks = [SELECTED_NODE_CLASSNAME, 'dragging', 'outline__item--menu'
 
 /** What is out of sight has no sizes until it is laid out. */
 function sizeOf(root: HTMLElement): { width: number; height: number } {
-  const { classList } = treeContainer()!;
-  const wasDrawn = classList.contains(DRAWN_CLASSNAME);
-  classList.add(DRAWN_CLASSNAME);
+  const end = layOutAll();
   const size = { width: root.offsetWidth + 2 * margin, height: root.offsetHeight + 2 * margin };
-  classList.toggle(DRAWN_CLASSNAME, wasDrawn);
+  end();
   return size;
 }
 

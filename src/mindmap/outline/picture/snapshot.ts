@@ -1,11 +1,13 @@
 import type { Untie } from '../../../common/note/NoteLife';
 import { noteLives } from '../../base/noteLives';
-import { DRAWN_CLASSNAME, SNAPSHOT_TITLE_ID } from '../constants';
+import { SNAPSHOT_TITLE_ID } from '../constants';
 import { treeContainer } from '../nodeElements';
+import { layOutAll } from './layOutAll';
 
-const snapshotClasses = [DRAWN_CLASSNAME, 'outline--snapshot'];
+const snapshotClass = 'outline--snapshot';
 
 let unlock: Untie | undefined;
+let leaveOut: (() => void) | undefined;
 
 export const isSnapshotShown = (): boolean => document.getElementById(SNAPSHOT_TITLE_ID) !== null;
 
@@ -16,7 +18,8 @@ export function startSnapshot(title: string): void {
   let heading = document.getElementById(SNAPSHOT_TITLE_ID);
   if (!heading) {
     unlock = noteLives.current.access.lock();
-    host.classList.add(...snapshotClasses);
+    leaveOut = layOutAll();
+    host.classList.add(snapshotClass);
     host.dataset.originMarginTop = host.style.marginTop;
     host.style.marginTop = `${-(host.getBoundingClientRect().top + window.scrollY)}px`;
     heading = document.createElement('div');
@@ -30,10 +33,12 @@ export function endSnapshot(): void {
   document.getElementById(SNAPSHOT_TITLE_ID)?.remove();
   const host = treeContainer();
   if (host) {
-    host.classList.remove(...snapshotClasses);
+    host.classList.remove(snapshotClass);
     host.style.marginTop = host.dataset.originMarginTop || '0px';
     delete host.dataset.originMarginTop;
   }
+  leaveOut?.();
+  leaveOut = undefined;
   // Who was writing goes on, in the rows as they are again.
   unlock?.();
 }
