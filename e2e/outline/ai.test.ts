@@ -180,3 +180,29 @@ test('who writes to the assistant goes on there when a newer tree comes, or the 
   expect(await page.inputValue('#AI-Modal textarea')).toBe('one two three');
   expect(await outline.shape()).toBe('Root(theirs)');
 });
+
+test('who closes the assistant, or presses below the rows, writes on where they were', async () => {
+  const { outline, page } = await open('mac');
+  await outline.write('a', '" b"', 'ArrowLeft');
+  for (const close of ['Cancel', 'Escape']) {
+    await page.click('#outline-toolbar #AI');
+    await page.click('#AI-Modal textarea');
+    if (close === 'Cancel') await page.locator('#AI-Modal').getByLabel(close).click();
+    else await page.keyboard.press(close);
+    await outline.press('"1"');
+  }
+  await page.click('.outline__bottom-bar span');
+  await outline.press('"2"', 'Enter', '"3"');
+  expect(await outline.shape()).toBe('Root(a 112 3b)');
+});
+
+test('who turns from the assistant to another row writes there', async () => {
+  const { outline, page } = await open('mac');
+  await outline.write('a');
+  await page.click('#outline-toolbar #AI');
+  await page.click('#AI-Modal textarea');
+  await outline.press('"tea"');
+  await outline.row('1', '.outline__node-content').click();
+  await outline.press('"!"');
+  expect([await page.inputValue('#AI-Modal textarea'), await outline.shape()]).toEqual(['tea', 'Root!(a)']);
+});

@@ -13,10 +13,13 @@ afterEach(() => closePages(browser));
 afterAll(() => browser.close());
 
 /** The built script in a page that has nothing else. */
-async function open(data: MindMapNode, width = 1000) {
+async function open(data: MindMapNode, width = 1000, around = '') {
   const page = await browser.newPage({ viewport: { width, height: 600 } });
   await page.route('**/*', route =>
-    route.fulfill({ contentType: 'text/html', body: '<!doctype html><div id="tree__container"></div>' }),
+    route.fulfill({
+      contentType: 'text/html',
+      body: `<!doctype html>${around}<div id="tree__container"></div>`,
+    }),
   );
   await page.goto('http://localhost/');
   await page.addScriptTag({ path: path.resolve(process.env.DIST ?? 'dist', 'mindmap/outline.js') });
@@ -96,4 +99,14 @@ test('tools without room open under the pointer; a link stands behind its text',
   await badge.hover();
   await page.getByText('Delete').click();
   expect((await tree()).children![0]).not.toHaveProperty('relatedUrl');
+});
+
+test('who turns from a field of the page to a row writes there', async () => {
+  const { page, text, tree } = await open(root(node('a'), node('b')), 1000, '<input id="title">');
+  for (const id of ['b', 'a', 'a']) {
+    await page.fill('#title', 'Title');
+    await text(id).click();
+    await page.keyboard.type('!');
+  }
+  expect([await page.inputValue('#title'), shape(await tree())]).toEqual(['Title', 'Root(a!! b!)']);
 });

@@ -41,7 +41,8 @@ export function BottomBar() {
 
   const title = isFull ? '退出全屏编辑' : '全屏编辑';
   return (
-    <div className="outline__bottom-bar" data-outline-chrome>
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press leaves the caret in the text.
+    <div className="outline__bottom-bar" data-outline-chrome onMouseDown={event => event.preventDefault()}>
       <span>
         {i18n.getString('Toolbar.nodeCount')}: {nodeAmount}
       </span>

@@ -3,10 +3,12 @@ import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { namesOf, writeList } from '../../../common/text/mindMapMarks';
 import { isInAIDialog } from '../../base/ai/promptClipboard';
 import { isMobile } from '../../base/platform';
+import { useFocusedEditor } from '../../base/richText/Editor';
+import { lastSelected } from '../../base/richText/textOffsets';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { nodeElementOf, treeContainer } from '../nodeElements';
 import { batchRemoveNodes, cancelAllSelectedNodes, editNode } from '../store/actions';
-import { appStore } from '../store/appStore';
+import { appStore, openEditor } from '../store/appStore';
 import { hasSelection } from '../store/OutlineState';
 import { report } from '../store/report';
 import { findNodeById } from '../tree/findNodeById';
@@ -16,7 +18,24 @@ import { NodeSelecting } from './selectNodes';
 
 const { dispatch, getState } = appStore;
 
+/** They write, delete or move the caret. */
+const textKeys = /^(.|Process|Dead|Enter|Backspace|Delete|Arrow.*|Home|End)$/u;
+
+/**
+ * A press beside the rows, or a dialog that closes, leaves the focus nowhere, and the text open: who writes on does so
+ * there.
+ */
+function goOnWriting({ key, ctrlKey, metaKey }: KeyboardEvent): void {
+  const editor = openEditor();
+  const isForText = !ctrlKey && !metaKey && textKeys.test(key);
+  if (!editor || !isForText || getState().isStandalone || document.activeElement !== document.body) return;
+  if (document.querySelector('#modalRoot [role=dialog]')) return;
+  // biome-ignore lint/correctness/useHookAtTopLevel: a plain function, whatever its name says.
+  useFocusedEditor(editor, lastSelected(editor));
+}
+
 function handleKeyDown(event: KeyboardEvent): void {
+  goOnWriting(event);
   const isInField = (event.target as Element).closest?.('input, textarea');
   if (isInputMethodKey(event)) return;
   if (event.key === 'Escape') {

@@ -1,4 +1,5 @@
 import { type MouseEvent, memo, useState } from 'react';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { nodeIcons } from '../../base/icons/nodeIcons';
 import { isMobile } from '../../base/platform';
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
@@ -41,6 +42,7 @@ function handleItemClick(event: MouseEvent, { id, relatedUrl }: MindMapNode): vo
   if (isStandalone) {
     // The text under the pointer gives way to the editor, which has taken the focus.
     event.preventDefault();
+    fieldInUse()?.blur();
     dispatch(editNode(id));
   } else report('nodeClicked', { id });
   track('click_edit', 'mode_outline');

@@ -4,7 +4,7 @@ import { type Point, type Range, Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { useOpenEdit } from '../../../common/note/useNote';
-import { isInAIDialog } from '../../base/ai/promptClipboard';
+import { aiDialog } from '../../base/ai/promptClipboard';
 import { noteLives } from '../../base/noteLives';
 import { isMobile } from '../../base/platform';
 import { chosenMarks } from '../../base/richText/caretFormat';
@@ -80,7 +80,8 @@ export function NodeEditor({ data }: { data: MindMapNode }) {
         editor.selection = firstSelection(editor);
         openText(editor);
         // At once, so that no key typed meanwhile gets lost. Who writes to the assistant goes on there.
-        if (!isInAIDialog() && !fieldInUse()) ReactEditor.focus(editor);
+        const isElsewhere = fieldInUse() || aiDialog()?.contains(document.activeElement);
+        if (!isElsewhere) ReactEditor.focus(editor);
         if (former) chooseMarks(editor, chosenMarks(former.editor));
         else if (typeof editFocus === 'object' && 'letters' in editFocus)
           chooseMarks(editor, editFocus.marks);
