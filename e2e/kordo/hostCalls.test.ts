@@ -239,6 +239,19 @@ test('Backspace that empties the note leaves the title, also held down, and undo
   expect(await editor.content()).toBe(before);
 });
 
+test('undo in the title brings back the empty first line that Backspace has removed on the way there', async () => {
+  await open('win', '<div><br/></div><div>two</div>');
+  const { page } = editor;
+  const before = await editor.content();
+  await page.getByText('two').click();
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Backspace');
+  await page.locator('textarea[class*=titleInput]:focus').waitFor();
+  expect(await editor.content()).not.toBe(before);
+  await exec('undo');
+  expect(await editor.content()).toBe(before);
+});
+
 test.each([
   ['the format painter', () => exec('formatpainter', 'countinuousformat')],
   ['the insert menu', () => editor.page.keyboard.type('/')],

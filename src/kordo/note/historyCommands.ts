@@ -5,10 +5,9 @@ import type { CommandModule } from '../base/commands/commandModule';
 import { type HistoryDirection, stepNote } from '../base/commands/stepNote';
 import { eventBus } from '../base/config/eventBus';
 import { featureSwitch } from '../base/config/featureSwitch';
-import { focusedTitleField } from '../base/editor/noteHeader';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { showsVersion } from '../base/editor/sharedMetas';
-import { isEmptyParagraph } from '../base/lists/paragraphs';
+import { isAboveText } from '../base/page/focusNoteTitle';
 import { isInsideTextInput } from '../base/page/textFields';
 import { editorStore } from '../base/store/editorStore';
 import { stepField } from './fieldHistoryPlugin';
@@ -21,16 +20,13 @@ interface Direction {
   sharedHas: 'hasUndoOps' | 'hasRedoOps';
 }
 
-/** Backspace leads from an emptied note into the title: who takes something back there means the note's text. */
-const hasDeletedUpToTitle = ({ doc }: EditorState) =>
-  !!focusedTitleField() && doc.childCount === 1 && isEmptyParagraph(doc.firstChild);
-
 function historyCommand({ event, depth, direction, sharedHas }: Direction): CommandModule {
   return {
     execCommand({ state, dispatch, view, editor }) {
       const isShared = !!editorStore.getState().noteInformation.realtime;
       const sharedHistory = isShared ? pluginKeys.yUndo.getState(state) : undefined;
-      if (!dispatch) return isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
+      const hasSteps = isShared ? !!sharedHistory?.[sharedHas] : depth(state) > 0;
+      if (!dispatch) return hasSteps;
       if (!featureSwitch.enabled || showsVersion(state)) return false;
       // The page's selection stays beside a field that one has left for a button.
       const focused = document.activeElement;
@@ -38,7 +34,7 @@ function historyCommand({ event, depth, direction, sharedHas }: Direction): Comm
       // What a slider or a switch has changed is the note's.
       if (isInsideTextInput(focused) && !focused?.matches('.code-waiting, [type=range], [type=checkbox]')) {
         if (stepField(direction)) return true;
-        if (direction !== 'undo' || !hasDeletedUpToTitle(state)) return false;
+        if (direction !== 'undo' || !hasSteps || !isAboveText()) return false;
         view.focus();
       }
       const codeBlock = codeBlockAround(state.selection.$anchor);
