@@ -7,6 +7,7 @@ import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { isPaste } from '../base/editor/sharedMetas';
 import { kordoL10n } from '../base/l10n/localizer';
 import { setSearchAndReplaceDialog } from '../base/store/actions';
 import { dispatchToStore } from '../base/store/editorStore';
@@ -55,6 +56,28 @@ async function putCaret(view: EditorView, offset: number): Promise<void> {
 test('a screen reader hears what the code editor is', async () => {
   await open(code('ab'));
   expect(content().getAttribute('aria-label')).toBe(kordoL10n.t('codeblock'));
+});
+
+test('the note knows what is pasted into code from what is typed there', async () => {
+  const pastes: boolean[] = [];
+  const watch = new Plugin({
+    state: {
+      init: () => null,
+      apply(tr) {
+        if (tr.docChanged) pastes.push(isPaste(tr));
+        return null;
+      },
+    },
+  });
+  opened = openNote([codeBlockFeature], [code('ab|')], [watch]);
+  await expect.poll(shownCode).toBe('ab');
+  await expect.poll(() => document.activeElement).toBe(content());
+  await userEvent.keyboard('x');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'word');
+  content().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  expect(opened.state.doc.textContent).toBe('abxword');
+  expect(pastes).toEqual([false, true]);
 });
 
 test('a picture that is pasted over selected code leaves the code', async () => {

@@ -5,6 +5,7 @@ import type { Node } from 'prosemirror-model';
 import { type Transaction as NoteTransaction, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { codeText } from '../../base/blocks/codeBlocks';
+import { asPaste } from '../../base/editor/sharedMetas';
 import { textDiff } from '../../base/text/textDiff';
 
 /** The note's selection must not follow this change of the code's. */
@@ -15,9 +16,13 @@ let composition = 0;
 
 const isTyped = (made: Transaction) => made.isUserEvent('input.type') || made.isUserEvent('delete');
 
-/** Makes one step to undo, as in text, of what is typed in one go and of each word that an input method composes. */
+/**
+ * Makes one step to undo, as in text, of what is typed in one go and of each word that an input method composes. Others
+ * may have locked meanwhile what was cut and is pasted here.
+ */
 function markStep(tr: NoteTransaction, made: readonly Transaction[]): void {
   if (made.some(({ docChanged }) => docChanged) && !made.every(isTyped)) closeHistory(tr);
+  if (made.some(part => part.isUserEvent('input.paste'))) asPaste(tr);
   if (made.some(part => part.isUserEvent('input.type.compose.start'))) composition--;
   if (made.some(part => part.isUserEvent('input.type.compose'))) tr.setMeta('composition', composition);
 }
