@@ -55,14 +55,25 @@ test('after “Copy” in a link’s panel one writes on in the text', async () 
   expect((await editor.content()).replace(/<[^>]*>/g, '')).toMatch(/a \w*!\w* here/);
 });
 
-test('who gives selected words an address writes on behind them', async () => {
+const linked = /<a [^>]*b\.test[^>]*>tea<\/a>!</;
+test.each<[what: string, give: () => Promise<unknown>, RegExp]>([
+  [
+    'an address in the form',
+    async () => {
+      await run('createlink');
+      await inDialog().fill('https://b.test/');
+      await page.keyboard.press('Enter');
+    },
+    linked,
+  ],
+  ['an address in the app', () => run('createlink', 'https://b.test/'), linked],
+  ['other words in the app', () => run('replace', { keyword: 'tea', target: 'milk' }), />milk!</],
+])('who gives selected words %s writes on behind them', async (_, give, expected) => {
   await open();
   await page.getByText('tea', { exact: true }).dblclick();
-  await run('createlink');
-  await inDialog().fill('https://b.test/');
-  await page.keyboard.press('Enter');
+  await give();
   await page.keyboard.type('!');
-  expect(await editor.content()).toMatch(/<a [^>]*b\.test[^>]*>tea<\/a>!</);
+  expect(await editor.content()).toMatch(expected);
 });
 
 test.each<[string, () => Promise<Locator>]>([

@@ -73,6 +73,26 @@ test.each(kinds)('%s: a block of cells is dragged to a later row', async (tag, s
   await page.close();
 });
 
+test.each<[what: string, command: string, value: unknown]>([
+  ['a link', 'createlink', 'https://a.test/'],
+  ['a web page’s card', 'bookmark', { type: 'insert', url: 'https://a.test/' }],
+  ['a picture', 'resources', { action: 'insert', hash: 'y', mime: 'image/png' }],
+])(
+  'selected cells keep their text when they are given %s, and when one writes on',
+  async (_, name, value) => {
+    const editor = await open('');
+    const { page } = editor;
+    await drag(page, await centre(cell(page, 'a')), await centre(cell(page, 'e')));
+    expect(await page.locator('.selectedCell').count()).toBe(4);
+    await editor.call('execCommand', name, value);
+    await page.keyboard.type('!');
+    const texts = (await page.locator('td').allTextContents()).map(text => text.trim());
+    expect(texts.map(text => text[0])).toEqual([...'abcdef']);
+    expect(texts.join()).toContain('!');
+    await page.close();
+  },
+);
+
 test.each(kinds)('%s: a column that is dragged out is a table as wide as it was', async (_tag, style) => {
   const editor = await open(style);
   const { page } = editor;

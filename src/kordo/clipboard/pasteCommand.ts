@@ -5,7 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
 import { fieldInUse } from '../../common/dom/fieldInUse';
 import { track } from '../base/analytics/analyticsTracker';
-import { writeBelowBlock } from '../base/blocks/leaveBlock';
+import { leaveText, writeBelowBlock } from '../base/blocks/leaveBlock';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../base/commands/commandModule';
 import { asUndoStep, joinUndoStep, withinUndoStep } from '../base/commands/undoSteps';
@@ -59,14 +59,6 @@ function fitToCaret(slice: Slice, { $from }: Selection): Slice {
   return endsInCode && $from.parent.type.name !== 'codeblock' ? new Slice(content, openStart, 0) : slice;
 }
 
-/** Pasted cells aren't left selected: the next letter would take the place of them all. */
-function leaveCells({ state, dispatch }: EditorView): void {
-  const { selection, tr } = state;
-  if (!(selection instanceof CellSelection)) return;
-  const end = Math.max(...selection.ranges.map(({ $to }) => $to.pos));
-  dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end), -1)));
-}
-
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
 function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, send: Dispatch): void {
   // The line that is made for it is undone together with it.
@@ -104,7 +96,8 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
   const event = null as never;
   // Cells go into cells, one by one, where no table plugin has said otherwise.
   if (view.someProp('handlePaste', hook => hook(view, event, slice)) || pasteCells(view, event, slice)) {
-    leaveCells(view);
+    // The next letter would take the place of all pasted cells.
+    if (view.state.selection instanceof CellSelection) view.dispatch(leaveText(view.state.tr));
     return;
   }
   const { tr } = view.state;

@@ -1,7 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
-import { leaveText } from '../base/blocks/leaveBlock';
 import { linkAroundSelection } from '../base/document/linkMarks';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { noteLives } from '../base/editor/noteLives';
@@ -90,10 +89,8 @@ function LinkForm({ modifyText, text, href, displayMode }: Popover) {
   const submit = (event: FormEvent) => {
     event.preventDefault();
     const isOwn = title !== (text ?? '');
-    if (!url.trim()) return;
-    run('createlink', { url: url.trim(), title: modifyText ? (isOwn ? title : textNow()) : '' });
-    const view = getEditorInstance()?.view;
-    view?.dispatch(leaveText(view.state.tr));
+    if (url.trim())
+      run('createlink', { url: url.trim(), title: modifyText ? (isOwn ? title : textNow()) : '' });
   };
   return (
     <form

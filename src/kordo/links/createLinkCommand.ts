@@ -1,6 +1,7 @@
 import { type EditorState, NodeSelection } from 'prosemirror-state';
 import { addressRuns } from '../../common/trust/addresses';
 import { isCodeblock } from '../base/blocks/codeBlocks';
+import { leaveText } from '../base/blocks/leaveBlock';
 import type { CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';
 import { rangesShareMarks } from '../base/document/findMarks';
@@ -64,7 +65,7 @@ export const createLinkCommand: CommandModule<string | Partial<LinkFields>> = {
     if (!dispatch) return true;
     if (platform.getIsIos()) view.focus();
     const { tr, selection } = state;
-    if (url) createOrUpdateLink(tr, url, title || '', view).scrollIntoView();
+    if (url) leaveText(createOrUpdateLink(tr, url, title || '', view)).scrollIntoView();
     else {
       const createLink = popoverKind(state);
       if (createLink !== LINK_EDIT_EXISTING && !selection.empty) tr.scrollIntoView();

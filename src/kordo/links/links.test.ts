@@ -1,4 +1,4 @@
-import { Plugin } from 'prosemirror-state';
+import { AllSelection, Plugin } from 'prosemirror-state';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
@@ -96,6 +96,17 @@ test.each(['a\nb', 'a b', 'other words'])(
     const view = openEditor(p('|a'), make('image', [], { hash: 'x' }), p('b|'));
     create(view, { url: 'http://a', title });
     expect(shape(view)).toBe('p(link(a)) image() p(link(b))');
+  },
+);
+
+test.each(['ab', 'other words'])(
+  'a title never takes the place of a whole note of several lines: "%s"',
+  title => {
+    const view = openEditor(p('a'), make('blockquote', p('b')));
+    view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)));
+    create(view, { url: 'http://a', title });
+    expect(shape(view)).toBe('p(link(a)) blockquote(p(link(b)))');
+    expect(view.state.selection.empty).toBe(true);
   },
 );
 

@@ -1,7 +1,11 @@
 import type { Transaction } from 'prosemirror-state';
+import { leaveText } from '../base/blocks/leaveBlock';
 import { editInPieces } from '../base/commands/editInPieces';
 
-/** Puts a text in the place of matches that stand in their order: plain, or looking like what it replaces. */
+/**
+ * Puts a text in the place of matches that stand in their order: plain, or looking like what it replaces. What was selected
+ * before may be one of them: one writes on behind it.
+ */
 export function replaceMatches(
   tr: Transaction,
   matches: readonly { from: number; to: number }[],
@@ -19,4 +23,5 @@ export function replaceMatches(
       piece.replaceWith(from, to, text ? doc.type.schema.text(text, marks) : []);
     }
   });
+  leaveText(tr);
 }

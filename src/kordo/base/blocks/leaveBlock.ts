@@ -6,6 +6,7 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../config/platform';
 import { startsWithLine, textAfterBlock } from '../document/places';
@@ -32,11 +33,14 @@ export function belowPassage($pos: ResolvedPos): number | undefined {
 }
 
 /**
- * Where a block has to go that must not take the selection's place: below a spared one, or below a passage. A
- * transaction that was begun on the state has a selection of its own.
+ * Where a block has to go that must not take the selection's place: below a passage, below a spared one, or below what
+ * the latest of the selected cells holds. A transaction that was begun on the state has a selection of its own.
  */
-export const placeBelow = (state: EditorState, now: Transaction | EditorState = state): number | undefined =>
-  isSpared(state, now) ? now.selection.to : belowPassage(now.selection.$to);
+export function placeBelow(state: EditorState, now: Transaction | EditorState = state): number | undefined {
+  const { selection } = now;
+  const isLeft = isSpared(state, now) || selection instanceof CellSelection;
+  return belowPassage(selection.$to) ?? (isLeft ? selection.to : undefined);
+}
 
 /** Puts the caret into a line of its own below the selected block; a line goes on itself, as does text where none can be. */
 function beginLineBelow({ tr, selection, schema }: EditorState): Transaction {
@@ -77,6 +81,10 @@ export function leaveBlock(tr: Transaction): Transaction {
   return line ? tr.setSelection(TextSelection.create(doc, line.$from.end())) : tr;
 }
 
-/** What was to be done with the selected words is done, or can't be: one writes on behind them. */
-export const leaveText = (tr: Transaction, end = tr.selection.to): Transaction =>
-  tr.selection instanceof TextSelection ? tr.setSelection(TextSelection.create(tr.doc, end)) : tr;
+/** What was to be done with the selected text or cells is done, or can't be: one writes on behind them. */
+export function leaveText(tr: Transaction, end?: number): Transaction {
+  const { selection, doc } = tr;
+  if (selection instanceof NodeSelection) return tr;
+  const $end = doc.resolve(end ?? Math.max(...selection.ranges.map(({ $to }) => $to.pos)));
+  return tr.setSelection(Selection.findFrom($end, -1, true) ?? selection);
+}

@@ -114,7 +114,12 @@ export function createOrUpdateLink(
   const before = tr.steps.length;
   const { ranges } = tr.selection;
   // For several lines or cells a host sends back what it was told of all of them.
-  const isOneLine = ranges.length === 1 && ranges[0].$from.sameParent(ranges[0].$to);
+  let lines = 0;
+  for (const { $from, $to } of ranges)
+    tr.doc.nodesBetween($from.pos, $to.pos, ({ isTextblock }) => {
+      if (isTextblock) lines++;
+      return !isTextblock;
+    });
   for (const { $from, $to } of ranges) {
     const added = tr.mapping.slice(before);
     const from = added.map($from.pos, -1);
@@ -129,7 +134,7 @@ export function createOrUpdateLink(
     noticeLastLink(first ?? last, view);
     const linked = { from: first?.from ?? from, to: Math.max(last?.to ?? to, to) };
     const isWithinLink = !!first && to <= first.to;
-    applyLink(tr, isWithinLink ? first : { from, to }, linked, url, isOneLine ? title : '');
+    applyLink(tr, isWithinLink ? first : { from, to }, linked, url, lines === 1 ? title : '');
   }
   return tr;
 }

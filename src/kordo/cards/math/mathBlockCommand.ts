@@ -1,11 +1,6 @@
-import {
-  type EditorState,
-  NodeSelection,
-  PluginKey,
-  TextSelection,
-  type Transaction,
-} from 'prosemirror-state';
+import { type EditorState, NodeSelection, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { leaveText } from '../../base/blocks/leaveBlock';
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
@@ -66,9 +61,7 @@ const insertAnew = (state: EditorState, value: MathValue) => insertCardBelow(sta
 /** What was selected stays, and one writes on behind it. */
 export function insertFormulaBelow({ state, dispatch, editable }: EditorView, latex: string): boolean {
   if (!editable) return false;
-  const tr = insertAnew(state, { latex });
-  if (tr.selection instanceof TextSelection) tr.setSelection(TextSelection.create(tr.doc, tr.selection.to));
-  dispatch(asUndoStep(tr));
+  dispatch(asUndoStep(leaveText(insertAnew(state, { latex }))));
   return true;
 }
 

@@ -4,6 +4,7 @@ import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { isInOneTextblock } from '../../base/document/places';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -43,8 +44,7 @@ function selectedText(): string {
   const view = getEditorInstance()?.view;
   if (!view) return '';
   const { selection, doc } = view.state;
-  const isInLine = !selection.empty && selection.$from.sameParent(selection.$to);
-  return isInLine ? doc.textBetween(selection.from, selection.to) : '';
+  return isInOneTextblock(selection) ? doc.textBetween(selection.from, selection.to) : '';
 }
 
 function Dialog() {

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { TextSelection, type Transaction } from 'prosemirror-state';
 import { openFoldedAncestors } from '../../base/blocks/headingFolds';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -60,12 +60,6 @@ export function step(by: 1 | -1): void {
   show(tr, searchMatches(requestFor(doc)), (focusedIndex + steps + matchesCount) % matchesCount);
 }
 
-/** What was selected before may be what is replaced: who closes the search writes on behind it. */
-function replace(tr: Transaction, matches: readonly Match[], text: string): void {
-  replaceMatches(tr, matches, text, { keepsMarks: true });
-  tr.setSelection(Selection.near(tr.selection.$to, -1));
-}
-
 export function replaceCurrent(text: string): void {
   const view = getEditorInstance()?.view;
   if (!view?.editable) return;
@@ -77,7 +71,7 @@ export function replaceCurrent(text: string): void {
   const { tr, doc } = view.state;
   const match = searchMatches(requestFor(doc))[dialog().focusedIndex];
   if (!match) return;
-  replace(tr, [match], text);
+  replaceMatches(tr, [match], text, { keepsMarks: true });
   const matches = searchMatches(requestFor(tr.doc));
   // What was put in may hold the text that is looked for: the search goes on behind it.
   const next = matches.findIndex(({ from }) => from >= match.from + text.length);
@@ -90,7 +84,7 @@ export function replaceAll(text: string): void {
   const { tr, doc } = view.state;
   const matches = searchMatches(requestFor(doc));
   if (!matches.length) return;
-  replace(tr, matches, text);
+  replaceMatches(tr, matches, text, { keepsMarks: true });
   show(asUndoStep(tr), searchMatches(requestFor(tr.doc)), 0);
 }
 
