@@ -1,12 +1,13 @@
 import { history, redo, redoDepth, undo, undoDepth } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import { NodeSelection } from 'prosemirror-state';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, expect, test } from 'vitest';
 import type { CommandModule } from '../base/commands/commandModule';
 import { editorConfig } from '../base/config/editorConfig';
 import { platform } from '../base/config/platform';
 import { followChange } from '../base/document/keptRanges';
+import { summaryOf } from '../base/schema/markerGroupFinder';
 import { editorStore } from '../base/store/editorStore';
 import { openNote, p, schema, shape } from '../base/testing/noteView';
 import { standingNote } from '../base/testing/standingNote';
@@ -113,6 +114,16 @@ test('what has changed elsewhere is no step of the writer’s, who can still red
   undo(view.state, view.dispatch);
   expect(view.state.doc.eq(changed)).toBe(true);
   expect(JSON.stringify(changed).match(/"New"|"task":null/g)).toHaveLength(3);
+});
+
+test('a card that is made of a link in a passage of a book comes below the passage', () => {
+  const summary = summaryOf('userExperience', { guid: 'g' });
+  const { nodes } = schema;
+  const linked = schema.text('one', [schema.mark('link', { href: 'a' })]);
+  const view = open(nodes.p.create({ summary }, linked), nodes.p.create({ summary }, schema.text('two')));
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));
+  run(bookmarkCommand, view, { type: 'transform', url: 'a' });
+  expect(view.state.doc.children.map(({ type }) => type.name)).toEqual(['p', 'p', 'bookmark']);
 });
 
 test('a meeting that the host deletes goes wherever it stands, and nothing beside it', () => {

@@ -2,6 +2,7 @@ import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../../common/trust/addresses';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import { belowPassage } from '../../base/blocks/leaveBlock';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
@@ -52,18 +53,25 @@ function insert(state: EditorState, dispatch: Dispatch, card: Card, place?: Kept
     dispatch(insertCardAtCaret(state, node));
   else if (place.isGone) dispatch(insertCardBelow(state, node));
   else {
-    const asItWas = TextSelection.between(doc.resolve(place.from), doc.resolve(place.to));
+    const [$from, $to] = [place.from, place.to].map(pos => doc.resolve(pos));
+    // What a cell or a block holds doesn't give way.
+    const asItWas = TextSelection.between($from.parent.inlineContent ? $from : $to, $to);
     const changed = insertCardAtCaret(EditorState.create({ doc, selection: asItWas }), node);
     dispatch(changed.setSelection(selection.map(changed.doc, changed.mapping)));
   }
   if (platform.getIsMobile()) analyticsHelper('insert_block_bookmark_suc', 'note_editor_block');
 }
 
-/** Puts the card in the place of the link that it was made from. */
+/** Puts the card in the place of the link that it was made from, or below the passage that it would part. */
 function transform(state: EditorState, dispatch: Dispatch, card: Card, place?: KeptRange): void {
   const link = place ?? linkAroundSelection(state);
   const { tr, schema } = state;
-  if (link && !place?.isGone) tr.replaceRangeWith(link.from, link.to, schema.nodes.bookmark.create(card));
+  if (link && !place?.isGone) {
+    const node = schema.nodes.bookmark.create(card);
+    const below = belowPassage(tr.doc.resolve(link.from));
+    if (below === undefined) tr.replaceRangeWith(link.from, link.to, node);
+    else tr.insert(below, node).delete(link.from, link.to);
+  }
   dispatch(tr);
 }
 
