@@ -117,6 +117,16 @@ test('who writes a remark goes on in it after a snapshot, or a moment without th
   expect(await editor.shape()).toBe('Root(a c)');
 });
 
+test("what the app formats after a snapshot is the node's text, not the remark that one was writing", async () => {
+  const editor = await open('mindmap');
+  await writeRemark(editor, 'er');
+  for (const command of ['snapshotStart', 'snapshotFinish']) await editor.exec(command);
+  await editor.exec('editnodemark', { format: 'bold', richTextEditorType: 1 });
+  const [, { html, remark }] = (await editor.saved()).children!;
+  expect(html).toContain('<strong>b</strong>');
+  expect(remark?.htmlContent).not.toContain('strong');
+});
+
 test('a remark that was saved half-way and then cancelled is the old one, and leaves no step', async () => {
   const editor = await open('mindmap');
   await writeRemark(editor, 'er');

@@ -21,6 +21,8 @@ const formatting =
     if (!fields || !singleNode) return false;
     const isForRemark = Number(fields.richTextEditorType) === RichTextEditorType.NODE_REMARK_RICHTEXT;
     if (isForRemark && !template.remarkEditorModal) return true;
+    // A remark that the host has closed would open again, and take the format.
+    if (!isForRemark && template.textBox.hasInterruptedRemark) template.textBox.leave();
     // Were the whole text selected again, the next letter of who is writing would replace it.
     if (!editingNode && !template.textBox.goOn()) {
       handler.handleNodeEditStart();
