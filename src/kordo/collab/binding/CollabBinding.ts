@@ -61,7 +61,7 @@ import { isReplaced } from '../moves/takeBack';
 import { adoptAlike, adoptShown } from './adoptShown';
 import { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
-import { joinBlocks } from './joinVersions';
+import { joinAll } from './joinVersions';
 import { findElement, findSelection, findText, type KeptSelection, keepSelection } from './keptSelection';
 import { lostFormats } from './lostFormats';
 import { type Commented, KnownThreads, lostThreads, type ThreadState, type Threads } from './lostThreads';
@@ -76,7 +76,7 @@ import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
 import { commentsAttribute, hiddenAttributes, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
-import { forgetLaterVersions, isUntouched, laterWriters, olderVersions } from './sharedVersions';
+import { isUntouched, laterVersions, noteJoined } from './sharedVersions';
 import { type StrayThreads, strayThreads } from './strayThreads';
 import type { Stretch } from './textEdits';
 import { writeFragment } from './writeShared';
@@ -742,9 +742,9 @@ export class CollabBinding {
    */
   joinVersions(isLeftToOthers = false): boolean {
     const { view, doc, type, mapping } = this;
-    const later = laterWriters(doc);
-    if (!later.size) return true;
-    if (isLeftToOthers && !later.has(doc.clientID)) return false;
+    const later = laterVersions(doc);
+    if (!later.length) return true;
+    if (isLeftToOthers && !later.some(({ writers }) => writers.has(doc.clientID))) return false;
     const { state } = view;
     const isWhole = state.doc === this.syncedDoc && !this.pluginState.deferredRendering;
     if (!isWhole || this.isBehind || !view.editable || view.composing || showsVersion(state)) return false;
@@ -753,12 +753,14 @@ export class CollabBinding {
     mapping.clear();
     const whole = renderDoc(type, this.options({ previous }));
     const blocks = whole.children;
-    const older = olderVersions(doc);
-    const isLater = (block: Node) => later.has(mapping.elementOf(block)?._item?.id.client ?? -1);
-    const joined = joinBlocks(
-      blocks.filter(block => !isLater(block)),
-      blocks.filter(isLater),
-      block => isUntouched(mapping.elementOf(block), older),
+    const versionOf = (block: Node) =>
+      later.find(({ writers }) => writers.has(mapping.elementOf(block)?._item?.id.client ?? -1));
+    const joined = joinAll(
+      blocks.filter(block => !versionOf(block)),
+      later.map(version => ({
+        blocks: blocks.filter(block => versionOf(block) === version),
+        isOutdated: block => isUntouched(mapping.elementOf(block), version.older),
+      })),
     );
     const note = whole.copy(Fragment.from(joined.blocks));
     try {
@@ -771,7 +773,7 @@ export class CollabBinding {
       this.mux('written', () => {
         // Others may be doing the same: of two blocks that read alike, all must delete the same one, and move the other.
         write(transaction => {
-          forgetLaterVersions(doc);
+          noteJoined(doc);
           for (const [block, now] of joined.changes)
             writeFragment(doc, mapping.elementOf(block) as XmlElement, now, mapping);
           const left = new Set(joined.blocks);

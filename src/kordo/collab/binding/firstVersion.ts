@@ -1,5 +1,5 @@
 import type { Node, Schema } from 'prosemirror-model';
-import { applyUpdate, type Doc, type Item, Map as SharedMap, XmlElement, XmlText } from 'yjs';
+import { applyUpdate, ContentFormat, type Doc, type Item, Map as SharedMap, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { vqmlWriter } from '../../base/vqml/vqmlWriter';
 import { Lines } from '../moves/letters';
@@ -11,7 +11,7 @@ import { adoptEnds } from './adoptShown';
 import { namesOfBlocks, plainBlocks, sharedForm } from './plainBlocks';
 import { renderDoc } from './renderShared';
 import { sharedNodeAttrs } from './sharedAttrs';
-import { commentsAttribute, hiddenAttributes } from './sharedMarks';
+import { commentsAttribute, formatsAttribute, hiddenAttributes } from './sharedMarks';
 import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from './sharedTypes';
 import { noteVersion, sharedVersions } from './sharedVersions';
 import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
@@ -110,8 +110,12 @@ function writeOwnNames(doc: Doc, mapping: Mapping): void {
   });
 }
 
-/** What pages tell each other of their changes is deleted as soon as it is written. */
-const isText = ({ parent }: Item) => !(parent instanceof SharedMap);
+/**
+ * What pages tell each other of their changes is deleted as soon as it is written. By its first formats one sees
+ * whether a text has been changed, or only its links named.
+ */
+const isForgotten = ({ parent, parentSub, content }: Item) =>
+  !(parent instanceof SharedMap || content instanceof ContentFormat || parentSub === formatsAttribute);
 
 /**
  * Writes an ordinary note into its new shared document. The same note may be shared on another device at this
@@ -129,7 +133,7 @@ export function writeFirstVersion(
 ): Mapping | undefined {
   const { gc, gcFilter } = doc;
   // What was deleted before anybody else saw the note is nobody's to find.
-  Object.assign(doc, { gc: true, gcFilter: isText });
+  Object.assign(doc, { gc: true, gcFilter: isForgotten });
   try {
     const draft = sent ? readSent(doc, sent, note.type.schema) : writeSaved(doc, saved);
     const { mapping } = draft;

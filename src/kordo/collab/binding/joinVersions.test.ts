@@ -147,10 +147,14 @@ const table = (...rows: string[]) =>
   );
 const heading = (text: string) => nodes.h.create(null, schema.text(text));
 const lock = () => nodes.p.create(null, nodes.crypt.create({ ciphertext: 'c2VjcmV0' }));
+/** Each page gives its links a name. */
+const linked = (text: string) =>
+  nodes.p.create(null, schema.text(text, [schema.marks.link.create({ href: 'https://a/', guid: 'own' })]));
 
 test.each<[string, Node[], Node[]]>([
   ['locked a line', [line('one'), line('pin'), line('end')], [line('one'), lock(), line('end')]],
   ['deleted a line', [line('one'), line('two')], [line('one')]],
+  ['deleted a link', [line('one'), linked('two')], [line('one')]],
   ['deleted words', [line('hamburger'), line('two')], [line('ham'), line('two')]],
   ['changed words', [line('hamburger'), line('two')], [line('burger'), line('two')]],
   ['made a heading', [line('one'), line('two')], [heading('one'), line('two')]],
@@ -186,4 +190,26 @@ test('what one has written in an older version stays beside the newer one', asyn
     for (const client of [edited, page]) expect(linesIn(client)).toEqual(['new', 'one', '', 'three!']);
     closeAll();
   }
+});
+
+test('a line that two of three devices have added stands once', async () => {
+  const pages = await share(...['one', 'one new', 'one new last'].map(lines => lines.split(' ').map(line)));
+  expect(join(pages[1])).toBe(true);
+  synchronize(...pages);
+  for (const page of pages) expect(linesIn(page)).toEqual(['one', 'new', 'last']);
+});
+
+test.each([
+  ['one two new', 'one two new'],
+  ['one new last', 'one new last'],
+])('who shares "%s" when two others have joined their versions sees "%s"', async (own, all) => {
+  const [old, newer, mine] = ['one two', 'one two new', own].map(lines => lines.split(' ').map(line));
+  const pages = await shareVersions({ blocks: old }, { blocks: newer, loaded: old });
+  expect(join(pages[1])).toBe(true);
+  const late = openShared(mine, [], 9, mine, own === 'one two new' ? undefined : newer);
+  await started();
+  synchronize(...pages, late);
+  expect(join(late)).toBe(true);
+  synchronize(...pages, late);
+  for (const page of [...pages, late]) expect(linesIn(page)).toEqual(all.split(' '));
 });

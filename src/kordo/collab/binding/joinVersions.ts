@@ -184,3 +184,26 @@ export function joinBlocks(
   ];
   return { blocks, changes, twins, isRelated: isRelated || hasJoined };
 }
+
+/** The same for several versions, one after the other: a line that two of them have added stands once. */
+export function joinAll(
+  first: readonly Node[],
+  versions: readonly { blocks: readonly Node[]; isOutdated: IsOutdated }[],
+): Omit<Joined, 'isRelated'> {
+  let blocks = [...first];
+  const changes: Joined['changes'] = new Map();
+  const twins: Joined['twins'] = new Map();
+  /** What the blocks were that have taken the place of others. */
+  const sources = new Map<Node, Node>();
+  for (const { blocks: others, isOutdated } of versions) {
+    const joined = joinBlocks(blocks, others, isOutdated);
+    for (const [kept, now] of joined.changes) {
+      const source = sources.get(kept) ?? kept;
+      changes.set(source, now);
+      sources.set(now, source);
+    }
+    for (const pair of joined.twins) twins.set(...pair);
+    blocks = joined.blocks;
+  }
+  return { blocks, changes, twins };
+}

@@ -1,6 +1,16 @@
-import type { Doc, Item } from 'yjs';
-import { itemsOf, type SharedType, typeIn } from '../moves/letters';
+import { ContentFormat, type Doc, type Item, XmlText } from 'yjs';
+import { deepEqual } from '../../../common/data/deepEqual';
+import {
+  type Counts,
+  type Formats,
+  isLive,
+  itemsOf,
+  lettersOfText,
+  type SharedType,
+  typeIn,
+} from '../moves/letters';
 import { namesOfBlocks } from './plainBlocks';
+import { formatsAttribute } from './sharedMarks';
 
 /** A page that has made a shared note of an ordinary one, and the saved version that it had. */
 interface SharedVersion {
@@ -28,38 +38,84 @@ export function sharedVersions(doc: Doc): SharedVersion[] {
   return versions.sort((a, b) => a.time - b.time || a.version - b.version);
 }
 
-/** Who wrote those versions of the note that stand beside the one that was shared first. */
-export function laterWriters(doc: Doc): Set<number> {
-  const [first, ...others] = sharedVersions(doc);
-  const later = others.filter(({ version }) => version !== first.version);
-  return new Set(later.flatMap(({ client, version }) => [client, version]));
+/** A version of the note that stands beside the one which was shared first. */
+interface LaterVersion {
+  writers: Set<number>;
+  /** Which versions have given way to a newer one when this one becomes part of the note. */
+  older: Set<number>;
 }
 
-/** Versions of which somebody has made another, which is there too. */
-export function olderVersions(doc: Doc): Set<number> {
+const joined = 'joined';
+
+/** They become part of the note in this order. */
+export function laterVersions(doc: Doc): LaterVersion[] {
   const versions = sharedVersions(doc);
-  const isMadeOf = (version: number, older: number) =>
-    versions.some(other => other.version === version && other.older.includes(older));
-  const older = versions.filter(({ version }) =>
-    versions.some(other => isMadeOf(other.version, version) && !isMadeOf(version, other.version)),
+  const madeOf = (version: number): Set<unknown> => {
+    const found = new Set<unknown>([version]);
+    for (const one of found)
+      for (const { older } of versions.filter(({ version }) => version === one))
+        for (const other of older) found.add(other);
+    return found;
+  };
+  const isNewer = (version: number, than: number) => madeOf(version).has(than) && !madeOf(than).has(version);
+  const parts = new Set(
+    versions.filter(({ older }, i) => !i || older.includes(joined)).map(({ version }) => version),
   );
-  return new Set(older.map(({ version }) => version));
+  const later = new Map<number, LaterVersion>();
+  for (const { client, version } of versions) {
+    if (!parts.has(version)) {
+      const isOld = [...parts].some(part => isNewer(part, version));
+      const older = isOld ? [version] : [...parts].filter(part => isNewer(version, part));
+      later.set(version, { writers: new Set([version]), older: new Set(older) });
+      parts.add(version);
+    }
+    later.get(version)?.writers.add(client);
+  }
+  return [...later.values()];
 }
+
+const settingIn = ({ content }: Item): unknown => content.getContent().at(-1);
+
+/** Formats without the name that each page gives a link. */
+const unnamed = (formats: Formats): Formats =>
+  Object.fromEntries(
+    Object.entries(formats).map(([name, value]) => [
+      name,
+      typeof value === 'object' && value && 'guid' in value ? { ...value, guid: null } : value,
+    ]),
+  );
+
+const sameFormats = (one: Formats, other: Formats): boolean =>
+  one === other || deepEqual(unnamed(one), unnamed(other));
 
 /** Whether nobody has changed a block since it was written as part of one of these versions. */
 export function isUntouched(type: SharedType | undefined, versions: ReadonlySet<number>): boolean {
-  const isOriginal = ({ id, deleted }: Item) => !deleted && versions.has(id.client);
+  const isFirst: Counts = ({ id }) => versions.has(id.client);
+  const isOriginal: Counts = item => !item.deleted && isFirst(item);
   if (!versions.size || !type?._item || !isOriginal(type._item)) return false;
-  const settings = [...type._map].filter(([name]) => !namesOfBlocks.includes(name));
+  const items = [...itemsOf(type)];
+  if (type instanceof XmlText) {
+    if (items.every(isOriginal)) return true;
+    if (!items.every(item => item.content instanceof ContentFormat || isOriginal(item))) return false;
+    const before = lettersOfText(type, isFirst);
+    return lettersOfText(type, isLive).every(({ formats }, i) => sameFormats(formats, before[i].formats));
+  }
+  const isSame = ([name, item]: [string, Item]) => {
+    if (namesOfBlocks.includes(name) || isOriginal(item)) return true;
+    if (name !== formatsAttribute || item.deleted) return false;
+    let before: Item | null = item;
+    while (before && !isFirst(before)) before = before.left;
+    return !!before && sameFormats(settingIn(item) as Formats, settingIn(before) as Formats);
+  };
   return (
-    settings.every(([, item]) => isOriginal(item)) &&
-    [...itemsOf(type)].every(
-      item => isOriginal(item) && (!typeIn(item) || isUntouched(typeIn(item), versions)),
-    )
+    [...type._map].every(isSame) &&
+    items.every(item => isOriginal(item) && (!typeIn(item) || isUntouched(typeIn(item), versions)))
   );
 }
 
-export function forgetLaterVersions(doc: Doc): void {
-  const later = laterWriters(doc);
-  for (const { client } of sharedVersions(doc)) if (later.has(client)) recordsOf(doc).delete(String(client));
+/** All versions are part of the note now. What was made of them may come yet. */
+export function noteJoined(doc: Doc): void {
+  const later = new Set(laterVersions(doc).flatMap(({ writers }) => [...writers]));
+  for (const { client, version, time, older } of sharedVersions(doc))
+    if (later.has(client)) recordsOf(doc).set(String(client), [version, time, ...older, joined]);
 }
