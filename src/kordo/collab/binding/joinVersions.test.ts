@@ -213,3 +213,26 @@ test.each([
   synchronize(...pages, late);
   for (const page of [...pages, late]) expect(linesIn(page)).toEqual(all.split(' '));
 });
+
+test.each(['one two three and more', 'See one two three', 'one two and a half three'])(
+  'words that one has locked stay so, though another has written in that line: "%s"',
+  async text => {
+    const old = [line('one two three')];
+    const secret = nodes.crypt.create({ ciphertext: 'c2VjcmV0' });
+    const locked = [nodes.p.create(null, [schema.text('one '), secret, schema.text(' three')])];
+    for (const isFirst of [true, false]) {
+      const newer = () => openShared(locked, [], 8, locked, old);
+      const first = isFirst && newer();
+      for (const now = Date.now(); Date.now() === now; );
+      const edited = openShared([line(text)], [], 9, old);
+      for (const now = Date.now(); Date.now() === now; );
+      const pages = [first || newer(), edited];
+      await started();
+      synchronize(...pages);
+      expect(join(edited)).toBe(true);
+      synchronize(...pages);
+      for (const page of pages) expect(linesIn(page)).toEqual([text.replace('two', '')]);
+      closeAll();
+    }
+  },
+);

@@ -2,7 +2,7 @@ import { Fragment, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { formOf } from './plainBlocks';
-import { commonEnds } from './textEdits';
+import { commonEnds, type TextEdit, textEdits } from './textEdits';
 
 interface Joined {
   blocks: Node[];
@@ -104,16 +104,64 @@ function joinedLine(kept: Node, other: Node): Node | undefined {
   return kept.copy(kept.content.cut(0, start).append(addition).append(kept.content.cut(start)));
 }
 
-/** Whether a block stands as it did in a version of which somebody has made the other. */
-type IsOutdated = (block: Node) => boolean;
+/** What somebody knows of blocks of which another has made new ones. */
+export interface Older {
+  /** Whether a block stands as it did then. */
+  isOutdated(block: Node): boolean;
+  /** How a line stood then. */
+  lineBefore?(line: Node): Node | undefined;
+}
 
-function joinedBlock(
-  kept: Node,
-  other: Node,
-  twins: Joined['twins'],
-  isOutdated: IsOutdated,
-): Node | undefined {
+/** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
+function placeAfter(edits: readonly TextEdit[], at: number): number {
+  let shift = 0;
+  for (const { from, to, newTo } of edits) {
+    if (from >= at) break;
+    if (to > at) return newTo;
+    shift = newTo - to;
+  }
+  return at + shift;
+}
+
+/** What somebody has written, and deleted, in an older version of a line goes into the newer one. */
+function withChanges(newer: Node, before: Node, now: Node): Node {
+  const things: string[] = [];
+  const [text, was, written] = [newer, before, now].map(line => lettersOf(line, things));
+  const since = textEdits(was, text);
+  let { content } = newer;
+  for (const { from, to, newFrom, newTo } of textEdits(was, written).reverse()) {
+    const [start, end] = [from, to].map(at => placeAfter(since, at));
+    const isThere = text.slice(start, end) === was.slice(from, to);
+    content = content
+      .cut(0, start)
+      .append(now.content.cut(newFrom, newTo))
+      .append(content.cut(isThere ? end : start));
+  }
+  return content === newer.content ? newer : newer.copy(content);
+}
+
+/** One has changed a line, and the other has written in it as it was before. */
+function changedByBoth(kept: Node, other: Node, { lineBefore }: Older): Node | undefined {
+  if (threadsIn(kept).size || threadsIn(other).size) return;
+  const changedSince = (newer: Node, line: Node) => {
+    const before = lineBefore?.(line);
+    return before?.textContent === newer.textContent ? undefined : before;
+  };
+  const otherBefore = changedSince(kept, other);
+  if (otherBefore && joinedLine(kept, otherBefore)) return withChanges(kept, otherBefore, other);
+  const keptBefore = changedSince(other, kept);
+  if (keptBefore && formOf(kept.copy()) === formOf(other.copy()) && joinedLine(keptBefore, other))
+    return kept.copy(withChanges(other, keptBefore, kept).content);
+}
+
+function joinedBlock(kept: Node, other: Node, twins: Joined['twins'], older: Older): Node | undefined {
+  const { isOutdated } = older;
   if (hasRole(kept, 'line') && hasRole(other, 'line')) {
+    const both = isOutdated(kept) || isOutdated(other) ? undefined : changedByBoth(kept, other, older);
+    if (both) {
+      twins.set(other, kept);
+      return both;
+    }
     const line = joinedLine(kept, other);
     if (!line || (isOutdated(kept) && formOf(kept.copy()) !== formOf(other.copy()))) return;
     twins.set(other, kept);
@@ -121,7 +169,7 @@ function joinedBlock(
     return isOutdated(kept) ? kept.copy(other.content) : line;
   }
   if (kept.type !== other.type || !hasRole(kept, 'list', 'item', 'box')) return;
-  const inner = joinBlocks(kept.children, other.children, isOutdated);
+  const inner = joinBlocks(kept.children, other.children, older);
   const content = Fragment.from(inner.blocks);
   if (!inner.isRelated || !kept.type.validContent(content)) return;
   for (const pair of inner.twins) twins.set(...pair);
@@ -137,8 +185,9 @@ const linesOf = (block: Node): Node[] => (block.isTextblock ? [block] : block.ch
 export function joinBlocks(
   kept: readonly Node[],
   others: readonly Node[],
-  isOutdated: IsOutdated = () => false,
+  older: Older = { isOutdated: () => false },
 ): Joined {
+  const { isOutdated } = older;
   const changes: Joined['changes'] = new Map();
   const twins: Joined['twins'] = new Map();
   const places = new Map<string, number[]>();
@@ -164,7 +213,7 @@ export function joinBlocks(
       for (const [at, line] of linesOf(block).entries()) twins.set(line, lines[at]);
     } else {
       for (let next = last + 1; place === undefined && next < kept.length && !taken.has(next); next++) {
-        const joined = joinedBlock(kept[next], block, twins, isOutdated);
+        const joined = joinedBlock(kept[next], block, twins, older);
         if (!joined) continue;
         place = next;
         taken.add(next);
@@ -188,15 +237,15 @@ export function joinBlocks(
 /** The same for several versions, one after the other: a line that two of them have added stands once. */
 export function joinAll(
   first: readonly Node[],
-  versions: readonly { blocks: readonly Node[]; isOutdated: IsOutdated }[],
+  versions: readonly (Older & { blocks: readonly Node[] })[],
 ): Omit<Joined, 'isRelated'> {
   let blocks = [...first];
   const changes: Joined['changes'] = new Map();
   const twins: Joined['twins'] = new Map();
   /** What the blocks were that have taken the place of others. */
   const sources = new Map<Node, Node>();
-  for (const { blocks: others, isOutdated } of versions) {
-    const joined = joinBlocks(blocks, others, isOutdated);
+  for (const { blocks: others, ...older } of versions) {
+    const joined = joinBlocks(blocks, others, older);
     for (const [kept, now] of joined.changes) {
       const source = sources.get(kept) ?? kept;
       changes.set(source, now);

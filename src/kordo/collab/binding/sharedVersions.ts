@@ -113,6 +113,20 @@ export function isUntouched(type: SharedType | undefined, versions: ReadonlySet<
   );
 }
 
+/** What a line held in one of these versions, with the letters that were deleted since. */
+export function contentIn(
+  line: SharedType | undefined,
+  versions: ReadonlySet<number>,
+): (string | SharedType)[] | undefined {
+  const isFirst: Counts = ({ id }) => versions.has(id.client);
+  if (!line?._item || !isFirst(line._item)) return;
+  return [...itemsOf(line)].filter(isFirst).flatMap((item): (string | SharedType)[] => {
+    const inner = typeIn(item);
+    if (inner instanceof XmlText) return lettersOfText(inner, isFirst).map(({ text }) => text);
+    return inner && !item.deleted ? [inner] : [];
+  });
+}
+
 /** All versions are part of the note now. What was made of them may come yet. */
 export function noteJoined(doc: Doc): void {
   const later = new Set(laterVersions(doc).flatMap(({ writers }) => [...writers]));
