@@ -721,6 +721,24 @@ test.each<[string, () => unknown]>([
   expect(remark).toEqual({ htmlContent: expect.stringContaining('green tea'), author: 7 });
 });
 
+test('the first key after a remark was closed for a moment makes no node, though the map isn’t drawn yet', async () => {
+  await open();
+  for (const [key, keyCode] of [
+    ['Tab', 9],
+    ['Enter', 13],
+  ] as const) {
+    run(['navigateto', 'c'], 'editnoderemark');
+    await userEvent.keyboard('x');
+    run(['changereadonlystatus', true], ['changereadonlystatus', false]);
+    const press = new KeyboardEvent('keydown', { key, keyCode, bubbles: true, cancelable: true });
+    document.body.dispatchEvent(press);
+    expect(shown()).toBe(start);
+    // A new line is the remark's.
+    if (key === 'Enter')
+      expect([press.defaultPrevented, document.activeElement?.id]).toEqual([false, 'qz-editor-core']);
+  }
+});
+
 test('a pasted node keeps its markup and the fields of newer clients, and loses what runs', async () => {
   await open();
   const html = "<p style='margin: 0;'><span style='color: #FF0000'>x</span></p>";

@@ -109,7 +109,8 @@ export function listenToKeys(layout: TreeLayout): void {
     if (document.getElementById('mindmap__preview-container')) return;
 
     // These leave a text also when something else has closed it: what comes next is meant for another node.
-    if (!layout.editingNode && !layout.clickedNode && leaving.includes(key)) template.textBox.goOn();
+    const leaves = leaving.includes(key) && !template.textBox.hasInterruptedRemark;
+    if (!layout.editingNode && !layout.clickedNode && leaves) template.textBox.goOn();
     const { editingNode, singleNode } = layout;
     const isOnPicture = layout.clickedNodeIcon || template.framedImage;
     const isLine = key === KEY_CODE.ENTER && template.textBox.hasInterruptedRemark;
