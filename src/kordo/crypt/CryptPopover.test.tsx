@@ -11,6 +11,7 @@ import { dispatchToStore, editorStore } from '../base/store/editorStore';
 import { openNote, p } from '../base/testing/noteView';
 import { standingNote } from '../base/testing/standingNote';
 import { CryptPopover } from './CryptPopover';
+import { encryptText } from './cipher/textCipher';
 import { cryptCommand } from './cryptCommand';
 import { cryptFeature } from './cryptFeature';
 
@@ -45,9 +46,13 @@ const hints = () => {
 const isDone = () => !editorStore.getState().cryptPopover.show && view.hasFocus();
 const fields = () => document.querySelectorAll<HTMLInputElement>('form input');
 
-function lock(text: string): void {
+function select(text: string): void {
   const from = 1 + view.state.doc.textBetween(1, view.state.doc.content.size - 1, ' ', '*').indexOf(text);
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, from + text.length)));
+}
+
+function lock(text: string): void {
+  select(text);
   const { state, dispatch } = view;
   cryptCommand.execCommand!({ name: 'crypt', value: undefined, state, dispatch: dispatch.bind(view), view });
 }
@@ -106,4 +111,19 @@ test('only a pass phrase that was given twice alike locks a text, and the same o
     await expect.poll(isDone).toBe(true);
   }
   expect(shown()).toBe('one two three');
+});
+
+test('a text that one selects while the page looks at the pass phrase for another stays readable', async () => {
+  lock('two');
+  for (const phrases of [['pass', 'pass', ''], ['pass']]) {
+    await submit(...phrases);
+    select('one');
+    // No less work than the page has.
+    for (let i = 0; i < 4; i++) await encryptText('pass', 'one');
+    expect(shown()).toBe('one two three');
+    lock('three');
+  }
+  await submit('pass');
+  await expect.poll(isDone).toBe(true);
+  expect(shown()).toBe('one two *');
 });

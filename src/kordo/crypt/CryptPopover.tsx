@@ -23,6 +23,7 @@ import {
   lockSelection,
   markupShownBy,
   restoreText,
+  selectedText,
   showText,
   unlockSelection,
 } from './lockedText';
@@ -174,9 +175,10 @@ function NewPassphrase({ title }: CryptPopoverState) {
   const submit = async (key: string) => {
     if (again !== key) return t('Not match');
     const { view } = getEditorInstance()!;
+    const selected = selectedText(view.state);
     // Once the text is locked, the next key belongs to the note, and the next text gets the same pass phrase.
     await passphraseMemory({ type: 'set', options: { key, hint } })();
-    if (!(await lockSelection(view, key, hint))) return t('Unknown Error');
+    if (!(await lockSelection(view, key, hint, selected))) return t('Unknown Error');
     close();
   };
   return (
@@ -206,8 +208,10 @@ function NewPassphrase({ title }: CryptPopoverState) {
 function KnownPassphrase({ title, ...request }: CryptPopoverState) {
   const hint = passphraseMemory({ type: 'hint' });
   const submit = async (key: string) => {
+    const { view } = getEditorInstance()!;
+    const selected = selectedText(view.state);
     if (await passphraseMemory({ type: 'verify', options: { key } })()) {
-      if (!(await lockSelection(getEditorInstance()!.view, key, hint || ''))) return t('Unknown Error');
+      if (!(await lockSelection(view, key, hint || '', selected))) return t('Unknown Error');
       close();
     } else dispatchToStore(showConfirmCryptPopover(request));
     return undefined;

@@ -68,8 +68,12 @@ function blocksOf(markup: string, schema: Schema): Fragment {
 }
 
 /** Puts a lock on the selected text. False when something else is selected by the time it is ready. */
-export async function lockSelection(view: EditorView, passphrase: string, hint: string): Promise<boolean> {
-  const selected = selectedText(view.state);
+export async function lockSelection(
+  view: EditorView,
+  passphrase: string,
+  hint: string,
+  selected = selectedText(view.state),
+): Promise<boolean> {
   const { state } = view;
   const ciphertexts = await Promise.all(
     selectedParts(state).map(({ from, to }) => encryptText(passphrase, markupOf(state, from, to))),
