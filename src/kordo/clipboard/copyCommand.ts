@@ -68,7 +68,7 @@ function copyBesideDocument(
   if (isInsideTextInput(anchor) && !findAncestorElement(anchor, hasClass('codeblock-root'), 'BODY', true)) {
     const field = findTextInput(anchor);
     const payload = copyFromTextInput(field);
-    if (cutting) deleteTextInputSelection(field);
+    if (cutting && payload.plain) deleteTextInputSelection(field);
     return payload;
   }
   if (!findAncestorElement(anchor, hasClass('nestedSelectable'))) return null;

@@ -56,6 +56,9 @@ describe('page elements', () => {
     document.body.addEventListener('change', changed, { once: true });
     input.setSelectionRange(1, 3);
     expect(copyFromTextInput(input).plain).toBe('it');
+    input.type = 'password';
+    expect(copyFromTextInput(input).plain).toBe('');
+    input.type = 'text';
     insertIntoTextInput(input, 'AB');
     expect([input.value, input.selectionStart, changed.mock.calls.length]).toEqual(['tABle', 3, 1]);
     expect([isInsideTextInput(input), isInsideTextInput(document.body)]).toEqual([true, false]);

@@ -28,13 +28,13 @@ function selectionOf(field: TextField, staleStart: number): [start: number, end:
   return [valid(field.selectionStart, staleStart), valid(field.selectionEnd, length)];
 }
 
-/** In the shape of a copy from the note. */
+/** In the shape of a copy from the note. A pass phrase doesn't leave its field, as in every browser. */
 export function copyFromTextInput(field: TextField | null): {
   resources: never[];
   html: string;
   plain: string;
 } {
-  const plain = field?.value ? field.value.slice(...selectionOf(field, 0)) : '';
+  const plain = field?.value && field.type !== 'password' ? field.value.slice(...selectionOf(field, 0)) : '';
   return { resources: [], html: '', plain };
 }
 
