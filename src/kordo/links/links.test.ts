@@ -110,6 +110,13 @@ test.each(['ab', 'other words'])(
   },
 );
 
+test('who links a whole line writes on behind it, and not in the next one', () => {
+  const view = openEditor(p('|one'), p('|two'));
+  create(view, 'http://a');
+  expect(shape(view)).toBe('p(link(one)) p(two)');
+  expect(view.state.selection.toJSON()).toEqual({ type: 'text', anchor: 4, head: 4 });
+});
+
 test('no address that runs code becomes a link, and no picture becomes text', () => {
   const view = openEditor(p('|a|'));
   expect(canRun(view, createLinkCommand, 'createlink', 'javascript:alert(1)')).toBe(false);

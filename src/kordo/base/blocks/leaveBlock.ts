@@ -10,6 +10,7 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../config/platform';
 import { startsWithLine, textAfterBlock } from '../document/places';
+import { trimSelectionRange } from '../document/selectionRanges';
 import { pluginKeys } from '../editor/pluginKeys';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
@@ -81,10 +82,13 @@ export function leaveBlock(tr: Transaction): Transaction {
   return line ? tr.setSelection(TextSelection.create(doc, line.$from.end())) : tr;
 }
 
-/** What was to be done with the selected text or cells is done, or can't be: one writes on behind them. */
+/**
+ * What was to be done with the selected text or cells is done, or can't be: one writes on behind them. That isn't the
+ * next line, where a selection of whole lines ends.
+ */
 export function leaveText(tr: Transaction, end?: number): Transaction {
   const { selection, doc } = tr;
   if (selection instanceof NodeSelection) return tr;
-  const $end = doc.resolve(end ?? Math.max(...selection.ranges.map(({ $to }) => $to.pos)));
-  return tr.setSelection(Selection.findFrom($end, -1, true) ?? selection);
+  const ends = selection.ranges.map(range => trimSelectionRange(range).$to.pos);
+  return tr.setSelection(Selection.findFrom(doc.resolve(end ?? Math.max(...ends)), -1, true) ?? selection);
 }

@@ -102,7 +102,7 @@ function Bar() {
               onCancel={endWriting}
               onSend={(text, atMentionUsers) => {
                 const { view } = getEditorInstance()!;
-                const { to } = view.state.selection;
+                const { to } = leaveText(view.state.tr).selection;
                 const refusal = sendComment('addThread', { ...selection, text, atMentionUsers });
                 if (refusal) return refusal;
                 // The thread that has just been shown stays so.
