@@ -185,6 +185,36 @@ test.each(['at once', 'one after the other'])(
   },
 );
 
+test.each([
+  ['which knows the older version', true],
+  ['which has only read that', false],
+])(
+  'what one device, %s, has locked in a table stays so when another writes there in the older one',
+  async (_, isKnown) => {
+    const { guid } = await notes.create({ title: 'Shared' });
+    const pages = [await openPage('1'), await openPage('1', 'android')];
+    const cells = (secret: string) =>
+      `<table><tbody><tr><td>bank</td><td>${secret}</td></tr><tr><td>note</td><td>more</td></tr></tbody></table>`;
+    const [old, now] = ['pin 1234', '<vq-crypt cipher="AES" length="128">c2VjcmV0</vq-crypt>'].map(
+      secret => `<vq-note><div>one</div>${cells(secret)}<div>end</div></vq-note>`,
+    );
+    await pages[0].setup(isKnown ? old : now, { guid });
+    if (isKnown) {
+      await pages[0].call('execCommand', 'content', { content: now, allowUndo: true });
+      await pages[0].content();
+    }
+    await pages[1].setup(old, { guid });
+    await typeAt(pages[1], 'more', ' new');
+    await Promise.all(pages.map(page => page.call('execCommand', 'convertRte')));
+    for (const page of pages) {
+      await expect.poll(() => linesOf(page)).toEqual(['one', 'bank', '', 'note', 'more new', 'end']);
+      expect(await page.content()).not.toContain('1234');
+    }
+    await pages[1].page.keyboard.type('er');
+    for (const page of pages) await expect.poll(() => linesOf(page)).toContain('more newer');
+  },
+);
+
 /** The service takes the note, and the page never hears of it. */
 async function shareUnheard(editor: EditorPage): Promise<void> {
   await onceSent(editor, 'this.close(); window.isSent = true;');

@@ -76,7 +76,7 @@ import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
 import { commentsAttribute, hiddenAttributes, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
-import { contentIn, isUntouched, laterVersions, noteJoined } from './sharedVersions';
+import { contentIn, isUntouched, laterVersions, namesSetSince, noteJoined } from './sharedVersions';
 import { type StrayThreads, strayThreads } from './strayThreads';
 import type { Stretch } from './textEdits';
 import { writeFragment } from './writeShared';
@@ -760,13 +760,14 @@ export class CollabBinding {
       later.map(version => ({
         blocks: blocks.filter(block => versionOf(block) === version),
         isOutdated: block => isUntouched(mapping.elementOf(block), version.older),
-        lineBefore: line => {
-          const content = contentIn(mapping.elementOf(line), version.older)?.flatMap(part => {
+        lineBefore: (line, unknown) => {
+          const content = contentIn(mapping.elementOf(line), version.older, unknown)?.flatMap(part => {
             if (typeof part === 'string') return part ? state.schema.text(part) : [];
             return mapping.nodeOf(part) ?? [];
           });
           return content && line.copy(Fragment.from(content));
         },
+        setSince: block => namesSetSince(mapping.elementOf(block), version.older),
       })),
     );
     const note = whole.copy(Fragment.from(joined.blocks));

@@ -17,12 +17,14 @@ interface Version {
   blocks: Node[];
   /** What its page had read before that was saved. */
   loaded?: Node[];
+  /** What was saved, if its user has written on. */
+  saved?: Node[];
 }
 
 const share = (...notes: Node[][]) => shareVersions(...notes.map(blocks => ({ blocks })));
 const shareVersions = async (...versions: Version[]) => {
-  const pages = versions.map(({ blocks, loaded }, i) => {
-    const page = openShared(blocks, [], i + 1, blocks, loaded);
+  const pages = versions.map(({ blocks, loaded, saved = blocks }, i) => {
+    const page = openShared(blocks, [], i + 1, saved, loaded);
     // What was shared first stands first: no two in the same moment.
     for (const now = Date.now(); Date.now() === now; );
     return page;
@@ -236,3 +238,182 @@ test.each(['one two three and more', 'See one two three', 'one two and a half th
     }
   },
 );
+
+/** Cells stand apart by "|", rows by "/" and a cell's lines by ",". A "*" is a lock. */
+let locks = 0;
+const lineOf = (text: string) =>
+  nodes.p.create(
+    null,
+    text.split(/(\*)/).flatMap(piece => {
+      if (piece === '*') return nodes.crypt.create({ ciphertext: `secret${++locks}` });
+      return piece ? schema.text(piece) : [];
+    }),
+  );
+const rowsOf = (text: string, first: object | null = null) =>
+  text.split('/').map((row, i) =>
+    nodes.tr.create(
+      null,
+      row.split('|').map((cell, at) => nodes.td.create(i || at ? null : first, cell.split(',').map(lineOf))),
+    ),
+  );
+const tableKinds: Record<string, (text: string, titles?: string) => Node> = {
+  plain: text => nodes.table.create(null, rowsOf(text)),
+  smart: (text, titles = 'ab') =>
+    nodes.smarttable.create(
+      { headInfos: titles.split('').map(text => ({ text, style: {}, cellStyle: {}, countType: 'count' })) },
+      rowsOf(text),
+    ),
+  merged: text =>
+    nodes.table.create(null, rowsOf(`wide/${text}`, { colspan: text.split('/')[0].split('|').length })),
+};
+const tablesIn = ({ view }: Client) => {
+  const cellText = (cell: Node) =>
+    cell.children.map(({ children }) => children.map(({ text }) => text ?? '*').join('')).join();
+  const tables = view.state.doc.children.filter(({ type }) => type.spec.tableRole);
+  return tables.map(({ children }) =>
+    children
+      .map(row => row.children.map(cellText).join('|'))
+      .join('/')
+      .replace('wide/', ''),
+  );
+};
+
+test.each([
+  ['bank|pin 1234/note|x', 'bank|*/note|x', 'bank|pin 1234/note|xyz', 'bank|*/note|xyz'],
+  ['bank|pin 1234/note|x', 'bank|pin 1234/note|x', 'bank|pin 1234/note|1 new', 'bank|pin 1234/note|1 new'],
+  ['bank|pin 1234/note|x', 'bank|pin */note|x', 'bank|pin 1234 new/note|x', 'bank|pin * new/note|x'],
+  ['bank|pin 1234/note|x', 'bank|*/note|x', 'bank|pin 1234 new/note|x', 'bank|* new/note|x'],
+  ['bank|pin 1234/note|x', 'bank|pin 1234/note|y', 'bank|*/note|x', 'bank|*/note|y'],
+  ['bank|pin 1234/note|x', 'bank|*/note|x', '|pin 1234/note|y', '|*/note|y'],
+  ['bank|one,pin 1234/note|x', 'bank|one,*/note|x', 'bank|one,pin 1234/note|x,y', 'bank|one,*/note|x,y'],
+  ['|pin', '|*', 'a|pin', 'a|*'],
+])(
+  'a table "%s" that one device has saved as "%s", and another has as "%s", is "%s" for both',
+  async (was, now, edited, all) => {
+    for (const [kind, make] of Object.entries(tableKinds)) {
+      const old = [line('one'), make(was)];
+      const versions = [
+        { blocks: [line('one'), make(now)], loaded: old },
+        { blocks: [line('one'), make(edited)], saved: old },
+      ];
+      for (const isNewerFirst of [true, false])
+        for (const who of [[0], [1], [0, 1]]) {
+          const pages = await shareVersions(...(isNewerFirst ? versions : [...versions].reverse()));
+          for (const at of who) expect(join(pages[at])).toBe(true);
+          synchronize(...pages);
+          for (const page of pages)
+            expect([kind, isNewerFirst, who, tablesIn(page)]).toEqual([kind, isNewerFirst, who, [all]]);
+          closeAll();
+        }
+    }
+  },
+);
+
+test.each([
+  // Both were saved: nobody knows what the table was before.
+  ['bank|*/note|x', 'bank|pin 1234/note|xyz', ['bank|*/note|xyz']],
+  ['bank|code */note|x', 'bank|code 1234/note|x y', ['bank|code */note|x y']],
+  ['bank|*/note|x/new|row', 'bank|pin 1234/note|xyz', ['bank|*/note|x/new|row', 'bank|*/note|xyz']],
+  ['bank|a|*/note||x', 'bank|pin 1234/note|xyz', ['bank|a|*/note||x', 'bank|*/note|xyz']],
+  ['a|b/c|d', 'a|1/2|3', ['a|b/c|d', 'a|1/2|3']],
+])('what one has locked in "%s" is so in another version of that table, "%s"', async (one, other, all) => {
+  for (const isReversed of [false, true])
+    for (const make of [tableKinds.plain, tableKinds.merged]) {
+      const versions = [one, other].map(text => [make(text)]);
+      const pages = await share(...(isReversed ? versions.reverse() : versions));
+      expect(join(pages[1])).toBe(true);
+      synchronize(...pages);
+      for (const page of pages) expect(tablesIn(page).sort()).toEqual(all.sort());
+      closeAll();
+    }
+});
+
+test('a new title of a column stays when another writes in an older version of the table', async () => {
+  const old = [tableKinds.smart('one|two')];
+  const versions = [
+    { blocks: [tableKinds.smart('one|two', 'ac')], loaded: old },
+    { blocks: [tableKinds.smart('one|two and more')], saved: old },
+  ];
+  for (const order of [versions, [...versions].reverse()]) {
+    const pages = await shareVersions(...order);
+    expect(join(pages[1])).toBe(true);
+    synchronize(...pages);
+    for (const page of pages) {
+      expect(tablesIn(page)).toEqual(['one|two and more']);
+      const [{ attrs }] = page.view.state.doc.children;
+      expect(attrs.headInfos.map(({ text }: { text: string }) => text)).toEqual(['a', 'c']);
+    }
+    closeAll();
+  }
+});
+
+test.each([
+  ['one/pin 1234/end', 'one/*/end', 'one/pin 1234 new/end', '*, new,end,one'],
+  ['one/pin 1234/end', 'one/pin 1234/end new', 'one/*/end', '*,end new,one'],
+])(
+  'of the lines "%s" one device has "%s" and another "%s": what is locked stays so',
+  async (was, now, edited, all) => {
+    const [old, newer, written] = [was, now, edited].map(text => text.split('/').map(lineOf));
+    const versions = [
+      { blocks: newer, loaded: old },
+      { blocks: written, saved: old },
+    ];
+    for (const order of [versions, [...versions].reverse()]) {
+      const pages = await shareVersions(...order);
+      expect(join(pages[1])).toBe(true);
+      synchronize(...pages);
+      for (const { view } of pages) {
+        const lines = view.state.doc.children.map(({ children }) =>
+          children.map(({ text }) => text ?? '*').join(''),
+        );
+        expect(lines.sort().join()).toBe(all.split(',').sort().join());
+      }
+      closeAll();
+    }
+  },
+);
+
+test('nobody can read what one has locked in a table, and all that was written there since is in it', () => {
+  const names = ['alpha', 'bravo', 'gamma', 'delta', 'lemon', 'tango'];
+  const done = fc.constantFrom('nothing', 'written', 'locked', 'half locked');
+  const changes = fc.array(done, { minLength: names.length, maxLength: names.length });
+  const cellAfter = (name: string, what: string, who: string) =>
+    ({ written: `${name} secret ${who}${name}`, locked: '*', 'half locked': `${name} *` })[what] ??
+    `${name} secret`;
+  const textAfter = (whats: string[], who: string) =>
+    [0, 2, 4].map(at => [at, at + 1].map(i => cellAfter(names[i], whats[i], who)).join('|')).join('/');
+  return fc.assert(
+    fc.asyncProperty(changes, changes, fc.boolean(), fc.boolean(), async (one, other, isKnown, isFirst) => {
+      const nothing = names.map(() => 'nothing');
+      const [was, now, edited] = [nothing, one, other].map((whats, i) => [
+        line('one'),
+        tableKinds.plain(textAfter(whats, 'xyz'[i])),
+      ]);
+      const versions = isKnown
+        ? [
+            { blocks: now, loaded: was },
+            { blocks: edited, saved: was },
+          ]
+        : [{ blocks: now }, { blocks: edited }];
+      const pages = await shareVersions(...(isFirst ? versions : versions.reverse()));
+      expect(join(pages[1])).toBe(true);
+      synchronize(...pages);
+      for (const page of pages) {
+        const tables = tablesIn(page);
+        const text = tables.join();
+        for (const [i, name] of names.entries()) {
+          const isLocked = [one[i], other[i]].some(what => what.includes('locked'));
+          if (isLocked) expect(text).not.toContain(`${name} secret`);
+          for (const [who, what, another] of [
+            ['y', one[i], other[i]],
+            ['z', other[i], one[i]],
+          ])
+            if (what === 'written' && !another.includes('locked')) expect(text).toContain(who + name);
+        }
+        if (isKnown) expect(tables).toHaveLength(1);
+      }
+      closeAll();
+    }),
+    { numRuns: 60 },
+  );
+});

@@ -1,8 +1,20 @@
 import { Fragment, type Node } from 'prosemirror-model';
-import { Transform } from 'prosemirror-transform';
+import { TableMap } from 'prosemirror-tables';
+import { deepEqual } from '../../../common/data/deepEqual';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { formOf } from './plainBlocks';
-import { commonEnds, type TextEdit, textEdits } from './textEdits';
+import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { readHeadInfos } from '../../base/tables/headInfos';
+import { bestInOrder } from './alignChildren';
+import {
+  addedTo,
+  changedByBoth,
+  hasLocked,
+  joinedLine,
+  lineInCell,
+  type Older,
+  withComments,
+} from './joinLines';
+import { formOf, namesOfBlocks } from './plainBlocks';
 
 interface Joined {
   blocks: Node[];
@@ -14,144 +26,157 @@ interface Joined {
   isRelated: boolean;
 }
 
-const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
-  const threads = new Map<string, [number, number]>();
-  node.descendants((inner, pos) => {
-    for (const { type, attrs } of inner.marks)
-      if (type.name === 'comment')
-        threads.set(attrs.id, [threads.get(attrs.id)?.[0] ?? pos, pos + inner.nodeSize]);
-  });
-  return threads;
+/** What either has set stays; where nobody knows who has, that of the first. */
+function joinedAttrs(kept: Node, other: Node, { setSince }: Older): Node['attrs'] {
+  const ofOther = setSince?.(other);
+  const ofKept = ofOther ? undefined : setSince?.(kept);
+  const [newer, older] = ofKept ? [other, kept] : [kept, other];
+  const attrs = { ...newer.attrs };
+  for (const name of ofOther ?? ofKept ?? []) if (name in attrs) attrs[name] = older.attrs[name];
+  for (const name of namesOfBlocks) if (name in attrs) attrs[name] = kept.attrs[name];
+  return attrs;
+}
+
+const withParts = (kept: Node, attrs: Node['attrs'], parts: readonly Node[]): Node => {
+  const content = Fragment.from(parts);
+  return kept.content.eq(content) && deepEqual(kept.attrs, attrs)
+    ? kept
+    : kept.type.create(attrs, content, kept.marks);
 };
 
-/** Both read the same, but each may have been commented. */
-function withComments(kept: Node, other: Node): Node {
-  const tr = new Transform(kept);
-  const known = threadsIn(kept);
-  for (const [id, range] of threadsIn(other))
-    if (!known.has(id)) tr.addMark(...range, kept.type.schema.marks.comment.create({ id }));
-  return tr.doc;
+const isBlank = ({ childCount, firstChild }: Node) =>
+  childCount === 1 && !!firstChild?.isTextblock && !firstChild.childCount;
+
+interface JoinedCell {
+  cell: Node;
+  /** Whether the two tell that their tables are the same one: more than 0 if so, less if they contradict that. */
+  likeness: number;
 }
 
-/** A line of one letter, or of a number, may be the start of another by chance. */
-const leastLikeness = 2;
-const splitsNumber = (text: string, at: number) =>
-  /\d/.test(text.charAt(at - 1)) && /\d/.test(text.charAt(at));
-
-/** A shorter line that another only holds in two pieces, as "buy sweets" holds "bus", is another line. */
-const leastInPieces = 8;
-const splitsWord = (text: string, at: number) =>
-  /\p{L}/u.test(text.charAt(at - 1)) && /^(?!\p{Script=Han})\p{L}/u.test(text.charAt(at));
-
-/** Whether words were added to a line, and not letters that happen to stand between its own. */
-const holdsWords = (longer: string, shorter: string): boolean =>
-  shorter.length >= leastInPieces ||
-  Array.from({ length: shorter.length + 1 }, (_, at) => at).some(
-    at =>
-      !splitsWord(shorter, at) &&
-      longer.startsWith(shorter.slice(0, at)) &&
-      longer.endsWith(shorter.slice(at)),
+/** What two have made of one cell. Of two values of a smart table's cell only one can stand there. */
+function joinedCell(kept: Node, other: Node, twins: Joined['twins'], older: Older): JoinedCell | undefined {
+  const { isOutdated, setSince } = older;
+  const attrs = joinedAttrs(kept, other, older);
+  const made = (parts: readonly Node[], likeness: number, own = attrs) => ({
+    cell: withParts(kept, own, parts),
+    likeness,
+  });
+  const isKnown = !!(setSince?.(kept) ?? setSince?.(other));
+  const values = [kept, other].map(({ attrs }) => attrs.cellValue).filter(Boolean);
+  if (!isKnown && values.length > 1 && !deepEqual(values[0], values[1])) return;
+  const isSame = !!kept.textContent && kept.textContent === other.textContent;
+  const lines = [kept, other].flatMap(({ childCount, firstChild }) =>
+    childCount === 1 && hasRole(firstChild, 'line') ? firstChild! : [],
   );
-
-/** What stands among the letters of a line reads as one of them, and the same in each line that holds it. */
-function letterFor(thing: Node, things: string[]): string {
-  const form = formOf(thing);
-  if (!things.includes(form)) things.push(form);
-  return String.fromCharCode(0xe000 + things.indexOf(form));
-}
-
-const lettersOf = (line: Node, things: string[]): string =>
-  line.children.map(child => child.text ?? letterFor(child, things)).join('');
-
-/** Fewer letters beside a locked text don't tell which line it was. */
-const leastBesideLock = 4;
-
-/** Whether one line reads as the other, with these `letters`, did before some of its words were locked. */
-function isLocked(line: Node, letters: string, things: string[]): boolean {
-  const texts = [''];
-  for (const child of line.children) {
-    const text = child.text ?? letterFor(child, things);
-    if (child.type.name === 'crypt' && !letters.includes(text)) texts.push('');
-    else texts.push(texts.pop() + text);
+  const isOld = [kept, other, ...lines].some(isOutdated);
+  const line = lines.length > 1 && lineInCell(lines[0], lines[1], older);
+  const isNew = !isKnown && isBlank(kept);
+  const own = isNew ? { ...other.attrs, blockId: kept.attrs.blockId } : attrs;
+  if (line) {
+    twins.set(lines[1], lines[0]);
+    return made([line], Number(isSame || !(isOld || isNew || (!isKnown && isBlank(other)))), own);
   }
-  const [first, last] = [texts[0], texts.at(-1)!];
-  if (texts.length < 2 || texts.join('').trim().length < leastBesideLock) return false;
-  let end = letters.startsWith(first) ? first.length : -1;
-  for (const text of texts.slice(1, -1)) {
-    const at = end < 0 ? -1 : letters.indexOf(text, end);
-    end = at < 0 ? -1 : at + text.length;
+  if (isBlank(other)) return made(kept.children, 0);
+  if (isBlank(kept)) return made(other.children, 0, own);
+  const inner = joinBlocks(kept.children, other.children, older, [kept, other]);
+  const parts = inner.blocks;
+  const isLocked = hasLocked([kept], [other]) || hasLocked([other], [kept]);
+  const isOneValue = typeInfoOf(kept).type !== 'text';
+  if (isOneValue && parts.length > Math.max(kept.childCount, other.childCount)) return;
+  if (!kept.type.validContent(Fragment.from(parts))) return;
+  for (const pair of inner.twins) twins.set(...pair);
+  return made(parts, inner.isRelated || isLocked ? 1 : isOld ? 0 : -1);
+}
+
+const isSameGrid = (one: Node, other: Node): boolean =>
+  one.childCount === other.childCount &&
+  one.children.every((row, i) => {
+    const cells = other.child(i).children;
+    return (
+      row.childCount === cells.length &&
+      row.children.every(({ attrs }, at) =>
+        ['colspan', 'rowspan'].every(name => attrs[name] === cells[at].attrs[name]),
+      )
+    );
+  });
+
+const titlesOf = ({ attrs }: Node) => readHeadInfos(attrs.headInfos).map(({ text }) => text);
+
+/** Tables with the same rows and columns are joined cell by cell. */
+function joinedTable(kept: Node, other: Node, twins: Joined['twins'], older: Older): Node | undefined {
+  const { isOutdated, setSince } = older;
+  if (isOutdated(kept) || isOutdated(other) || !isSameGrid(kept, other)) return;
+  const set = setSince?.(other) ?? setSince?.(kept);
+  if ((!set || set.includes('headInfos')) && !deepEqual(titlesOf(kept), titlesOf(other))) return;
+  const lines: Joined['twins'] = new Map();
+  let likeness = 0;
+  const rows: Node[] = [];
+  for (const [i, row] of kept.children.entries()) {
+    const cells: Node[] = [];
+    for (const [at, cell] of row.children.entries()) {
+      const joined = joinedCell(cell, other.child(i).child(at), lines, older);
+      if (!joined) return;
+      cells.push(joined.cell);
+      likeness += joined.likeness;
+    }
+    rows.push(withParts(row, joinedAttrs(row, other.child(i), older), cells));
   }
-  return end >= 0 && letters.length >= end + last.length && letters.endsWith(last);
+  if (likeness <= 0) return;
+  for (const pair of lines) twins.set(...pair);
+  return withParts(kept, joinedAttrs(kept, other, older), rows);
 }
 
-/** A line to which words were added holds the one without them. */
-function joinedLine(kept: Node, other: Node): Node | undefined {
-  const things: string[] = [];
-  const [text, added] = [kept, other].map(line => lettersOf(line, things));
-  // What somebody has locked isn't in the clear again.
-  if (isLocked(kept, added, things)) return kept;
-  if (isLocked(other, text, things)) return kept.copy(other.content);
-  const [start, end] = commonEnds(text, added);
-  const least = Math.min(text.length, added.length);
-  const [shorter, longer] = text.length < added.length ? [text, added] : [added, text];
-  const isAddition = start + end === least && holdsWords(longer, shorter);
-  const words = Math.min(kept.textContent.length, other.textContent.length);
-  const isSure = words >= leastLikeness && ![start, longer.length - end].some(at => splitsNumber(longer, at));
-  const threads = threadsIn(kept);
-  if (!isAddition || !isSure || [...threadsIn(other).keys()].some(id => !threads.has(id))) return;
-  if (longer === text) return kept;
-  const addition = other.content.cut(start, added.length - end);
-  return kept.copy(kept.content.cut(0, start).append(addition).append(kept.content.cut(start)));
+/** The cells of a table by rows and columns; one that spans several stands in each of them. */
+function gridOf(table: Node): (Node | undefined)[][] {
+  const { map, width, height } = TableMap.get(table);
+  return Array.from({ length: height }, (_, row) =>
+    map.slice(row * width, (row + 1) * width).map(at => (at && table.nodeAt(at)) || undefined),
+  );
 }
 
-/** What somebody knows of blocks of which another has made new ones. */
-export interface Older {
-  /** Whether a block stands as it did then. */
-  isOutdated(block: Node): boolean;
-  /** How a line stood then. */
-  lineBefore?(line: Node): Node | undefined;
-}
-
-/** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
-function placeAfter(edits: readonly TextEdit[], at: number): number {
-  let shift = 0;
-  for (const { from, to, newTo } of edits) {
-    if (from >= at) break;
-    if (to > at) return newTo;
-    shift = newTo - to;
-  }
-  return at + shift;
-}
-
-/** What somebody has written, and deleted, in an older version of a line goes into the newer one. */
-function withChanges(newer: Node, before: Node, now: Node): Node {
-  const things: string[] = [];
-  const [text, was, written] = [newer, before, now].map(line => lettersOf(line, things));
-  const since = textEdits(was, text);
-  let { content } = newer;
-  for (const { from, to, newFrom, newTo } of textEdits(was, written).reverse()) {
-    const [start, end] = [from, to].map(at => placeAfter(since, at));
-    const isThere = text.slice(start, end) === was.slice(from, to);
-    content = content
-      .cut(0, start)
-      .append(now.content.cut(newFrom, newTo))
-      .append(content.cut(isThere ? end : start));
-  }
-  return content === newer.content ? newer : newer.copy(content);
-}
-
-/** One has changed a line, and the other has written in it as it was before. */
-function changedByBoth(kept: Node, other: Node, { lineBefore }: Older): Node | undefined {
-  if (threadsIn(kept).size || threadsIn(other).size) return;
-  const changedSince = (newer: Node, line: Node) => {
-    const before = lineBefore?.(line);
-    return before?.textContent === newer.textContent ? undefined : before;
+/** Which cells of two tables are the same ones, though rows or columns have come or gone. */
+function cellPairs(one: Node, other: Node): [Node, Node][] {
+  const grids = [one, other].map(gridOf);
+  const [rows, columns] = [grids.map(grid => [...grid.keys()]), grids.map(([row]) => [...row.keys()])];
+  let isRelated = false;
+  const likeness = (a?: Node, b?: Node) => {
+    if (!a || !b) return 0;
+    if (a.textContent && a.textContent === b.textContent) {
+      isRelated = true;
+      return 1;
+    }
+    return hasLocked([a], [b]) || hasLocked([b], [a]) ? 0.1 : 0;
   };
-  const otherBefore = changedSince(kept, other);
-  if (otherBefore && joinedLine(kept, otherBefore)) return withChanges(kept, otherBefore, other);
-  const keptBefore = changedSince(other, kept);
-  if (keptBefore && formOf(kept.copy()) === formOf(other.copy()) && joinedLine(keptBefore, other))
-    return kept.copy(withChanges(other, keptBefore, kept).content);
+  const sum = (numbers: number[]) => numbers.reduce((all, number) => all + number, 0.001);
+  const rowPairs = bestInOrder(rows[0], rows[1], (i, j) =>
+    sum(grids[0][i].map(a => Math.max(...grids[1][j].map(b => likeness(a, b))))),
+  );
+  const columnPairs = bestInOrder(columns[0], columns[1], (x, y) =>
+    sum(rowPairs.map(([i, j]) => likeness(grids[0][i][x], grids[1][j][y]))),
+  );
+  if (!isRelated) return [];
+  return rowPairs.flatMap(([i, j]) =>
+    columnPairs.flatMap(([x, y]): [Node, Node][] => {
+      const [a, b] = [grids[0][i][x], grids[1][j][y]];
+      return a && b ? [[a, b]] : [];
+    }),
+  );
+}
+
+/** Two versions of a table stand side by side: what is locked in the other isn't in the clear in this one. */
+function withLocksOf(table: Node, other: Node, older: Older): Node {
+  if (!hasLocked([other], [table])) return table;
+  const locked = new Map<Node, Node>();
+  for (const [cell, another] of cellPairs(table, other)) {
+    const now = locked.get(cell) ?? cell;
+    if (isBlank(now) || !hasLocked([another], [now])) continue;
+    const joined = joinedCell(now, another, new Map(), older)?.cell ?? another;
+    locked.set(cell, cell.copy(joined.content));
+  }
+  const rows = table.children.map(row =>
+    row.copy(Fragment.from(row.children.map(cell => locked.get(cell) ?? cell))),
+  );
+  return locked.size ? table.copy(Fragment.from(rows)) : table;
 }
 
 function joinedBlock(kept: Node, other: Node, twins: Joined['twins'], older: Older): Node | undefined {
@@ -168,7 +193,9 @@ function joinedBlock(kept: Node, other: Node, twins: Joined['twins'], older: Old
     if (isOutdated(other)) return kept;
     return isOutdated(kept) ? kept.copy(other.content) : line;
   }
-  if (kept.type !== other.type || !hasRole(kept, 'list', 'item', 'box')) return;
+  if (kept.type !== other.type) return;
+  if (hasRole(kept, 'table')) return joinedTable(kept, other, twins, older);
+  if (!hasRole(kept, 'list', 'item', 'box')) return;
   const inner = joinBlocks(kept.children, other.children, older);
   const content = Fragment.from(inner.blocks);
   if (!inner.isRelated || !kept.type.validContent(content)) return;
@@ -179,6 +206,38 @@ function joinedBlock(kept: Node, other: Node, twins: Joined['twins'], older: Old
 const linesOf = (block: Node): Node[] => (block.isTextblock ? [block] : block.children.flatMap(linesOf));
 
 /**
+ * What one has locked doesn't stand in the clear beside it, as the other still has it. Answers what takes the place of
+ * such blocks. In a cell, where there is little else, that goes for all whose past nobody knows.
+ */
+function besideLocks(
+  blocks: readonly Node[],
+  common: ReadonlySet<Node>,
+  sides: readonly (readonly Node[])[],
+  older: Older,
+  cells?: readonly Node[],
+): Map<Node, Node | null> {
+  const changes = new Map<Node, Node | null>();
+  if (!sides.some((side, i) => hasLocked(side, sides[1 - i]))) return changes;
+  const owners = blocks.map(block =>
+    common.has(block) ? -1 : sides.findIndex(side => side.includes(block)),
+  );
+  for (const [at, block] of blocks.entries()) {
+    const side = owners[at];
+    if (side < 0 || hasLocked([block], sides[1 - side])) continue;
+    const end = owners.indexOf(-1, at);
+    const start = owners.lastIndexOf(-1, at) + 1;
+    const beside = blocks
+      .slice(start, end < 0 ? undefined : end)
+      .filter((_, i) => owners[start + i] === 1 - side);
+    if (!hasLocked(cells ? beside : beside.filter(({ isTextblock }) => isTextblock), sides[side])) continue;
+    const added = addedTo(block, beside, older);
+    if (added !== undefined) changes.set(block, added);
+    else if (cells && !older.setSince?.(cells[side])) changes.set(block, null);
+  }
+  return changes;
+}
+
+/**
  * Makes one note of two that were the same once. What both have stands once, what only one of them has stays: behind
  * what it stood behind. Of what is outdated only that stays which the other has too.
  */
@@ -186,6 +245,7 @@ export function joinBlocks(
   kept: readonly Node[],
   others: readonly Node[],
   older: Older = { isOutdated: () => false },
+  cells?: readonly Node[],
 ): Joined {
   const { isOutdated } = older;
   const changes: Joined['changes'] = new Map();
@@ -224,13 +284,22 @@ export function joinBlocks(
     if (place !== undefined) last = place;
     else if (!isOutdated(block)) behind[last + 1].push(block);
   }
-  const blocks = [
+  const tablesIn = (blocks: readonly Node[]) => blocks.filter(block => hasRole(block, 'table'));
+  for (const table of tablesIn(kept.filter((block, i) => !taken.has(i) && !isOutdated(block))))
+    for (const other of behind.flatMap(tablesIn)) {
+      const [one, another] = [table, other].map(block => changes.get(block) ?? block);
+      const locked = [withLocksOf(one, another, older), withLocksOf(another, one, older)];
+      if (locked[0] !== one) changes.set(table, locked[0]);
+      if (locked[1] !== another) changes.set(other, locked[1]);
+    }
+  const all = [
     ...behind[0],
-    ...kept.flatMap((block, i) => [
-      ...(taken.has(i) || !isOutdated(block) ? [changes.get(block) ?? block] : []),
-      ...behind[i + 1],
-    ]),
+    ...kept.flatMap((block, i) => [...(taken.has(i) || !isOutdated(block) ? [block] : []), ...behind[i + 1]]),
   ];
+  const common = new Set(kept.filter((_, i) => taken.has(i)));
+  const locked = besideLocks(all, common, [kept, others], older, cells);
+  for (const [block, now] of locked) if (now && now !== block) changes.set(block, now);
+  const blocks = all.flatMap(block => (locked.get(block) === null ? [] : (changes.get(block) ?? block)));
   return { blocks, changes, twins, isRelated: isRelated || hasJoined };
 }
 

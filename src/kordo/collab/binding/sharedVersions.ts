@@ -1,6 +1,7 @@
-import { ContentFormat, type Doc, type Item, XmlText } from 'yjs';
+import { ContentDeleted, ContentFormat, ContentString, type Doc, type Item, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import {
+  attributesOf,
   type Counts,
   type Formats,
   isLive,
@@ -9,6 +10,7 @@ import {
   type SharedType,
   typeIn,
 } from '../moves/letters';
+import { isColumnHead } from './columnHeads';
 import { namesOfBlocks } from './plainBlocks';
 import { formatsAttribute } from './sharedMarks';
 
@@ -113,18 +115,37 @@ export function isUntouched(type: SharedType | undefined, versions: ReadonlySet<
   );
 }
 
-/** What a line held in one of these versions, with the letters that were deleted since. */
+/**
+ * What a line held in one of these versions, with the letters that were deleted since. Of those that went before anybody
+ * else had the note only the number is known.
+ */
 export function contentIn(
   line: SharedType | undefined,
   versions: ReadonlySet<number>,
+  unknown = '',
 ): (string | SharedType)[] | undefined {
   const isFirst: Counts = ({ id }) => versions.has(id.client);
   if (!line?._item || !isFirst(line._item)) return;
   return [...itemsOf(line)].filter(isFirst).flatMap((item): (string | SharedType)[] => {
     const inner = typeIn(item);
-    if (inner instanceof XmlText) return lettersOfText(inner, isFirst).map(({ text }) => text);
+    if (inner instanceof XmlText)
+      return [...itemsOf(inner)].filter(isFirst).map(({ content, length }) => {
+        if (content instanceof ContentString) return content.str;
+        return content instanceof ContentDeleted ? unknown.repeat(length) : '';
+      });
     return inner && !item.deleted ? [inner] : [];
   });
+}
+
+/** Which attributes of a block were set since it was written as part of one of these versions. */
+export function namesSetSince(
+  block: SharedType | undefined,
+  versions: ReadonlySet<number>,
+): string[] | undefined {
+  if (!block?._item || !versions.has(block._item.id.client)) return;
+  const names = Object.keys(attributesOf(block, item => !item.deleted && !versions.has(item.id.client)));
+  // The list of a table's heads is written anew along with what says which cell belongs to which column.
+  return names.some(isColumnHead) ? names : names.filter(name => name !== 'headInfos');
 }
 
 /** All versions are part of the note now. What was made of them may come yet. */
