@@ -88,16 +88,26 @@ function keepCommon(before: Units, after: Units, edit: TextEdit, hasWords: boole
  * A letter that is typed over a selection is new, though the selection began with the same one: another may be
  * deleting that in this moment.
  */
-function typedOver(before: Units, after: Units, caret: number, { from, to }: Stretch): TextEdit | undefined {
+function typedOver(
+  before: Units,
+  after: Units,
+  caret: number,
+  { from, to }: Stretch,
+): TextEdit[] | undefined {
   const behind = after.length - caret;
-  // The rest of another line has come here, though it may end like this one did.
+  const end = before.length;
+  // The rest of another line has come here, though it may end like this one did. It stands behind all that was here:
+  // others may be writing there, and what was deleted may come back.
   const common = commonStart(before, after, Math.min(before.length, after.length));
-  if (to > before.length && caret >= from && common >= from && common < before.length)
-    return { from, to: before.length, newFrom: from, newTo: after.length };
+  if (from > 0 && to > end && caret >= from && common >= from && common < end)
+    return [
+      { from, to: end, newFrom: from, newTo: caret },
+      { from: end, to: end, newFrom: caret, newTo: after.length },
+    ];
   const isTyped = caret > from && caret - from < leastKept && behind === before.length - to;
   if (!isTyped || commonStart(before, after, from) < from || commonEnd(before, after, behind) < behind)
     return;
-  return { from, to, newFrom: from, newTo: caret };
+  return [{ from, to, newFrom: from, newTo: caret }];
 }
 
 /** The same ends of two texts without what begins or ends within a word: "remark" keeps nothing of "landmark". */
@@ -134,7 +144,7 @@ function alongWords(before: Units, after: Units, edits: TextEdit[]): TextEdit[] 
  */
 export function textEdits(before: Units, after: Units, caret?: number, selected?: Stretch): TextEdit[] {
   const typed = selected && caret !== undefined && typedOver(before, after, caret, selected);
-  if (typed) return [typed];
+  if (typed) return typed;
   const most = Math.min(before.length, after.length);
   let [start, end] = commonEnds(before, after);
   const atEnd = commonEnd(before, after, most);

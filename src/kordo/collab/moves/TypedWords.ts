@@ -35,12 +35,12 @@ export class TypedWords {
     const start = beforeState.get(clientID) ?? 0;
     if (getState(store, clientID) === start) return;
     const own = store.clients.get(clientID)!;
-    const added = own.slice(findIndexSS(own, start)).filter(isText);
+    // The rest of the next line may have come along behind what was typed over the end of one.
+    const texts = own.slice(findIndexSS(own, start)).filter(isText);
+    const added = texts.filter(({ id }) => !ledger.sourceOf(letterId(id)));
     if (added.length !== 1) return;
     const [item] = added;
     const first = letterId(item.id);
-    if (ledger.sourceOf(first)) return;
-    // Behind what was typed over the end of a line, the rest of the next one may have come along.
     for (let id = first + 1; id < first + item.length && !ledger.sourceOf(id); id++) this.link(id - 1, id);
     let { left } = item;
     while (left && !isText(left as unknown)) left = left.left;

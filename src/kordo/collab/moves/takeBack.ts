@@ -133,6 +133,7 @@ class TakeBack {
         () => true,
         () => true,
       );
+      this.followRest(line);
     }
     mover.counts = () => true;
     for (const line of this.linesOf(this.homeless)) {
@@ -169,6 +170,67 @@ class TakeBack {
     changeFormats(this.doc, this.reformatted);
     changeFormats(this.doc, this.strayFormats());
     this.followNeighbours();
+  }
+
+  /**
+   * The step had joined a line to this one, and its letters have gone back: what others have written beside them since
+   * goes along.
+   */
+  private followRest(line: XmlElement): void {
+    const { mover, doc, doomed, copies, known } = this;
+    const { ledger, lines, transaction } = mover;
+    if (this.made.has(line)) return;
+    const isNew = addedIn(transaction);
+    const isLater = (id: LetterId) => sharedId(id).clock >= (known.get(sharedId(id).client) ?? 0);
+    const lineOf = (id: LetterId) => {
+      const item = itemOf(doc, id);
+      return item && lines.around(item);
+    };
+    const hasGone = (id: LetterId) => {
+      const now = doomed.has(id) ? ledger.whereIs(id) : undefined;
+      const home = now === undefined ? undefined : lineOf(now);
+      return home !== undefined && home !== line && isNew(home._item!);
+    };
+    const letters = lines.letters(line, mover.counts);
+    const gone = letters.find(({ id }) => hasGone(id));
+    if (!gone) return;
+    const lineage = ledger.lineageOf(gone.id);
+    const made = lineage.findIndex(id => covers(this.step.insertions, id));
+    /** The joined line, whatever has been made of it since, and the one that the letters came from. */
+    const [joined, old] = [lineage.slice(0, made + 1), lineage.slice(made + 1)].map(
+      some => new Set(some.map(lineOf)),
+    );
+    for (const home of joined) old.delete(home);
+    /** Written right behind such a letter, or before it at the start of the line. */
+    const isBeside = (id: LetterId): boolean => {
+      for (let item = itemOf(doc, id); item; ) {
+        const { origin, rightOrigin } = item;
+        const near = origin ?? rightOrigin;
+        let other = near ? letterId(near) : undefined;
+        let beside: Item | null | undefined = other === undefined ? undefined : itemOf(doc, other);
+        while (beside && !lines.isLetter(beside)) {
+          beside = origin ? beside.left : beside.right;
+          other = beside ? letterId(origin ? beside.lastId : beside.id) : undefined;
+        }
+        if (!beside || other === undefined) return false;
+        if (copies.has(other) || hasGone(other)) return true;
+        if (!origin || !isLater(other)) return false;
+        item = beside;
+      }
+      return false;
+    };
+    const goesAlong = (id: LetterId) => {
+      if (!isAlive(doc, id) || isNew(itemOf(doc, id)!)) return false;
+      const lineage = ledger.lineageOf(id);
+      const first = lineage.findLast(member => joined.has(lineOf(member))) ?? lineage.at(-1)!;
+      return isLater(first) && (lineage.some(member => old.has(lineOf(member))) || isBeside(first));
+    };
+    follow(
+      mover,
+      letters.filter(({ id }) => hasGone(id) || goesAlong(id)),
+      () => true,
+      () => true,
+    );
   }
 
   /** Others may have parted or moved the text around what comes back: it goes where its neighbours went. */

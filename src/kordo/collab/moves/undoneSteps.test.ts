@@ -6,7 +6,16 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asPaste } from '../../base/editor/sharedMetas';
 import { block, p, schema } from '../../base/testing/noteView';
-import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+import {
+  type Client,
+  closeAll,
+  contentOf,
+  inEitherOrder,
+  openShared,
+  overwrite,
+  started,
+  synchronize,
+} from '../testing/testClients';
 
 afterEach(closeAll);
 
@@ -146,3 +155,46 @@ test.each<[string, string, Change[], string]>([
   for (const { view } of pages)
     expect(view.state.doc.textBetween(0, view.state.doc.content.size, '/')).toBe(expected);
 });
+
+test.each<[string, number, number, string]>([
+  ['deleted from within the line above', 4, 10, ''],
+  ['typed over that', 4, 10, 'X'],
+  ['deleted from the start of the line above', 1, 10, ''],
+  ['deleted from its end', 6, 10, ''],
+  ['typed over the line break', 6, 8, 'X'],
+])(
+  'what another writes in a line stays there, and what they wrote it over comes back there, when A takes back to have %s',
+  async (_, from, to, typed) => {
+    const [above, below] = ['ab cd', 'ef gh ij AB CD EF'];
+    const undo = ({ view }: Client) => pluginKeys.yUndo.getState(view.state)!.undoManager.undo();
+    const read = ({ view: { state } }: Client) => state.doc.textBetween(0, state.doc.content.size, '/');
+    for (const isHeard of [true, false])
+      for (const [before, old] of [
+        ['AB ', 'CD'],
+        ['AB ', 'CD EF'],
+        ['CD ', ''],
+        ['CD EF', ''],
+        ['g', ''],
+      ])
+        for await (const [a, b] of inEitherOrder(p(above), p(below))) {
+          a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, from, to)));
+          const { tr } = a.view.state;
+          a.view.dispatch(asUndoStep(typed ? tr.insertText(typed) : tr.deleteSelection()));
+          if (isHeard) synchronize(a, b);
+          let at = 0;
+          b.view.state.doc.descendants(({ text }, pos) => {
+            if (text?.includes(before)) at = pos + text.indexOf(before) + before.length;
+          });
+          overwrite(b, '0', at, at + old.length);
+          for (const [client, line] of [
+            [a, below.replace(before + old, `${before}0`)],
+            [b, below],
+          ] as const) {
+            synchronize(a, b);
+            undo(client);
+            synchronize(a, b);
+            expect([read(a), read(b)]).toEqual(Array(2).fill(`${above}/${line}`));
+          }
+        }
+  },
+);
