@@ -1,3 +1,4 @@
+import { leaveText } from '../base/blocks/leaveBlock';
 import type { CommandModule } from '../base/commands/commandModule';
 import { removeLink, selectionHasLink } from '../base/document/linkMarks';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -5,7 +6,8 @@ import type { LinkMeta } from './linkPopoverPlugin';
 
 export const unlinkCommand: CommandModule = {
   execCommand({ state, dispatch, view }) {
-    dispatch?.(removeLink(state.tr, view));
+    const tr = removeLink(state.tr, view);
+    dispatch?.(tr.docChanged ? leaveText(tr) : tr);
     return true;
   },
   queryCommandValue: ({ state }) => selectionHasLink(state),

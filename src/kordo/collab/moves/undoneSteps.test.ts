@@ -43,13 +43,26 @@ function placesIn({ doc }: Transaction): number[] {
   return places;
 }
 
+const historyOf = ({ view }: Client) => pluginKeys.yUndo.getState(view.state)!.undoManager;
+
+/** Takes each step back, and does it again: each time the note is what had been seen then. */
+function undoAndRedo(client: Client, seen: readonly unknown[]): void {
+  for (const expected of seen.slice(0, -1).reverse()) {
+    historyOf(client).undo();
+    expect(contentOf(client)).toEqual(expected);
+  }
+  for (const expected of seen.slice(1)) {
+    historyOf(client).redo();
+    expect(contentOf(client)).toEqual(expected);
+  }
+}
+
 test('who writes alone in a shared note undoes each step, and redoes it', () =>
   fc.assert(
     fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 7 }), async steps => {
       const [a, b] = [openShared(note()), openShared()];
       await started();
       synchronize(a, b);
-      const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
       const seen = [contentOf(a)];
       let clipboard: Slice | undefined;
       for (const [index, { kind, from, to, goal }] of steps.entries()) {
@@ -69,20 +82,13 @@ test('who writes alone in a shared note undoes each step, and redoes it', () =>
         else tr.deleteSelection();
         if (kind === 'drag')
           tr.setSelection(TextSelection.create(tr.doc, at(goal))).replaceSelection(selected);
-        const { length } = undoManager.undoStack;
+        const { length } = historyOf(a).undoStack;
         a.view.dispatch(asUndoStep(tr));
-        if (undoManager.undoStack.length > length) seen.push(contentOf(a));
+        if (historyOf(a).undoStack.length > length) seen.push(contentOf(a));
       }
       synchronize(a, b);
       expect(contentOf(b)).toEqual(seen.at(-1));
-      for (const expected of seen.slice(0, -1).reverse()) {
-        undoManager.undo();
-        expect(contentOf(a)).toEqual(expected);
-      }
-      for (const expected of seen.slice(1)) {
-        undoManager.redo();
-        expect(contentOf(a)).toEqual(expected);
-      }
+      undoAndRedo(a, seen);
       synchronize(a, b);
       expect(contentOf(b)).toEqual(seen.at(-1));
       closeAll();
@@ -106,22 +112,12 @@ test.each<[string, ((tr: Transaction) => Transaction)[]]>([
 ])('who has %s finds each letter formatted as it was by undo and redo', async (_, changes) => {
   const a = openShared([p('one two three ', schema.text('four', [bold]))]);
   await started();
-  const { undoManager } = pluginKeys.yUndo.getState(a.view.state)!;
   const seen = [contentOf(a)];
   for (const change of changes) {
     a.view.dispatch(asUndoStep(change(a.view.state.tr)));
     seen.push(contentOf(a));
   }
-  for (let round = 0; round < 2; round++) {
-    for (const expected of seen.slice(0, -1).reverse()) {
-      undoManager.undo();
-      expect(contentOf(a)).toEqual(expected);
-    }
-    for (const expected of seen.slice(1)) {
-      undoManager.redo();
-      expect(contentOf(a)).toEqual(expected);
-    }
-  }
+  for (let round = 0; round < 2; round++) undoAndRedo(a, seen);
 });
 
 /** None takes back the last one. */
@@ -142,9 +138,10 @@ test.each<[string, string, Change[], string]>([
   ],
 ])('who takes that back has in its place what was %s', async (_, first, [own, ...others], expected) => {
   const pages = [openShared([p(first), p('three four')]), openShared()];
-  const change = ({ view }: Client, make?: Change) => {
+  const change = (client: Client, make?: Change) => {
+    const { view } = client;
     if (make) view.dispatch(asUndoStep(make(view.state.tr)));
-    else pluginKeys.yUndo.getState(view.state)!.undoManager.undo();
+    else historyOf(client).undo();
     synchronize(...pages);
   };
   await started();
@@ -166,7 +163,7 @@ test.each<[string, number, number, string]>([
   'what another writes in a line stays there, and what they wrote it over comes back there, when A takes back to have %s',
   async (_, from, to, typed) => {
     const [above, below] = ['ab cd', 'ef gh ij AB CD EF'];
-    const undo = ({ view }: Client) => pluginKeys.yUndo.getState(view.state)!.undoManager.undo();
+    const undo = (client: Client) => historyOf(client).undo();
     const read = ({ view: { state } }: Client) => state.doc.textBetween(0, state.doc.content.size, '/');
     for (const isHeard of [true, false])
       for (const [before, old] of [
