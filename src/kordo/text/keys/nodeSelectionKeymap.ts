@@ -121,7 +121,7 @@ const extendFromBlock =
   };
 
 /** It would also leave a table selected, for the next letter to replace. Apple's keys only scroll. */
-const leaveBlock =
+const toLineEdge =
   (side: Side): Command =>
   ({ selection }, _dispatch, view) => {
     if (!view || isApple || !selectedBlock(selection)) return false;
@@ -152,8 +152,8 @@ export const nodeSelectionKeymap = (): Record<string, Command> => ({
   'Shift-ArrowUp': extendFromBlock(-1),
   'Shift-ArrowRight': extendFromBlock(1),
   'Shift-ArrowDown': extendFromBlock(1),
-  Home: leaveBlock(-1),
-  End: leaveBlock(1),
+  Home: toLineEdge(-1),
+  End: toLineEdge(1),
   'Shift-Home': staysOnBlock,
   'Shift-End': staysOnBlock,
   Enter: enterOverBlocks,

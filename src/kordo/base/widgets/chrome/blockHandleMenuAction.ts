@@ -12,7 +12,7 @@ import { dispatchToStore } from '../../store/editorStore';
  * Where a block can be added below the top-level block at a position: in that block when it is an
  * empty paragraph, else right after it, and never inside a group of marked passages.
  */
-function placeBelow(doc: Node, pos: number): { target: number; isNew: boolean } | null {
+function lineBelow(doc: Node, pos: number): { target: number; isNew: boolean } | null {
   const $pos = doc.resolve(pos);
   const index = $pos.index(0);
   const block = doc.maybeChild(index);
@@ -45,7 +45,7 @@ function reveal(element: HTMLElement): void {
 /** The add button of a block's handle: opens the insert menu in an empty paragraph at or below the block. */
 export function blockHandleMenuAction(pluginKey: PluginKey, view: EditorView, pos?: number): false {
   const blockPos = pos ?? pluginKey.getState(view.state)?.blockPos;
-  const place = typeof blockPos === 'number' ? placeBelow(view.state.doc, blockPos) : null;
+  const place = typeof blockPos === 'number' ? lineBelow(view.state.doc, blockPos) : null;
   if (!place) return false;
   const { target, isNew } = place;
   const { tr, schema } = view.state;
