@@ -6,8 +6,9 @@ import type { LinkMeta } from './linkPopoverPlugin';
 
 export const unlinkCommand: CommandModule = {
   execCommand({ state, dispatch, view }) {
+    if (!dispatch) return true;
     const tr = removeLink(state.tr, view);
-    dispatch?.(tr.docChanged ? leaveText(tr) : tr);
+    dispatch(tr.docChanged ? leaveText(tr) : tr);
     return true;
   },
   queryCommandValue: ({ state }) => selectionHasLink(state),
