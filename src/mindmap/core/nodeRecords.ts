@@ -1,3 +1,4 @@
+import { isRecord } from '../../common/data/isRecord';
 import { parseInert } from '../../common/dom/inertDocument';
 import { escapeMarkup } from '../../common/text/escapeMarkup';
 import { addressRuns } from '../../common/trust/addresses';
@@ -6,9 +7,6 @@ import { decodeHTMLEntities } from '../base/tree/decodeHTMLEntities';
 import type { MindMapNode, MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
 import { newNodeId, walkTree } from '../base/tree/walkTree';
 import { i18n } from './i18n';
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 const isId = (value: unknown) => (isText(value) && value !== '') || typeof value === 'number';

@@ -18,11 +18,7 @@ export const TREE_CONTAINER_ID = 'tree__container';
 /** Written for a node without text, so that a list on the clipboard keeps its item. */
 export const EMPTY_NODE_CONTENT_PLACEHOLDER = '&nbsp;';
 
-export const MIN_IMAGE_WIDTH = 72;
-export const MAX_IMAGE_WIDTH = 400;
 export const DEFAULT_IMAGE_WIDTH = 72;
-/** The proportions of an image that has none. */
-export const RATIO = 1;
 
 export const HTML_LIST_ELEMENT_NAME: ReadonlySet<string> = new Set(['UL', 'OL']);
 

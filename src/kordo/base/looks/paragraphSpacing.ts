@@ -5,12 +5,6 @@ export type SpacingMode = string | number | null | undefined;
 export type SpacingKind =
   'h1' | 'h2' | 'h3' | 'h4' | 'h5' | 'h6' | 'p' | 'li' | 'blockquote' | 'smarttable' | '';
 
-export const lineHeightPresets: { readonly [name: string]: string } = {
-  recommend: '1.6',
-  compact: '1.4',
-  loose: '1.9',
-};
-
 export function noteBaseFontSize(): number {
   const note = document.getElementById('vq-note');
   const size = note && Number.parseFloat(getComputedStyle(note).fontSize.replace(/[^\d.]/g, ''));

@@ -1,7 +1,7 @@
 import { imageExtension } from '../../../common/word/pictureRun';
 import { relate, type WordExportParts } from '../../../common/word/wordRelationshipsPart';
 import { isListKind } from '../../base/lists/lists';
-import { lineHeightPresets, paragraphSpacingMetrics } from '../../base/looks/paragraphSpacing';
+import { paragraphSpacingMetrics } from '../../base/looks/paragraphSpacing';
 import { editorStore } from '../../base/store/editorStore';
 import type { ExportNode } from './exportNode';
 import {
@@ -50,7 +50,7 @@ export function prepareExportSpacing(node: ExportNode, parent = node.parent): vo
     ...node.attrs,
     beforeSpacing: linesOf(borderTop),
     afterSpacing: linesOf(borderBottom),
-    ...(lineHeight ? { exportLineHeight: lineHeightPresets[lineHeight] ?? lineHeight } : {}),
+    ...(lineHeight ? { exportLineHeight: lineHeight } : {}),
   };
 }
 

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../common/data/isRecord';
 import { addressRuns } from '../../../common/trust/addresses';
 import { decodeBase64Text } from '../../base/text/base64';
 
@@ -20,7 +21,7 @@ function decoded(marks: unknown): string {
 function recordIn(text: string): Record<string, unknown> | undefined {
   try {
     const record = JSON.parse(text);
-    return typeof record === 'object' && record !== null && !Array.isArray(record) ? record : undefined;
+    return isRecord(record) ? record : undefined;
   } catch {
     return undefined;
   }

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../common/data/isRecord';
 import type { BookCover, NoteInformation, RealtimeState } from '../../base/store/actions';
 
 /** The note that the host hands over, with its settings. */
@@ -27,15 +28,12 @@ export interface SetupOption {
   env?: { client?: string };
 }
 
-const isRecord = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /**
  * The part of a setup that describes the note. A payload without a note's markup is refused: shown as an
  * empty note, it could be saved over the real one.
  */
 export function toSetupNote(option: SetupOption): Partial<NoteInformation> {
-  if (!isRecord(option)) throw new TypeError('the setup is no object');
+  if (!isRecord(option as unknown)) throw new TypeError('the setup is no object');
   const { vqml, realtime, headingConfig, imageConfig } = option;
   if (realtime && !isRecord(realtime)) throw new TypeError('the real-time section is no object');
   if (typeof vqml !== 'string' && !realtime) throw new TypeError('the setup has no note');

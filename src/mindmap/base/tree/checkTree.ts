@@ -1,8 +1,6 @@
+import { isRecord } from '../../../common/data/isRecord';
 import { ROOT_ID } from '../pageConstants';
 import type { MindMapNode, MindMapRoot } from './treeRecord';
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /**
  * A tree from outside as the editors rely on it: every node has an id of its own, and ids and texts are

@@ -1,24 +1,12 @@
 import { localStore } from '../../../common/storage/localStore';
 import { sourceRuns } from '../../../common/trust/addresses';
+import { repairAngle } from '../../base/tree/repairAngle';
 import { element, iconButton } from '../../base/ui/element';
 import { mindMapIcons } from '../../base/ui/mindMapIcons';
 import { i18n } from '../i18n';
 import { getImageBoundingRect } from '../layout/measureNode';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
-
-const MAX_IMAGE_WIDTH = 400;
-const MIN_IMAGE_WIDTH = 72;
-/** For a picture whose own proportions are unknown. */
-const RATIO = 1;
-
-/** The size that a wanted width gives a picture, in its own proportions. */
-function repairAngle(width: number, naturalWidth: number, naturalHeight: number) {
-  const smallest = Math.min(MIN_IMAGE_WIDTH, naturalWidth);
-  const kept = Math.min(Math.max(width, smallest), MAX_IMAGE_WIDTH);
-  const ratio = naturalWidth / naturalHeight || RATIO;
-  return { width: kept, height: Math.max(0, Math.round(kept / ratio)) };
-}
 
 const imageOf = (view: NodeView) => view.group.querySelector<SVGElement>('.node__image-container');
 

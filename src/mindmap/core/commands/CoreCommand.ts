@@ -1,5 +1,5 @@
+import { isRecord } from '../../../common/data/isRecord';
 import type { MindMap } from '../MindMap';
-import { isRecord } from '../nodeRecords';
 
 /** Answers with true when it acted, and false when it had nothing to act on. */
 export type CoreCommand = (core: MindMap, value: unknown) => unknown;

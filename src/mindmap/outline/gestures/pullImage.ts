@@ -1,10 +1,11 @@
 import type { PointerEvent } from 'react';
 import { localStore } from '../../../common/storage/localStore';
+import { repairAngle } from '../../base/tree/repairAngle';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { treeContainer } from '../nodeElements';
 import { cancelEditNode, resizeImage } from '../store/actions';
 import { appStore } from '../store/appStore';
-import { imageKey, keepImageWidth, repairAngle } from '../views/imageWidths';
+import { imageKey, keepImageWidth } from '../views/imageWidths';
 
 /** Stored while an image is being resized. */
 export const resizeFlag = 'userResizeImage';

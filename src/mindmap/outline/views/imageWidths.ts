@@ -1,5 +1,5 @@
 import { localStore } from '../../../common/storage/localStore';
-import { DEFAULT_IMAGE_WIDTH, MAX_IMAGE_WIDTH, MIN_IMAGE_WIDTH, RATIO } from '../constants';
+import { DEFAULT_IMAGE_WIDTH } from '../constants';
 import { appStore } from '../store/appStore';
 
 const storageKey = 'userScaleImageWidthMap';
@@ -18,12 +18,4 @@ export function keepImageWidth(key: string, width: number): void {
 export function forgetImageWidth(key: string): void {
   const known = widths();
   if (known[key]) localStore.setItem(storageKey, JSON.stringify({ ...known, [key]: '' }));
-}
-
-/** The size that an image may take when the user pulls it to a width. */
-export function repairAngle(width: number, naturalWidth: number, naturalHeight: number) {
-  const least = Math.min(MIN_IMAGE_WIDTH, naturalWidth);
-  const allowed = Math.max(least, Math.min(MAX_IMAGE_WIDTH, width));
-  const ratio = naturalWidth / naturalHeight || RATIO;
-  return { width: allowed, height: Math.max(Math.round(allowed / ratio), 0) };
 }

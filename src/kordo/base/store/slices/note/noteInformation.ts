@@ -92,6 +92,7 @@ const initialState: NoteInformation = {
   aiMode: false,
 };
 
+/** The store holds what they stand for, never their names. */
 const lineHeightPresets = new Map<unknown, string>([
   ['recommend', '1.6'],
   ['compact', '1.4'],

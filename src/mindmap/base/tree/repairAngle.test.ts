@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { repairAngle } from './imageWidths';
+import { repairAngle } from './repairAngle';
 
 test.each([
   ['no wider than the outline allows', 500, 1000, 500, { width: 400, height: 200 }],
