@@ -173,6 +173,27 @@ test.each([true, false])(
   },
 );
 
+test('what one wrote offline comes into a note that the service has opened for reading, and stays when one writes on', async () => {
+  const { guid, pages, settled } = await share('<p>one</p><p>two</p>', 'web', 'web');
+  const [a, b] = pages;
+  await settled();
+  await inEditor(b, editor => editor.websocketProvider.disconnect());
+  await typeBehind(b, 'two', ' more');
+  const { yDoc } = JSON.parse(await b.call('queryCommandValue', 'content'));
+  await b.call('cleanup');
+  await b.setup('', { guid, realtime: {}, editable: false });
+  await b.call('execCommand', 'rtecontent', { yDocLocalBase64: yDoc });
+  for (const editor of pages) await expect.poll(() => linesOf(editor)).toEqual(['one', 'two more']);
+
+  await b.call('execCommand', 'active', true);
+  await typeBehind(b, 'two', '!');
+  await settled();
+  await b.call('execCommand', 'active', false);
+  expect(await b.call('execCommand', 'undo')).toBe('false');
+  await settled();
+  for (const editor of pages) expect(await linesOf(editor)).toEqual(['one', 'two more!']);
+});
+
 test('a table whose row and column crossed stays as wide as it is', async () => {
   const { pages, settled } = await share(`${table}<p>end</p>`, 'web', 'web');
   for (const [i, command] of ['inserttablerow', 'inserttablecol'].entries()) {

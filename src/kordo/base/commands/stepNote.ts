@@ -16,8 +16,9 @@ export function stepNote(
   prepare = (state: EditorState) => state,
 ): boolean {
   const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
-  // A note that has become a shared one at this moment isn't bound yet.
-  if (shared) return !!pluginKeys.ySync.getState(view.state)?.binding && !!shared[direction]();
+  // A note that has become a shared one at this moment isn't bound yet. A step changes the shared document, not the view.
+  if (shared)
+    return view.editable && !!pluginKeys.ySync.getState(view.state)?.binding && !!shared[direction]();
   const run = direction === 'undo' ? undo : redo;
   for (;;) {
     const { state } = view;

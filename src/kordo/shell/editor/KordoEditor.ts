@@ -16,7 +16,7 @@ import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { leaveComposition, unobserved } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
-import { isNoChange, savedState, showsVersion } from '../../base/editor/sharedMetas';
+import { isNoChange, savedState, showsShared, showsVersion } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { nativeLog } from '../../base/log/nativeLog';
 import { usedFontIds } from '../../base/looks/fonts';
@@ -68,7 +68,7 @@ const readsNote = new Set<string>([
 ] satisfies CommandName[]);
 
 /** Commands by which the host hands over what belongs to the note, whoever may write in it. */
-const handsOver = new Set(['content', 'resources', 'printmode']);
+const handsOver = new Set(['content', 'resources', 'printmode', 'rtecontent']);
 
 /** Commands that write, or open a form to write with. */
 const asksToWrite = new Set<string>([
@@ -418,7 +418,8 @@ export class KordoEditor implements EditorInstance {
   }
 
   refuses = (tr: Transaction): boolean => {
-    const isRefused = this.isReadOnlyCall && !canWrite() && tr.docChanged && !isNoChange(tr);
+    const isChange = tr.docChanged && !isNoChange(tr) && !showsShared(tr);
+    const isRefused = this.isReadOnlyCall && !canWrite() && isChange;
     this.hasRefused ||= isRefused;
     return isRefused;
   };
