@@ -175,7 +175,7 @@ test.each([true, false])(
 
 test('what one wrote offline comes into a note that the service has opened for reading, and stays when one writes on', async () => {
   const { guid, pages, settled } = await share('<p>one</p><p>two</p>', 'web', 'web');
-  const [a, b] = pages;
+  const [, b] = pages;
   await settled();
   await inEditor(b, editor => editor.websocketProvider.disconnect());
   await typeBehind(b, 'two', ' more');
