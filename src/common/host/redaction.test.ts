@@ -22,6 +22,22 @@ test.each<[string, unknown, string[], unknown]>([
   expect(value).toEqual(before);
 });
 
+test('no program logs a setup’s texts, nor what gives access to the note or its user', () => {
+  const text = { html: 'SECRET', vqml: 'SECRET' };
+  const note = { guid: 'g1', title: 'SECRET', content: 'SECRET', vqml: 'SECRET', shareKey: 'SECRET' };
+  const user = { authToken: 'SECRET', businessAuthToken: 'SECRET' };
+  const shown = createLogFilter({})('setup', {
+    ...text,
+    title: 'SECRET',
+    note,
+    rte: text,
+    template: text,
+    user,
+  });
+  expect(shown).toMatchObject({ note: { guid: 'g1' } });
+  expect(JSON.stringify(shown)).not.toContain('SECRET');
+});
+
 test('only keys of the table are redacted', () => {
   const filter = createLogFilter({ ec_paste: ['value'] });
   expect(filter('ec_paste', { value: 'secret' })).toEqual({ value: '#removed#' });

@@ -33,7 +33,13 @@ const dialogs: RedactionTable = {
   noti_showConfirmAlert: ['bodyText'],
 };
 
+/** The same payload goes to several programs: the note's words in it, and what gives access to the note or its user. */
+const setup = [
+  ...['html', 'vqml', 'title', 'rte.html', 'rte.vqml', 'template.html', 'template.vqml'],
+  ...['note.title', 'note.vqml', 'note.content', 'note.shareKey', 'user.authToken', 'user.businessAuthToken'],
+];
+
 export function createLogFilter(table: RedactionTable): (key: string, value: unknown) => unknown {
-  const all = { ...dialogs, ...table };
+  const all: RedactionTable = { ...dialogs, ...table, setup: [...setup, ...(table.setup ?? [])] };
   return (key, value) => (Object.hasOwn(all, key) ? filterFields(value, all[key]) : value);
 }

@@ -2,24 +2,7 @@ import type { RedactionTable } from '../../../common/host/redaction';
 
 /** What of the host's calls and of the notifications never reaches a log: tokens, and texts of notes. */
 export const secretFields: RedactionTable = {
-  setup: [
-    'html',
-    'vqml',
-    'title',
-    'rte.html',
-    'rte.vqml',
-    'user.authToken',
-    'user.businessAuthToken',
-    'note.title',
-    'note.vqml',
-    'note.content',
-    'note.resources',
-    'note.shareKey',
-    'realtime',
-    'aiConfig',
-    'rte.aiConfig',
-    'artificialIntelligence',
-  ],
+  setup: ['note.resources', 'realtime', 'aiConfig', 'rte.aiConfig', 'artificialIntelligence'],
   ec_paste: [],
   qcv_copy: [],
   qcv_cut: [],

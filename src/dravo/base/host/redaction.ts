@@ -9,19 +9,7 @@ const whole = (kind: string, names: string) =>
  * command's value, "arg_" a query's argument, "qcv_" its answer and "noti_" a notification.
  */
 export const filterLogObject = createLogFilter({
-  setup: [
-    'html',
-    'vqml',
-    'rte.html',
-    'rte.vqml',
-    'user.authToken',
-    'user.businessAuthToken',
-    'template.html',
-    'template.vqml',
-    'note.title',
-    'context',
-    'context-info',
-  ],
+  setup: ['context', 'context-info'],
   connector: ['connector.authToken', 'connector.businessAuthToken'],
 
   ...whole(

@@ -5,20 +5,7 @@ import { createLogFilter } from '../../../common/host/redaction';
  * text, and the shared documents, which are the note in another form.
  */
 export const filterLogObject = createLogFilter({
-  setup: [
-    'html',
-    'vqml',
-    'title',
-    'rte.html',
-    'rte.vqml',
-    'user.authToken',
-    'user.businessAuthToken',
-    'template.html',
-    'note.title',
-    'realtime.yDocLocal',
-    'realtime.yDocRemote',
-    'realtime.commentYDocLocal',
-  ],
+  setup: ['realtime.yDocLocal', 'realtime.yDocRemote', 'realtime.commentYDocLocal'],
   connector: ['connector.authToken', 'connector.businessAuthToken'],
   ec_authtoken: ['token'],
   ec_content: ['content'],
