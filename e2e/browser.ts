@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { type Browser, chromium } from 'playwright';
+import { type Browser, type CDPSession, chromium } from 'playwright';
 import { launchOptions } from '../scripts/chromium.mjs';
 
 const uncaught: string[] = [];
@@ -23,3 +23,7 @@ export async function launch(...args: string[]): Promise<Browser> {
 /** The address of a built page as the app opens it: a local file. */
 export const builtPage = (name: string): string =>
   pathToFileURL(path.resolve(process.env.DIST ?? 'dist', `${name}.html`)).href;
+
+/** An input method shows its word as far as it is composed, with the caret at its end unless it is led back. */
+export const composeWord = (keyboard: CDPSession, text: string, caret = text.length) =>
+  keyboard.send('Input.imeSetComposition', { text, selectionStart: caret, selectionEnd: caret });

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { leftBehind, watchPage } from '../src/common/testing/watchPage.ts';
-import { launch, takePageErrors } from './browser.ts';
+import { composeWord, launch, takePageErrors } from './browser.ts';
 import { startHostApp } from './hostApp.ts';
 
 const [app, browser] = [await startHostApp(), await launch()];
@@ -352,7 +352,7 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await create.dblclick();
   await tab.keyboard.type('before the page stands ');
   const inputMethod = await context.newCDPSession(tab);
-  await inputMethod.send('Input.imeSetComposition', { text: 'cha', selectionStart: 3, selectionEnd: 3 });
+  await composeWord(inputMethod, 'cha');
   const note = 'vq-note:not(:has-text("first"))';
   await tab.frameLocator('iframe').locator(note).waitFor();
   await inputMethod.send('Input.insertText', { text: '茶 ' });

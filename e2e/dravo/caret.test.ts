@@ -1,6 +1,6 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { launch } from '../browser.ts';
+import { composeWord, launch } from '../browser.ts';
 import { DravoShellPage, lines } from './dravoShellPage.ts';
 
 let browser: Browser;
@@ -87,11 +87,7 @@ test.each([
     }
     const word = step.replace(/^\+|[ …]$/g, '');
     for (let length = step.startsWith('+') ? word.length : 1; length <= word.length; length++)
-      await session.send('Input.imeSetComposition', {
-        text: word.slice(0, length),
-        selectionStart: length,
-        selectionEnd: length,
-      });
+      await composeWord(session, word.slice(0, length));
     if (!step.endsWith('…')) await session.send('Input.insertText', { text: step.replace('+', '') });
   }
   const saved = (await host.saved())!.replace(/<b>/g, '{').replace(/<\/b>/g, '}');

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import * as Y from 'yjs';
+import { composeWord } from '../browser.ts';
 import { dravoRooms, patiently, settled, type Writer } from './dravoRooms.ts';
 import { lines } from './dravoShellPage.ts';
 
@@ -439,12 +440,7 @@ test('undo takes back only one’s own work, and the caret and a composition sta
   await settled(writers);
   await b.page.keyboard.type('ly ');
   const keyboard = await b.page.context().newCDPSession(b.page);
-  const compose = (text: string) =>
-    keyboard.send('Input.imeSetComposition', {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    });
+  const compose = (text: string) => composeWord(keyboard, text);
   await compose('ni');
   await settled(writers);
   await a.typeAfter('stl', 'A');
@@ -915,8 +911,7 @@ test('a save while a word is composed changes neither the word nor what stands b
     await writer.select(`line${i}`, 'after');
     await write(writer);
     for (const text of ['n', 'nihao']) {
-      const { length } = text;
-      await keyboard.send('Input.imeSetComposition', { text, selectionStart: length, selectionEnd: length });
+      await composeWord(keyboard, text);
       await writer.host.saved();
     }
     await keyboard.send('Input.insertText', { text: '你好' });
@@ -930,7 +925,7 @@ test('who takes back a half composed word sees again what others write in that l
   const [phone, other] = writers;
   await phone.select('two', 'after');
   const keyboard = await phone.page.context().newCDPSession(phone.page);
-  await keyboard.send('Input.imeSetComposition', { text: 'o', selectionStart: 1, selectionEnd: 1 });
+  await composeWord(keyboard, 'o');
   await phone.page.keyboard.press('Backspace');
   await other.typeAfter('one', ' and');
   await phone.page.getByText('one and two', { exact: true }).waitFor();
@@ -941,7 +936,7 @@ test('a word is bold to its end, though it was half composed when another made i
   const [phone, other] = writers;
   await phone.select('one', 'after');
   const keyboard = await phone.page.context().newCDPSession(phone.page);
-  await keyboard.send('Input.imeSetComposition', { text: 'w', selectionStart: 1, selectionEnd: 1 });
+  await composeWord(keyboard, 'w');
   await expect.poll(() => other.lines(), patiently).toEqual(['onew two']);
   await other.host.exec('selectall');
   await other.host.exec('bold');

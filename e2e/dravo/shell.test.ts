@@ -1,5 +1,5 @@
 import { afterAll, afterEach, describe, expect, test } from 'vitest';
-import { launch } from '../browser.ts';
+import { composeWord, launch } from '../browser.ts';
 import { DravoShellPage, type HostCall, lines, note } from './dravoShellPage.ts';
 
 const browser = await launch();
@@ -387,13 +387,7 @@ describe('pointer and keyboard', () => {
       await dravo.exec('focus');
       const session = await dravo.page.context().newCDPSession(dravo.page);
       for (const text of words) {
-        const { length } = text.trim();
-        if (how === 'composed')
-          await session.send('Input.imeSetComposition', {
-            text: text.trim(),
-            selectionStart: length,
-            selectionEnd: length,
-          });
+        if (how === 'composed') await composeWord(session, text.trim());
         await session.send('Input.insertText', { text });
       }
       expect((await dravo.saved())?.replace(lines(''), '')).toBe(expected);

@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { builtPage, launch } from '../browser';
+import { composeWord } from '../browser.ts';
 
 interface HostWindow {
   VQ: Record<string, (...args: unknown[]) => unknown>;
@@ -121,7 +122,7 @@ const ways: Record<string, () => Promise<void>> = {
 
 async function compose(text: string): Promise<void> {
   const session = await page.context().newCDPSession(page);
-  await session.send('Input.imeSetComposition', { text: 'n', selectionStart: 1, selectionEnd: 1 });
+  await composeWord(session, 'n');
   await session.send('Input.insertText', { text });
   await session.detach();
 }

@@ -1,6 +1,7 @@
 import type { Browser } from 'playwright';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 import { bookLine, callout, card, codeBlock, formula, thoughtLine } from './kordoBlocks.ts';
 
@@ -241,7 +242,7 @@ describe('code', () => {
     await page.locator('.cm-line').first().click();
     await page.locator('.cm-title').dblclick();
     const session = await page.context().newCDPSession(page);
-    await session.send('Input.imeSetComposition', { text: 'にほ', selectionStart: 2, selectionEnd: 2 });
+    await composeWord(session, 'にほ');
     expect(await editor.content()).toContain('にほ');
     await run('active', false);
     await expect.poll(() => page.locator('input.cm-title').count()).toBe(0);

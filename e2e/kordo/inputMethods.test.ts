@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { androidPhone, EditorPage, launch } from './editorPage.ts';
 import { bookLine, codeBlock, formula, thoughtLine } from './kordoBlocks.ts';
 import { media, openClient, resources } from './kordoMedia.ts';
@@ -32,11 +33,7 @@ const commit = (keyboard: CDPSession) => keyboard.send('Input.insertText', { tex
 /** The word as far as it is composed, with the caret at its end unless it is led back. */
 async function write(keyboard: CDPSession, text: string, caret = text.length): Promise<void> {
   await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
-  await keyboard.send('Input.imeSetComposition', {
-    text,
-    selectionStart: caret,
-    selectionEnd: caret,
-  });
+  await composeWord(keyboard, text, caret);
 }
 
 async function compose(keyboard: CDPSession): Promise<void> {

@@ -1,5 +1,6 @@
 /** A form's code is fetched when it is first asked for. What is typed on the way there is meant for the form. */
 import { afterAll, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 
 const browser = await launch();
@@ -99,7 +100,7 @@ test('a word that is being composed goes whole into the form', async () => {
   const { editor, page, form, deliver, text } = await open();
   const keyboard = await page.context().newCDPSession(page);
   await forms['a link'](editor);
-  await keyboard.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  await composeWord(keyboard, 'ni');
   await deliver();
   await keyboard.send('Input.insertText', { text: '你' });
   expect(await form.locator('input:focus').inputValue()).toBe('你');

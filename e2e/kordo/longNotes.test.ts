@@ -1,6 +1,7 @@
 /** In a very long note the browser is shown only the blocks near the window and the caret. Nobody may notice. */
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 import { thoughtLine } from './kordoBlocks.ts';
 
@@ -85,7 +86,7 @@ test('keys reach its end and its start, and an input method writes there', async
   await expect.poll(() => isSeen('END')).toBe(true);
   await page.keyboard.press('Control+Home');
   const session = await page.context().newCDPSession(page);
-  await session.send('Input.imeSetComposition', { text: 'kai', selectionStart: 3, selectionEnd: 3 });
+  await composeWord(session, 'kai');
   await session.send('Input.insertText', { text: '开' });
   await expect
     .poll(() => editor.content())

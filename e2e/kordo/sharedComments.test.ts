@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import * as Y from 'yjs';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
+import { composeWord } from '../browser.ts';
 import type { EditorPage } from './editorPage.ts';
 import { cutOff, inEditor, linesOf, reconnect, sharedRooms } from './sharedRooms.ts';
 
@@ -247,12 +248,7 @@ test('a word that is composed in a reply stands once, though its thread is resol
   const reply = a.page.getByPlaceholder('Reply…');
   await reply.click();
   const keyboard = await a.page.context().newCDPSession(a.page);
-  const compose = (text: string) =>
-    keyboard.send('Input.imeSetComposition', {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    });
+  const compose = (text: string) => composeWord(keyboard, text);
   await compose('ha');
   await b.call('execCommand', 'resolveThread', JSON.stringify({ threadId: threads[1] }));
   await b.call('execCommand', 'deleteThread', JSON.stringify({ threadId: threads[0] }));

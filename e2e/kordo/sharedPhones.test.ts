@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import type { EditorPage } from './editorPage.ts';
 import { codeBlock } from './kordoBlocks.ts';
 import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
@@ -43,18 +44,13 @@ async function phoneKeyboard({ page }: EditorPage) {
         session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
       ]);
     },
-    compose: (text: string) =>
-      session.send('Input.imeSetComposition', {
-        text,
-        selectionStart: text.length,
-        selectionEnd: text.length,
-      }),
+    compose: (text: string) => composeWord(session, text),
     accept: (text: string) => session.send('Input.insertText', { text }),
     async word(word: string) {
       for (let end = 1; end <= word.length; end++) {
         await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
         const text = word.slice(0, end);
-        await session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+        await composeWord(session, text);
       }
       await session.send('Input.insertText', { text: word });
     },

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import type { EditorPage } from './editorPage.ts';
 import { inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
@@ -16,8 +17,7 @@ test.each(['web', 'android'])(
     for (let i = 0; i < 3; i++) await keyboard.press('ArrowRight');
     await expect.poll(() => inEditor(editor, e => e.view.state.selection.$head.parentOffset)).toBe(3);
     const input = await editor.page.context().newCDPSession(editor.page);
-    const compose = (text: string) =>
-      input.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+    const compose = (text: string) => composeWord(input, text);
     await compose('ne');
     await editor.call('execCommand', 'convertRte');
     await compose('new');
@@ -361,7 +361,7 @@ test('a note becomes a shared one though a word is being composed whenever the a
   await editor.call('execCommand', 'convertRte');
   await isAnswerDue(editor);
   const input = await editor.page.context().newCDPSession(editor.page);
-  await input.send('Input.imeSetComposition', { text: ' two', selectionStart: 4, selectionEnd: 4 });
+  await composeWord(input, ' two');
   await editor.page.evaluate('answer(100)');
   await expect.poll(() => editor.notifications('rteConvertFinished')).toMatchObject([{ code: 100 }]);
   await input.send('Input.insertText', { text: ' two' });

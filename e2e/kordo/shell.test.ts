@@ -1,5 +1,6 @@
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 
 let browser: Browser;
@@ -334,7 +335,7 @@ test('a title is stored on, though the browser never told that a word in it was 
   await page.locator('vq-noteheader textarea').click();
   await page.keyboard.press('End');
   const keyboard = await page.context().newCDPSession(page);
-  await keyboard.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  await composeWord(keyboard, 'ni');
   await page.keyboard.type('!');
   await expect
     .poll(() => editor.notifications('titleChanged'))
@@ -344,7 +345,7 @@ test('a title is stored on, though the browser never told that a word in it was 
   await editor.setup(note('a'), { title: 'a'.repeat(254) });
   await titleOf(editor).click();
   await page.keyboard.press('Control+End');
-  await keyboard.send('Input.imeSetComposition', { text: 'nihao', selectionStart: 5, selectionEnd: 5 });
+  await composeWord(keyboard, 'nihao');
   await editor.content();
   await keyboard.send('Input.insertText', { text: '你' });
   await expect.poll(() => titleOf(editor).inputValue()).toBe(`${'a'.repeat(254)}你`);
@@ -367,7 +368,7 @@ test('an empty note invites to write, though the one before was left in the midd
   await editor.setup('<vq-note><div>word</div></vq-note>');
   await editor.page.getByText('word').click();
   const session = await editor.page.context().newCDPSession(editor.page);
-  await session.send('Input.imeSetComposition', { text: 'neu', selectionStart: 3, selectionEnd: 3 });
+  await composeWord(session, 'neu');
   await editor.setup('<vq-note><div><br/></div></vq-note>', { guid: 'n2' });
   await editor.page.getByText('Start writing').waitFor();
 });

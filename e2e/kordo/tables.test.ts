@@ -1,5 +1,6 @@
 import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { androidPhone, EditorPage, launch } from './editorPage.ts';
 import { formula } from './kordoBlocks.ts';
 
@@ -288,7 +289,7 @@ test.each(kinds.flatMap(([tag, style]) => ['typed', 'composed'].map(how => [tag,
     if (how === 'typed') await page.keyboard.type('xy');
     else {
       const session = await page.context().newCDPSession(page);
-      await session.send('Input.imeSetComposition', { text: 'x', selectionStart: 1, selectionEnd: 1 });
+      await composeWord(session, 'x');
       await expect.poll(() => cells(page)).toBe('  c /  x f');
       await session.send('Input.insertText', { text: 'xy' });
     }

@@ -1,5 +1,6 @@
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 
 let browser: Browser;
@@ -101,12 +102,7 @@ test.each([
   await open(markup);
   const before = await shape();
   const input = await editor.page.context().newCDPSession(editor.page);
-  for (const text of ['n', 'ni', 'nih', 'nihao'])
-    await input.send('Input.imeSetComposition', {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    });
+  for (const text of ['n', 'ni', 'nih', 'nihao']) await composeWord(input, text);
   await input.send('Input.insertText', { text: '你好' });
   await expect.poll(shape).toBe(expected);
   await editor.call('execCommand', 'undo');
@@ -125,7 +121,7 @@ test('a word goes where the last key has led, also before the note hears of that
   await editor.page.keyboard.press('ArrowRight');
   const input = await editor.page.context().newCDPSession(editor.page);
   await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
-  await input.send('Input.imeSetComposition', { text: 'n', selectionStart: 1, selectionEnd: 1 });
+  await composeWord(input, 'n');
   await input.send('Input.insertText', { text: '你' });
   await expect.poll(shape).toBe('p(ab) p(c你|d)');
 });

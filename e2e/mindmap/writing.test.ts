@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import { launch } from '../browser';
+import { composeWord } from '../browser.ts';
 import { closePages, type HostWindow, node, OutlinePage, payloadOf, root } from '../outline/outlinePage';
 
 let browser: Awaited<ReturnType<typeof launch>>;
@@ -250,7 +251,7 @@ test('the buttons over a text leave the caret where it is, and the word that is 
   await write(editor, 'mindmap', '1');
   const inputMethod = await editor.page.context().newCDPSession(editor.page);
   for (const button of ['setAlignCenter', 'setBold']) {
-    await inputMethod.send('Input.imeSetComposition', { text: 'é', selectionStart: 1, selectionEnd: 1 });
+    await composeWord(inputMethod, 'é');
     await editor.page.click(`#${button}`);
     await editor.press('"2"');
   }
@@ -269,7 +270,7 @@ test.each(['mindmap', 'outline'] as const)(
     });
     await editor.press('Backspace', 'Home');
     const inputMethod = await editor.page.context().newCDPSession(editor.page);
-    await inputMethod.send('Input.imeSetComposition', { text: 'é', selectionStart: 1, selectionEnd: 1 });
+    await composeWord(inputMethod, 'é');
     await inputMethod.send('Input.insertText', { text: 'é' });
     expect((await editor.saved()).children![0].name).toBe('éa1');
   },
@@ -296,7 +297,7 @@ test.each(['mindmap', 'outline'] as const)(
       .toBe(view === 'outline' ? 'Root(a1234 c5 theirs)' : 'Root(a1234(c5) theirs)');
     // An input method goes on with its word.
     const inputMethod = await editor.page.context().newCDPSession(editor.page);
-    await inputMethod.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+    await composeWord(inputMethod, 'ni');
     await editor.exec('content', JSON.stringify({ content: vqml.replace('theirs', 'news') }));
     await inputMethod.send('Input.insertText', { text: '你' });
     await editor.press('"6"');
@@ -315,7 +316,7 @@ test.each(['mindmap', 'outline'] as const)(
     for (const [parent, other] of ['bc', 'cb']) {
       const folded = node(parent, { isFolded: true, children: [], _children: [node('a')] });
       const { vqml } = payloadOf(root(folded, node(other)), 'windows').rte;
-      await inputMethod.send('Input.imeSetComposition', { text: 'é', selectionStart: 1, selectionEnd: 1 });
+      await composeWord(inputMethod, 'é');
       await editor.exec('content', JSON.stringify({ content: vqml }));
       // A row that moves is drawn anew, which ends the word.
       if (view === 'mindmap') await inputMethod.send('Input.insertText', { text: 'é' });
@@ -332,8 +333,7 @@ test.each(['mindmap', 'outline'] as const)(
     await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
     await write(editor, view, '1');
     const inputMethod = await editor.page.context().newCDPSession(editor.page);
-    const compose = (text: string) =>
-      inputMethod.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+    const compose = (text: string) => composeWord(inputMethod, text);
     await compose('é');
     const { vqml } = payloadOf(root(node('b'), node('a')), 'windows').rte;
     await editor.exec('content', JSON.stringify({ content: vqml }));
@@ -471,7 +471,7 @@ test.each([
   await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
   await writeRemark(editor, 'er');
   const inputMethod = await editor.page.context().newCDPSession(editor.page);
-  await inputMethod.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  await composeWord(inputMethod, 'ni');
   await editor.exec('content', JSON.stringify({ content: vqml }));
   await inputMethod.send('Input.insertText', { text: '你' });
   await editor.press('"!"');

@@ -1,6 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser';
+import { composeWord } from '../browser.ts';
 import { closePages, node, OutlinePage, payloadOf, root } from './outlinePage';
 
 let browser: Browser;
@@ -379,12 +380,7 @@ test.each([
     await outline.setup(root(node('a'), node('b', { name: '' })), platform);
     await outline.write('b');
     const keyboard = await outline.page.context().newCDPSession(outline.page);
-    for (const text of ['w', 'word'])
-      await keyboard.send('Input.imeSetComposition', {
-        text,
-        selectionStart: text.length,
-        selectionEnd: text.length,
-      });
+    for (const text of ['w', 'word']) await composeWord(keyboard, text);
     await outline.told('contentChanged');
     expect(await outline.shape()).toBe('Root(a word)');
     expect(await outline.page.locator('[data-slate-placeholder]').isVisible()).toBe(false);
@@ -408,11 +404,11 @@ test.each([
       await outline.setup(root(node('a', { name: '' })), platform, {}, { outlineModeEnabled });
       if (outlineModeEnabled) await outline.write('a');
       else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
-      await keyboard.send('Input.imeSetComposition', { text: 'word', selectionStart: 4, selectionEnd: 4 });
+      await composeWord(keyboard, 'word');
       await outline.exec(command, value);
       // Android's keyboard goes on with the whole word.
       const text = agent && command !== 'paste' ? 'word!' : '!';
-      if (agent) await keyboard.send('Input.imeSetComposition', { text, selectionStart: 5, selectionEnd: 5 });
+      if (agent) await composeWord(keyboard, text, 5);
       await keyboard.send('Input.insertText', { text });
       await expect.poll(() => outline.shape()).toBe(expected);
     }
@@ -450,12 +446,7 @@ test('on a busy Android phone, words that are composed right after a key has mov
     });
     for (const [key, word] of ['End cd', 'Home ef', 'End gh', 'Home ij'].map(step => step.split(' '))) {
       await outline.press(key);
-      for (const text of [word[0], word])
-        await keyboard.send('Input.imeSetComposition', {
-          text,
-          selectionStart: text.length,
-          selectionEnd: text.length,
-        });
+      for (const text of [word[0], word]) await composeWord(keyboard, text);
       await keyboard.send('Input.insertText', { text: word });
     }
     expect((await outline.saved()).children![0].name).toBe('ijefabcdgh');
@@ -536,12 +527,7 @@ test('on Android a composed word takes the place of what is selected by then, an
   await map.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
   await map.press('End');
   const compose = async (...texts: string[]) => {
-    for (const text of texts)
-      await keyboard.send('Input.imeSetComposition', {
-        text,
-        selectionStart: text.length,
-        selectionEnd: text.length,
-      });
+    for (const text of texts) await composeWord(keyboard, text);
     await keyboard.send('Input.insertText', { text: texts.at(-1)! });
   };
   await compose('x');
@@ -562,8 +548,7 @@ test('on Android, a keyboard that names no keys breaks, deletes and corrects tex
   };
   const enter = press('insertNewline');
   const insert = (text: string) => () => keyboard.send('Input.insertText', { text });
-  const compose = () =>
-    keyboard.send('Input.imeSetComposition', { text: 'wo', selectionStart: 2, selectionEnd: 2 });
+  const compose = () => composeWord(keyboard, 'wo');
   /** A suggestion chosen for the first word, once it has ended. */
   const correct = () =>
     outline.page.evaluate(() => {
@@ -614,7 +599,7 @@ test('a word that is being composed stays, and is written on, while the page is 
   const outline = await OutlinePage.open(browser, root(node('a'), node('b')), 'mac');
   await outline.write('b');
   const keyboard = await outline.page.context().newCDPSession(outline.page);
-  await keyboard.send('Input.imeSetComposition', { text: 'word', selectionStart: 4, selectionEnd: 4 });
+  await composeWord(keyboard, 'word');
   await outline.exec('darkmode', 'true');
   await outline.page.click('.outline__node-menu-entrance');
   expect(await outline.shape()).toBe('Root(a bword)');
@@ -633,7 +618,7 @@ test.each([
     const outline = await OutlinePage.open(browser, root(node('a', { name: 'to' }), node('b')), 'mac');
     await outline.write('a', ...keys);
     const keyboard = await outline.page.context().newCDPSession(outline.page);
-    await keyboard.send('Input.imeSetComposition', { text: 'w', selectionStart: 1, selectionEnd: 1 });
+    await composeWord(keyboard, 'w');
     const { vqml } = payloadOf(root(node('b', { children: [node('a', { name: 'to' })] })), 'mac').rte;
     await outline.exec('content', JSON.stringify({ content: vqml }));
     await outline.press('"e"');

@@ -4,7 +4,7 @@
  */
 import type { Page } from 'playwright';
 import { afterAll, describe, expect, test } from 'vitest';
-import { builtPage, launch } from '../browser.ts';
+import { builtPage, composeWord, launch } from '../browser.ts';
 import { media, resources } from '../kordo/kordoMedia.ts';
 
 const browser = await launch();
@@ -15,12 +15,7 @@ const word = 'halfwritten';
 /** As an input method does, and without accepting the word. */
 async function compose(page: Page): Promise<void> {
   const keyboard = await page.context().newCDPSession(page);
-  for (let i = 1; i <= word.length; i++)
-    await keyboard.send('Input.imeSetComposition', {
-      text: word.slice(0, i),
-      selectionStart: i,
-      selectionEnd: i,
-    });
+  for (let i = 1; i <= word.length; i++) await composeWord(keyboard, word.slice(0, i));
 }
 const type = (page: Page) => page.keyboard.type(word);
 
