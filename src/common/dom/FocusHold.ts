@@ -1,5 +1,5 @@
+import { unnoticedLock } from '../note/Access';
 import type { NoteLife, Untie } from '../note/NoteLife';
-import { unnoticedLock } from './fieldInUse';
 
 /**
  * A field that can't be written in loses the focus, and the browser ends the word that is being composed there. The

@@ -1,6 +1,9 @@
 import type { Untie } from './NoteLife';
 import { runAll } from './runAll';
 
+/** How long, in milliseconds, a lock may last that takes the focus from nobody. */
+export const unnoticedLock = 100;
+
 /** Whether a person may write in the note. Every tool, menu and gesture asks here, also halfway. */
 export class Access {
   private byHost = false;

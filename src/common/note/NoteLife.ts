@@ -1,5 +1,5 @@
-import { fieldInUse, unnoticedLock } from '../dom/fieldInUse';
-import { Access } from './Access';
+import { fieldInUse } from '../dom/fieldInUse';
+import { Access, unnoticedLock } from './Access';
 import { OpenEdits } from './OpenEdits';
 import { runAll } from './runAll';
 
