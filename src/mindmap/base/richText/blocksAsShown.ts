@@ -2,10 +2,13 @@ import { Text } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { RichTextBlock, RichTextEditor, RichTextLeaf } from './RichTextEditor';
 
+/** Whether an input method isn't done with its word. */
+export const isWordOpen = (editor: RichTextEditor): boolean =>
+  ReactEditor.isComposing(editor) || Boolean(ReactEditor.androidPendingDiffs(editor)?.length);
+
 /** Whether the page holds letters that the editor will learn of only when the input method is done with them. */
 export const isAheadOfEditor = (editor: RichTextEditor): boolean =>
-  editor.operations.length === 0 &&
-  (ReactEditor.isComposing(editor) || Boolean(ReactEditor.androidPendingDiffs(editor)?.length));
+  editor.operations.length === 0 && isWordOpen(editor);
 
 const lettersOf = (shown: Element): string => (shown.textContent ?? '').replaceAll('\ufeff', '');
 

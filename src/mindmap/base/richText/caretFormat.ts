@@ -3,7 +3,7 @@ import { createEditor, Editor, Range, Text, Transforms } from 'slate';
 import { IS_ANDROID } from 'slate-dom';
 import { HistoryEditor } from 'slate-history';
 import { ReactEditor } from 'slate-react';
-import { blocksAsShown } from './blocksAsShown';
+import { blocksAsShown, isWordOpen } from './blocksAsShown';
 import { catchUpSelection } from './catchUpSelection';
 import type { Marks, RichTextBlock, RichTextEditor, RichTextLeaf } from './RichTextEditor';
 import { allLetters, offsetOf, pointAt, selectedOnPage } from './textOffsets';
@@ -24,9 +24,6 @@ const lastChoice = (editor: RichTextEditor): Choice | undefined => choices.get(e
 
 /** Long enough for a keyboard that begins the next word right behind the last one. */
 const rest = 60;
-
-const isWordOpen = (editor: RichTextEditor): boolean =>
-  ReactEditor.isComposing(editor) || Boolean(ReactEditor.androidPendingDiffs(editor)?.length);
 
 /** The marks chosen for the next letters, where they aren't those of the text around. */
 export const chosenMarks = (editor: RichTextEditor): Marks | null =>

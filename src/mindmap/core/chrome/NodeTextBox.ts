@@ -1,14 +1,8 @@
-import { Editor as Slates } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { Untie } from '../../../common/note/NoteLife';
-import { PLATFORM } from '../../base/pageConstants';
-import { env } from '../../base/platform';
 import { Editor, rehearseEditing, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
-import type { HotkeyHandler } from '../../base/richText/EditorProps';
-import { isItem, setLineType } from '../../base/richText/lists';
 import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import { tellWriting } from '../../base/richText/tellWriting';
 import { allLetters, wholeText } from '../../base/richText/textOffsets';
 import { chooseMarks, placeOf, selectedIn, type WritingPlace } from '../../base/richText/writingPlace';
@@ -24,44 +18,8 @@ import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { levelStyle } from '../themes/TreeTheme';
 import { screenRect } from '../viewport';
+import { leavePasteToHost, takeOverInput, textKeys } from './textRules';
 import { WrittenText } from './WrittenText';
-
-/** At the very start of a list, Backspace first takes the line out of it. */
-function leaveList(editor: RichTextEditor): void {
-  const { selection } = editor;
-  if (!selection || selection.anchor.offset > 0) return;
-  const { path } = selection.anchor;
-  const isFirst = path.length === 3 && path[1] === 0 && path[2] === 0;
-  if (isFirst && isItem(Slates.parent(editor, path)[0])) setLineType(editor, 'paragraph');
-}
-
-/** The rules of every text of the map. Phones' keyboards change the text without a key: they hold for them too. */
-export function takeOverInput(editor: RichTextEditor): void {
-  const { deleteBackward, insertBreak } = editor;
-  editor.deleteBackward = unit => {
-    leaveList(editor);
-    deleteBackward(unit);
-  };
-  editor.insertBreak = () => {
-    if (isAtEmptyText(editor)) removeMarks(editor);
-    insertBreak();
-  };
-}
-
-/** The keys of every text of the map; Enter makes a new line unless its editor says otherwise. */
-export const textKeys: Record<string, HotkeyHandler> = {
-  'shift+enter': event => event.preventDefault(),
-  'mod+enter'(event, editor) {
-    event.preventDefault();
-    event.stopPropagation();
-    editor.insertBreak();
-  },
-};
-
-/** The host pastes, with what it knows of the clipboard; only on Android does the editor itself. */
-export const leavePasteToHost = (event: { preventDefault(): void }): void => {
-  if (env.getPlatform() !== PLATFORM.ANDROID) event.preventDefault();
-};
 
 const widest = 405;
 /** Stays free at the window's edges. */

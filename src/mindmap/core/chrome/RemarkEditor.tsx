@@ -19,7 +19,7 @@ import type { LayoutNode } from '../layout/LayoutNode';
 import { EVENTWHICH_RIGHTCLICK } from '../layoutConstants';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
-import { leavePasteToHost, takeOverInput, textKeys } from './NodeTextBox';
+import { leavePasteToHost, takeOverInput, textKeys } from './textRules';
 import { WrittenText } from './WrittenText';
 
 const formats: MenuItemId[] = [
