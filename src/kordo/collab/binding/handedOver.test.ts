@@ -62,20 +62,39 @@ test('what the host hands over anew takes the place of the note, on every page',
     { numRuns: 60 },
   ));
 
-const word = fc.constantFrom(...'tea milk bread the plan price of my a is plane plant eggs ham'.split(' '));
-const line = fc.array(word, { minLength: 1, maxLength: 5 });
+/** Words with a blank between them, or without one. */
+const languages = [
+  {
+    gap: ' ',
+    words: 'tea milk bread the plan price of my a is plane plant eggs ham',
+    commented: 'remark',
+    changed: 'window',
+  },
+  {
+    gap: '',
+    words: '茶 牛奶 面包 的 计划 价格 我们 一 是 计算 鸡蛋 火腿 。 ，',
+    commented: '备注',
+    changed: '窗口',
+  },
+];
+
 type Words = readonly string[];
 
-const edit = fc.record({ kind: fc.nat(6), at: fc.nat(9), to: fc.nat(9), word, line });
+const edit = fc.record({
+  kind: fc.nat(6),
+  at: fc.nat(9),
+  to: fc.nat(9),
+  line: fc.array(fc.nat(13), { minLength: 1, maxLength: 5 }),
+});
 type Edit = typeof edit extends fc.Arbitrary<infer Value> ? Value : never;
 
 /** What a host may do to the lines of a note: words and lines come, go, move, are parted and joined. */
-function edited(lines: readonly Words[], { kind, at, to, word, line }: Edit): readonly Words[] {
+function edited(lines: readonly Words[], { kind, at, to }: Edit, line: Words): readonly Words[] {
   const i = at % lines.length;
   const [old, next] = [lines[i], lines[i + 1]];
   const j = to % old.length;
-  if (kind === 0) return lines.with(i, old.toSpliced(j, 0, word));
-  if (kind === 1) return lines.with(i, old.with(j, word));
+  if (kind === 0) return lines.with(i, old.toSpliced(j, 0, line[0]));
+  if (kind === 1) return lines.with(i, old.with(j, line[0]));
   if (kind === 2) return lines.with(i, old.length > 1 ? old.toSpliced(j, 1) : old);
   if (kind === 3) return lines.toSpliced(i, 0, line);
   if (kind === 4) return lines.toSpliced(i, 1).toSpliced(to % lines.length, 0, old);
@@ -83,19 +102,19 @@ function edited(lines: readonly Words[], { kind, at, to, word, line }: Edit): re
   return next ? lines.toSpliced(i, 2, [...old, ...next]) : lines;
 }
 
-const noteOf = (lines: readonly Words[]) =>
+const noteOf = (lines: readonly Words[], gap = ' ') =>
   schema.nodes.doc.create(
     null,
-    lines.map(words => schema.nodes.p.create(null, schema.text(words.join(' ')))),
+    lines.map(words => schema.nodes.p.create(null, schema.text(words.join(gap)))),
   );
 
 const textsOf = ({ view }: Client) => view.state.doc.children.map(block => block.textContent);
 
 /** Where a word stands. */
-function placeOf({ view }: Client, word: string): number {
+function placeOf({ view }: Client, word: string, gap: string): number {
   let found = -1;
   view.state.doc.descendants((node, pos) => {
-    const at = node.isTextblock ? ` ${node.textContent}`.indexOf(` ${word}`) : -1;
+    const at = node.isTextblock ? `${gap}${node.textContent}`.indexOf(`${gap}${word}`) : -1;
     if (at >= 0) found = pos + 1 + at;
   });
   return found;
@@ -109,41 +128,56 @@ function commentedIn({ view }: Client): string {
   return text;
 }
 
-test('a comment stays on its letters, and what another writes in a word in that, whatever the host hands over', () =>
-  fc.assert(
-    fc.asyncProperty(
-      fc.array(line, { minLength: 1, maxLength: 5 }),
-      fc.array(edit, { minLength: 1, maxLength: 3 }),
-      fc.nat(9),
-      fc.option(fc.nat(9)),
-      fc.subarray([0, 1, 2, 3, 4, 5, 6], { minLength: 2, maxLength: 2 }),
-      async (written, edits, commentedLine, otherLine, [from, to]) => {
-        const put = (lines: readonly Words[], at: number, added: string) =>
-          lines.with(at % lines.length, [...lines[at % lines.length], added]);
-        const commented = put(written, commentedLine, 'remark');
-        const lines = otherLine === null ? commented : put(commented, otherLine, 'window');
-        const pages = await openTwo(noteOf(lines).children);
-        const [host, other] = pages;
-        const at = placeOf(host, 'remark');
-        host.view.dispatch(addCommentMark(host.view.state.tr, at + from, at + to, { id: 'a', status: 0 }));
-        synchronize(...pages);
-        if (otherLine !== null)
-          overwrite(other, 'XYZ', placeOf(other, 'window') + 3, placeOf(other, 'window') + 3);
-        const now = edits.reduce<readonly Words[]>(edited, lines);
-        handOver(host, noteOf(now));
-        await started();
-        expect(textsOf(host)).toEqual(now.map(words => words.join(' ')));
-        synchronize(...pages);
-        for (const page of pages) {
-          const text = textsOf(page).join(' ');
-          if (otherLine !== null) expect(text).toContain(now.flat().includes('window') ? 'winXYZdow' : 'XYZ');
-          if (now.flat().includes('remark')) expect(commentedIn(page)).toBe('remark'.slice(from, to));
-        }
-        closeAll();
-      },
-    ),
-    { numRuns: 200 },
-  ));
+test.each(languages)(
+  'a comment stays on its letters, and what another writes in a word in that, whatever the host hands over: $commented',
+  ({ gap, words, commented: remark, changed }) => {
+    const read = (line: readonly number[]) => line.map(index => words.split(' ')[index]);
+    const half = changed.length / 2;
+    return fc.assert(
+      fc.asyncProperty(
+        fc.array(fc.array(fc.nat(13), { minLength: 1, maxLength: 5 }), { minLength: 1, maxLength: 5 }),
+        fc.array(edit, { minLength: 1, maxLength: 3 }),
+        fc.nat(9),
+        fc.option(fc.nat(9)),
+        fc.subarray(
+          Array.from({ length: remark.length + 1 }, (_, i) => i),
+          { minLength: 2, maxLength: 2 },
+        ),
+        async (written, edits, commentedLine, otherLine, [from, to]) => {
+          const put = (lines: readonly Words[], at: number, added: string) =>
+            lines.with(at % lines.length, [...lines[at % lines.length], added]);
+          const commented = put(written.map(read), commentedLine, remark);
+          const lines = otherLine === null ? commented : put(commented, otherLine, changed);
+          const pages = await openTwo(noteOf(lines, gap).children);
+          const [host, other] = pages;
+          const at = placeOf(host, remark, gap);
+          host.view.dispatch(addCommentMark(host.view.state.tr, at + from, at + to, { id: 'a', status: 0 }));
+          synchronize(...pages);
+          if (otherLine !== null) {
+            const middle = placeOf(other, changed, gap) + half;
+            overwrite(other, 'XYZ', middle, middle);
+          }
+          const now = edits.reduce<readonly Words[]>(
+            (all, some) => edited(all, some, read(some.line)),
+            lines,
+          );
+          handOver(host, noteOf(now, gap));
+          await started();
+          expect(textsOf(host)).toEqual(now.map(words => words.join(gap)));
+          synchronize(...pages);
+          const whole = `${changed.slice(0, half)}XYZ${changed.slice(half)}`;
+          for (const page of pages) {
+            const text = textsOf(page).join(' ');
+            if (otherLine !== null) expect(text).toContain(now.flat().includes(changed) ? whole : 'XYZ');
+            if (now.flat().includes(remark)) expect(commentedIn(page)).toBe(remark.slice(from, to));
+          }
+          closeAll();
+        },
+      ),
+      { numRuns: 200 },
+    );
+  },
+);
 
 test('a line that the host hands over changed at both ends stays indented by another', async () => {
   const pages = await openTwo(noteOf([['the', 'price', 'plan', 'is'], ['end']]).children);

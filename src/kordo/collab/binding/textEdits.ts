@@ -33,8 +33,22 @@ export function commonEnds(a: Units, b: Units): [start: number, end: number] {
   return [start, commonEnd(a, b, most - start)];
 }
 
+/** Where no blanks part the words, each of these may begin or end one. */
+export const wordCharacter = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]/u;
+const besideWords = /[\s\p{P}\p{S}]/u;
+
 /** A text's end, or an element, ends a word too. */
-const endsWord = (unit = '') => unit.length !== 1 || !unit.trim();
+const endsWord = (unit = '') => unit.length !== 1 || besideWords.test(unit) || wordCharacter.test(unit);
+
+/** The words of a text; where no blanks part them, each two characters that stand together. */
+export const wordsOf = (text: string): string[] =>
+  text
+    .split(besideWords)
+    .flatMap(part =>
+      wordCharacter.test(part)
+        ? Array.from({ length: part.length - 1 }, (_, i) => part.slice(i, i + leastCharacters))
+        : part,
+    );
 
 /** Whether both texts have a word's end at these places. */
 const areApart = (before: Units, at: number, after: Units, now: number) =>
@@ -43,13 +57,14 @@ const areApart = (before: Units, at: number, after: Units, now: number) =>
 /** Less than this may be the same by chance. */
 const leastKept = 5;
 const leastWord = 3;
+export const leastCharacters = 2;
 const mostComparisons = 1_000_000;
 
 /** The longest stretch that both have, unless it may be chance. */
 function longestCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit | undefined {
   const { from, to, newFrom, newTo } = edit;
   const [removed, added] = [to - from, newTo - newFrom];
-  const least = hasWords ? leastWord : leastKept;
+  const least = hasWords ? leastCharacters : leastKept;
   if (Math.min(removed, added) < least || removed * added > mostComparisons) return;
   const lengths = new Uint32Array(added + 1);
   let best = { length: 0, end: 0, newEnd: 0 };
@@ -63,14 +78,17 @@ function longestCommon(before: Units, after: Units, edit: TextEdit, hasWords: bo
   }
   const { length, end, newEnd } = best;
   const [start, newStart] = [end - length, newEnd - length];
-  const isWhole = () => areApart(before, start, after, newStart) && areApart(before, end, after, newEnd);
-  if (length < least || (length < leastKept && !isWhole())) return;
+  const isWord = () =>
+    (length >= leastWord || wordCharacter.test(before[start])) &&
+    areApart(before, start, after, newStart) &&
+    areApart(before, end, after, newEnd);
+  if (length < least || (length < leastKept && !isWord())) return;
   return { from: start, to: end, newFrom: newStart, newTo: newEnd };
 }
 
 /** The longest stretch that two texts share, wherever it stands in them. */
 export const commonStretch = (a: string, b: string): TextEdit | undefined =>
-  longestCommon(a, b, { from: 0, to: a.length, newFrom: 0, newTo: b.length }, false);
+  longestCommon(a, b, { from: 0, to: a.length, newFrom: 0, newTo: b.length }, true);
 
 /** Leaves the longest stretch that both have where it is, and so on beside it. */
 function keepCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit[] {

@@ -25,7 +25,7 @@ import {
   type SharedChild,
   type SharedParent,
 } from './sharedTypes';
-import { commonEnds, type Stretch, textEdits } from './textEdits';
+import { commonEnds, type Stretch, textEdits, wordsOf } from './textEdits';
 
 /** Makes a shared text read as these text nodes do. Formats that this editor doesn't show stay. */
 export function writeSharedText(text: XmlText, nodes: readonly Node[], mapping: Mapping): void {
@@ -332,8 +332,8 @@ class Writer {
 const leastLikeness = 8;
 
 function lettersInCommonWords(a: string, b: string): number {
-  const words = new Set(a.split(/\s+/));
-  return b.split(/\s+/).reduce((sum, word) => sum + (words.has(word) ? word.length : 0), 0);
+  const words = new Set(wordsOf(a));
+  return wordsOf(b).reduce((sum, word) => sum + (words.has(word) ? word.length : 0), 0);
 }
 
 /**

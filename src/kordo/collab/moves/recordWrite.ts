@@ -1,5 +1,11 @@
 import { type XmlElement, XmlText } from 'yjs';
-import { commonEnds, commonStretch, type Stretch } from '../binding/textEdits';
+import {
+  commonEnds,
+  commonStretch,
+  leastCharacters,
+  type Stretch,
+  wordCharacter,
+} from '../binding/textEdits';
 import {
   addedIn,
   asLetter,
@@ -80,6 +86,7 @@ function overlap(
   { text: a }: Run,
   { text: b }: Run,
   isAnywhere: boolean,
+  least: number,
 ): { from: number; to: number; length: number } {
   const inB = b.indexOf(a);
   if (inB >= 0) return { from: 0, to: inB, length: a.length };
@@ -89,7 +96,7 @@ function overlap(
   const common = isAnywhere ? commonStretch(a, b) : undefined;
   if (common) return { from: common.from, to: common.newFrom, length: common.to - common.from };
   const [start, end] = commonEnds(a, b);
-  if (Math.max(start, end) < leastOverlap) return { from: 0, to: 0, length: 0 };
+  if (Math.max(start, end) < least) return { from: 0, to: 0, length: 0 };
   return start >= end
     ? { from: 0, to: 0, length: start }
     : { from: a.length - end, to: b.length - end, length: end };
@@ -151,16 +158,17 @@ function matchRuns(
   let [comparisons, letters] = [0, 0];
   for (let run = waiting.pop(); run && comparisons < mostComparisons; run = waiting.pop()) {
     let best = { from: 0, to: 0, length: 0, index: -1 };
+    const least = isReplaced && wordCharacter.test(run.text) ? leastCharacters : leastOverlap;
     comparisons += left.length;
     for (const [index, source] of left.entries()) {
       if (isReplaced) letters += source.text.length * run.text.length;
-      const found = overlap(source, run, isReplaced && letters < mostLetters);
+      const found = overlap(source, run, isReplaced && letters < mostLetters, least);
       // What is typed over a selection is new, though the selection had such a letter. The rest of a line that
       // was joined to another is as short at times.
-      const isShort = found.length < Math.min(leastOverlap, source.text.length);
+      const isShort = found.length < Math.min(least, source.text.length);
       const isElsewhere = source.line !== run.line || parted.has(run.line) || renewed.has(run.line);
       const isRest = isElsewhere && found.from + found.length === source.text.length;
-      const isChance = run.isTyped ? found.length < leastOverlap : isShort && !isRest;
+      const isChance = run.isTyped ? found.length < least : isShort && !isRest;
       if (found.length > best.length && !isChance) best = { ...found, index };
     }
     if (!best.length) continue;
