@@ -234,6 +234,21 @@ test('a reply that is being written stays, whatever becomes of its thread', asyn
   await expect.poll(heard).toEqual(['Why?', 'half a reply']);
 });
 
+test('who answers a comment goes on with that once the note, which was locked for a while, can be written in', async () => {
+  const { pages } = await share('<p>one word here</p>', 'web');
+  const [editor] = pages;
+  await comment(editor, 'word', 'Why?');
+  const reply = editor.page.getByPlaceholder('Reply…');
+  await reply.click();
+  await editor.page.keyboard.type('half a ');
+  await editor.call('execCommand', 'active', false);
+  await reply.waitFor({ state: 'detached' });
+  await editor.call('execCommand', 'active', true);
+  await reply.waitFor();
+  await editor.page.keyboard.type('reply');
+  expect(await reply.inputValue()).toBe('half a reply');
+});
+
 test('a word that is composed in a reply stands once, though its thread is resolved and others go', async () => {
   const { pages } = await share('<p>one</p><p>two</p><p>three</p>', 'web', 'web');
   const [a, b] = pages;
