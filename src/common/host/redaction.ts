@@ -25,6 +25,10 @@ export function filterFields(value: unknown, fields: readonly string[]): unknown
   }
 }
 
+/** For values that are nothing but a user's words, or hold them in too many places to name. */
+export const whole = (kind: string, names: string): RedactionTable =>
+  Object.fromEntries(names.split(' ').map(name => [`${kind}_${name}`, []]));
+
 /** Titles that go through the host's dialogs, whichever program asks for them. */
 const dialogs: RedactionTable = {
   ec_createtemplate: ['title'],
@@ -35,6 +39,7 @@ const dialogs: RedactionTable = {
 
 /** The same payload goes to several programs: the note's words in it, and what gives access to the note or its user. */
 const setup = [
+  ...['resources.filename', 'resources.vqml', 'rte.resources'],
   ...['html', 'vqml', 'title', 'rte.html', 'rte.vqml', 'template.html', 'template.vqml'],
   ...['note.title', 'note.vqml', 'note.content', 'note.shareKey', 'user.authToken', 'user.businessAuthToken'],
 ];

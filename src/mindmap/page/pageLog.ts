@@ -5,7 +5,7 @@ export const log = getLogger('mindmap');
 
 /** What notes and their writers keep to themselves, by the name of a notification, command or payload. */
 export const redact = createLogFilter({
-  setup: ['user', 'rte.resources'],
+  setup: ['user'],
   configs: ['user', 'auth'],
   titleChanged: ['title'],
   openNodeLink: ['href', 'url'],

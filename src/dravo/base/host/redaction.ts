@@ -1,8 +1,4 @@
-import { createLogFilter } from '../../../common/host/redaction';
-
-/** Values that are nothing but a user's words, or hold them in too many places to name. */
-const whole = (kind: string, names: string) =>
-  Object.fromEntries(names.split(' ').map(name => [`${kind}_${name}`, []]));
+import { createLogFilter, whole } from '../../../common/host/redaction';
 
 /**
  * What never reaches a log: the text of notes, titles, pass phrases, and what gives access. "ec_" is a
@@ -30,6 +26,7 @@ export const filterLogObject = createLogFilter({
   ec_content: ['content'],
   ec_paste: ['value', 'values'],
   ec_pasteplain: ['value', 'values'],
+  ec_resources: ['filename', 'vqml'],
 
   ...whole(
     'arg',

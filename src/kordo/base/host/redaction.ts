@@ -1,12 +1,16 @@
-import { createLogFilter } from '../../../common/host/redaction';
+import { createLogFilter, whole } from '../../../common/host/redaction';
 
 /**
  * What never reaches a log. Beside the host's own payloads these are the answers that hold note
  * text, and the shared documents, which are the note in another form.
  */
 export const filterLogObject = createLogFilter({
-  setup: ['realtime.yDocLocal', 'realtime.yDocRemote', 'realtime.commentYDocLocal'],
+  setup: ['realtime.yDocLocal', 'realtime.yDocRemote', 'realtime.commentYDocLocal', 'bookCover'],
   connector: ['connector.authToken', 'connector.businessAuthToken'],
+  ...whole('ec', 'updateUserInfo setContactMembers search find findBlock accentuate applytemplate'),
+  ...whole('ec', 'mathblock bookmark onlinevideo baidumap insertBaiduPanContent updateWemeetBlock'),
+  ...whole('ec', 'columnheadername setbookcover'),
+  ec_renameattachment: ['filename'],
   ec_authtoken: ['token'],
   ec_content: ['content'],
   ec_inserthtml: [],
@@ -46,6 +50,7 @@ export const filterLogObject = createLogFilter({
   qcv_ySelection: [],
   qcv_getThread: [],
   qcv_getThreadList: [],
+  ...whole('noti', 'openLink bookmark mathblock'),
   noti_titleChanged: ['title'],
   noti_titleFocused: ['title'],
   noti_encrypt: ['plainText'],

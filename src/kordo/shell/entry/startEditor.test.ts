@@ -259,7 +259,8 @@ test('no log ever shows what the note says, nor a token', async () => {
     getLogger(name || undefined).setLevel('trace', false);
 
   const secret = 'SECRET';
-  // Every field that the redaction names, each in the command that has it.
+  const user = { userID: '1', authToken: secret };
+  // What the host hands over that is a user's own, each in the command that has it.
   const values: { readonly [command: string]: unknown } = {
     content: { content: secret },
     authtoken: { token: secret },
@@ -267,6 +268,12 @@ test('no log ever shows what the note says, nor a token', async () => {
     crypt: { decrypt: { plainText: secret } },
     createlink: { title: secret, url: 'https://corvanta.example' },
     createtemplate: { title: secret },
+    updateUserInfo: user,
+    mathblock: { type: 'insert', latex: secret },
+    bookmark: { type: 'insert', url: `https://x.test/${secret}`, title: secret },
+    renameattachment: { hash: '1', filename: secret },
+    resources: [{ hash: '1', action: 'update', filename: secret }],
+    ...Object.fromEntries(['search', 'find', 'replace'].map(name => [name, { keyword: secret }])),
     ...Object.fromEntries(['title', 'inserthtml', 'inserttext', 'rtecontent'].map(name => [name, secret])),
   };
   const leaks: string[] = [];
@@ -284,7 +291,12 @@ test('no log ever shows what the note says, nor a token', async () => {
     if (logged.join().includes(secret))
       leaks.push(`${what}: ${logged.join().match(/.{0,120}SECRET.{0,60}/)?.[0]}`);
   };
-  const open = () => setup(`<vq-note><h1>${secret}</h1><div>${secret}</div></vq-note>`, { title: secret });
+  const open = () =>
+    setup(`<vq-note><h1>${secret}</h1><div>${secret}</div></vq-note>`, {
+      title: secret,
+      resources: [{ hash: '1', filename: secret }],
+      bookCover: { title: secret },
+    });
   watch('setup', open);
   for (const name of commandNames) {
     open();
