@@ -214,9 +214,14 @@ export class CollabBinding {
     }
   };
 
+  /** Who only reads changes nothing; but the note may be read-only for a while to somebody who has written in it. */
+  private get answersForOwn(): boolean {
+    return !this.isBehind && (this.view.editable || this.mender.hasWritten);
+  }
+
   /** The others, who know so much of each writer, are about to hear what this page did while it was cut off. */
   beforeAnswer(known: Uint8Array, isPresent: (client: number) => boolean): void {
-    if (!this.view.editable || this.isBehind) return;
+    if (!this.answersForOwn) return;
     try {
       this.mender.alignRowsOfOthers(decodeStateVector(known), isPresent);
     } catch (error) {
@@ -225,7 +230,7 @@ export class CollabBinding {
   }
 
   othersLeft(writers: readonly number[]): void {
-    if (!this.view.editable || this.isBehind) return;
+    if (!this.answersForOwn) return;
     try {
       this.mender.answerFor(writers);
     } catch (error) {

@@ -150,7 +150,7 @@ export class MergeMender {
    * Who only reads changes nothing. But what this user wrote before closing the note is nobody else's to put right,
    * and the host hands it over while the note takes no keys yet.
    */
-  private get hasWritten(): boolean {
+  get hasWritten(): boolean {
     const { doc } = this.ledger;
     return this.kept.length > 0 || doc.store.clients.has(doc.clientID);
   }
@@ -205,7 +205,7 @@ export class MergeMender {
     this.mending = undefined;
     ledger.columns.beforeMerge(merge, lines);
     let hasChanged = this.mendLetters(merge, isEditable);
-    if (!isEditable && !this.kept.length) return hasChanged;
+    if (!isEditable && !this.hasWritten) return hasChanged;
     const source = incoming.get(merge.doc);
     if (source?.kept && this.alignRows(source.kept.ends, isOwn)) hasChanged = true;
     const deletions = [merge, this.mending ?? []].flat().map(deletedIn);

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { type Command, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
-import { addColumnAfter, addRowAfter } from 'prosemirror-tables';
+import { addColumnBefore, addRowAfter, deleteColumn } from 'prosemirror-tables';
 import { afterEach, describe, expect, test } from 'vitest';
 import {
   applyUpdate,
@@ -603,11 +603,14 @@ describe('tables', () => {
     (noteFragment(doc).get(0) as XmlElement).toArray().map(row => (row as XmlElement).length);
 
   test('a row that comes out short is filled on each page, and shared when somebody writes there', async () => {
-    const [a, b] = await pair(block('table', row('a', 'b'), row('c', 'd')), p('end'));
-    change(a, 'a', command(addRowAfter));
-    change(b, 'b', command(addColumnAfter));
-    // Else whose row it is gives it the column.
-    a.view.setProps({ editable: () => false });
+    const [a, b] = await pair(
+      block('table', row('a', 'b', 'e'), row('', '', ''), row('c', 'd', 'f')),
+      p('end'),
+    );
+    const older = new Doc();
+    applyUpdate(older, encodeStateAsUpdate(a.doc));
+    ((noteFragment(older).get(0) as XmlElement).get(1) as XmlElement).delete(2, 1);
+    for (const { doc } of [a, b]) applyUpdate(doc, encodeStateAsUpdate(older), 'REMOTE');
     for (const behind of ['end', 'c', '']) {
       synchronize(a, b);
       for (const page of [a, b]) change(page, behind, typing('x'));
@@ -620,6 +623,22 @@ describe('tables', () => {
     expect(sharedWidths(b)).toEqual([3, 3, 3]);
     expect(b.view.state.doc.firstChild!.child(1).lastChild!.textContent).toBe('new');
   });
+
+  test.each([
+    ['adds a column before it', addColumnBefore, 'tr(td(p()) td(p(new)) td(p()))'],
+    ['deletes it', deleteColumn, 'tr(td(p()) td(p(new)))'],
+  ])(
+    'a new row’s words stay in their column when another %s, though the note can only be read by then',
+    async (_what, columns, expected) => {
+      const [a, b] = await pair(block('table', row('a', 'b'), row('c', 'd')));
+      change(a, 'a', command(columns));
+      change(b, 'c', command(addRowAfter));
+      change(b, '', typing('new'));
+      b.view.setProps({ editable: () => false });
+      synchronize(a, b);
+      for (const page of [a, b]) expect(read(page)).toContain(expected);
+    },
+  );
 
   test('columns that two add to a smart table at once each have their head', async () => {
     const attrs = (...texts: string[]) => ({
