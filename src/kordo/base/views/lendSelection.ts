@@ -13,15 +13,15 @@ let giveBack: (() => boolean) | undefined;
 export const giveSelectionBack = (): void => void giveBack?.();
 
 /**
- * A block that a menu is about to select, so that it can be copied, has the selection only until the next key:
- * that one goes where the writer was. It would replace the block otherwise, or what had been selected before.
+ * A block or cells that a menu is about to select, to copy or change them, have the selection only until the next key:
+ * that one goes where the writer was. It would replace them otherwise, or what had been selected before.
  */
 export function lendSelection(view: EditorView, selection = view.state.selection): void {
   if (!(selection instanceof TextSelection)) return;
   const writer = keepRange(view, selection.to, selection.to);
   const life = noteLives.current;
   const end = () => {
-    giveBack = undefined;
+    if (giveBack === toWriter) giveBack = undefined;
     writer.drop();
     for (const untie of ties) untie();
   };
@@ -37,7 +37,9 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     return true;
   };
   const onKey = (event: KeyboardEvent) => {
-    if (!leavesBlock(event) || !toWriter()) return;
+    // The keys of an open menu choose what it does.
+    const isForMenu = event.target instanceof Element && event.target.closest('[role=menu]');
+    if (isForMenu || !leavesBlock(event) || !toWriter()) return;
     const target = document.activeElement;
     if (!target || target === event.target) return;
     // The browser writes where the focus is now, but the key's listeners were found before.

@@ -23,6 +23,7 @@ import {
   selectAfterDelete,
 } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { lendCells } from '../shared/cellSelecting';
 import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from '../shared/tableStructure';
 import { selectedArea, type TableTask, tableAround, tableCommand } from './tableCommand';
 
@@ -161,6 +162,15 @@ export function tableCommandsOf(kind: TableKind) {
   const command = (change: (task: TableTask) => boolean | undefined) => tableCommand(kind, change);
   const attrOf = (state: EditorState, name: string) => tableAround(state, kind)?.node.attrs[name];
   const isPlain = kind.type === 'table';
+  /** Leaves other cells selected than the writer has chosen, or all that was in several. */
+  const reshaping = (module: CommandModule): CommandModule => ({
+    ...module,
+    execCommand(call) {
+      const answer = module.execCommand!(call);
+      if (call.dispatch) lendCells(call.view);
+      return answer;
+    },
+  });
 
   const merge: CommandModule = {
     ...command(() => undefined),
@@ -188,15 +198,15 @@ export function tableCommandsOf(kind: TableKind) {
   };
 
   return {
-    insertColumn: command(task => insertLine(task, 'col')),
-    insertRow: command(task => insertLine(task, 'row')),
+    insertColumn: reshaping(command(task => insertLine(task, 'col'))),
+    insertRow: reshaping(command(task => insertLine(task, 'row'))),
     deleteTable: command(task => {
       deleteTableAt(task);
       return true;
     }),
-    deleteColumn: command(task => deleteLines(task, 'col')),
-    deleteRow: command(task => deleteLines(task, 'row')),
-    merge,
+    deleteColumn: reshaping(command(task => deleteLines(task, 'col'))),
+    deleteRow: reshaping(command(task => deleteLines(task, 'row'))),
+    merge: reshaping(merge),
     colour,
     align: {
       ...command(({ tr, pos, value }) => {

@@ -14,6 +14,7 @@ import { selectTable } from '../../base/tables/tableSelection';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
+import { lendCells } from './cellSelecting';
 import { EdgeAutoScroller } from './EdgeAutoScroller';
 import { alwaysFits, neededWidths } from './growColumns';
 import { measureAhead } from './measureAhead';
@@ -344,6 +345,7 @@ export abstract class TableFrame implements NodeView {
     this.view.dispatch(
       addAnalyticsMeta(asUndoStep(tr), 'note-table', kind === 'column' ? 'add-column' : 'add-row'),
     );
+    lendCells(this.view);
   }
 
   /** The first and the last cell of a column or row. */

@@ -6,6 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
+import { lendSelection } from '../../base/views/lendSelection';
 import { cellUnderMouse, domCellAt } from './domCells';
 
 interface Pointer {
@@ -18,6 +19,27 @@ interface Pointer {
 export interface PointerSelection {
   /** Cells that are selected already stay so. */
   keep?: boolean;
+}
+
+/** The end of the text in the last of the selected cells. */
+const endOfCells = ({ $headCell }: CellSelection): Selection =>
+  Selection.near($headCell.doc.resolve($headCell.pos + $headCell.nodeAfter!.nodeSize - 1), -1);
+
+/** Who writes on after a menu or a command has changed selected cells doesn't mean to replace their text. */
+export function lendCells(view: EditorView): void {
+  const { selection } = view.state;
+  if (selection instanceof CellSelection) lendSelection(view, endOfCells(selection));
+}
+
+/** Selects cells for a menu that opens now. */
+export function selectForMenu(view: EditorView, cells: CellSelection): void {
+  const { selection, tr } = view.state;
+  const { from, to } = selection;
+  const isThere =
+    selection instanceof TextSelection &&
+    cells.ranges.some(({ $from, $to }) => $from.pos <= from && to <= $to.pos);
+  lendSelection(view, isThere ? selection : endOfCells(cells));
+  view.dispatch(tr.setSelection(cells));
 }
 
 /** Selects the cell under the pointer, or all from where a selection in the same table began to it. */
@@ -33,7 +55,7 @@ export function selectCellAtPointer(
   if (keep) {
     const isSelected =
       selection instanceof CellSelection && selection.ranges.some(({ $from }) => $from.pos === $cell.pos + 1);
-    if (!isSelected) view.dispatch(tr.setSelection(new CellSelection($cell)));
+    if (!isSelected) selectForMenu(view, new CellSelection($cell));
     return true;
   }
   const isExtending = selection instanceof CellSelection && inSameTable(selection.$anchorCell, $cell);

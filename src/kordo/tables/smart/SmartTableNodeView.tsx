@@ -29,6 +29,7 @@ import { degreeBounds } from '../cells/cellValues';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
+import { selectForMenu } from '../shared/cellSelecting';
 import { KeptColumn } from '../shared/KeptColumn';
 import { make, TableFrame } from '../shared/TableFrame';
 import type { LineKind } from '../shared/tableHandles';
@@ -208,7 +209,7 @@ export class SmartTableNodeView extends TableFrame {
     const { view } = this;
     const ends = this.endsOfLine(kind, index);
     if (!this.editable || !ends || platform.getIsMobileClient()) return;
-    view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, ends[1], ends[0])));
+    selectForMenu(view, CellSelection.create(view.state.doc, ends[1], ends[0]));
     desktopMenus.use(menus => {
       if (kind === 'column') menus.showSmartTableColumnMenu(view, at, leading);
       else menus.showSmartTableCellMenu(view, at.clientX, at.clientY);

@@ -495,7 +495,7 @@ it('leaves a merged cell its type when a column that it only reaches into gets a
   );
   select([0, 0], [0, 1]);
   const { merge } = tableCommandsOf(tableKinds.smarttable);
-  merge.execCommand!({ state: view.state, dispatch: view.dispatch.bind(view) } as never);
+  merge.execCommand!({ view, state: view.state, dispatch: view.dispatch.bind(view) } as never);
   setColumnType(view, view.state.doc.resolve(0).pos, 1, type('singleSelect'));
   expect([types(), texts()]).toEqual(['text / text singleSelect', 'ab / c ']);
 });
@@ -513,7 +513,7 @@ it('gives the parts of a split cell the types of their columns', async () => {
   select([0, 0], [0, 1]);
   const { merge } = tableCommandsOf(tableKinds.smarttable);
   const run = (value: boolean) =>
-    merge.execCommand!({ value, state: view.state, dispatch: view.dispatch.bind(view) } as never);
+    merge.execCommand!({ view, value, state: view.state, dispatch: view.dispatch.bind(view) } as never);
   run(true);
   expect(types()).toBe('text / text number');
   run(false);
