@@ -1,5 +1,5 @@
 import { Fragment, type Mark, type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model';
-import { type EditorState, type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { findLineHeightMark } from '../document/lineHeightMarks';
 import { extendSelectionToBlockEdges } from '../document/placementChecks';
 import { changedRanges } from '../document/selectionRanges';
@@ -49,21 +49,25 @@ function atEdge($pos: ResolvedPos, edge: (depth: number) => number): boolean {
   return false;
 }
 
-/** Code is torn by no box: it goes in whole, and with no more than the caret in it the box comes behind it. */
-function takeWholeCode(tr: Transaction): void {
+/**
+ * Code is torn by no box: it goes in whole, and with no more than the caret in it the box comes behind it. Answers
+ * whether that is more than was selected.
+ */
+function takeWholeCode(tr: Transaction): boolean {
   const { $from, $to, empty } = tr.selection;
   const [from, to] = [$from, $to].map(({ parent }) => hasRole(parent, 'code'));
-  if (!from && !to) return;
+  if (!from && !to) return false;
   const end = to ? $to.end() : $to.pos;
   const start = from && !empty ? $from.start() : $from.pos;
   tr.setSelection(TextSelection.create(tr.doc, empty ? end : start, end));
+  return !empty && (start < $from.pos || end > $to.pos);
 }
 
-/** Puts the text of the selected blocks into one new block, and selects it there. */
+/** Puts the text of the selected blocks into one new block, and selects it there, unless it is more than before. */
 export function wrapBlocks({ tr, schema }: EditorState, options: WrapOptions): Transaction {
   const { type, create, isClosed = false, trailingAttrs } = options;
   const { p } = schema.nodes;
-  if (!isClosed) takeWholeCode(tr);
+  const isMore = !isClosed && takeWholeCode(tr);
   extendSelectionToBlockEdges(tr);
   const { doc, selection } = tr;
   let { from, to, $from, $to } = selection;
@@ -90,7 +94,10 @@ export function wrapBlocks({ tr, schema }: EditorState, options: WrapOptions): T
   });
   if (found !== undefined) {
     const end = found + (tr.doc.nodeAt(found)?.nodeSize ?? 2) - 1;
-    tr.setSelection(TextSelection.between(tr.doc.resolve(found + 1), tr.doc.resolve(end)));
+    const $end = tr.doc.resolve(end);
+    tr.setSelection(
+      isMore ? Selection.near($end, -1) : TextSelection.between(tr.doc.resolve(found + 1), $end),
+    );
   }
   return tr.scrollIntoView();
 }
