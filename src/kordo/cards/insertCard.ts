@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { insertBlock, textBelow } from '../base/blocks/insertBlock';
-import { placeBelow } from '../base/blocks/leaveBlock';
+import { placeBelow } from '../base/writer/placeBelow';
 
 function replaceWithCard(state: EditorState, card: Node): Transaction {
   const { tr } = state;

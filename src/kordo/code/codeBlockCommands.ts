@@ -5,7 +5,7 @@ import { changeCodeBlock, rememberCodeBlockSettings } from '../base/blocks/codeB
 import type { CommandModule } from '../base/commands/commandModule';
 import { toldBlock } from '../base/document/toldBlocks';
 import { copyByPlatform } from '../base/page/browsers';
-import { lendSelection } from '../base/views/lendSelection';
+import { lendSelection } from '../base/writer/lendSelection';
 
 const log = getLogger('codeblock');
 

@@ -3,7 +3,6 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { getLogger } from '../../common/log/loggers';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
-import { goOnBeside } from '../base/blocks/leaveBlock';
 import { getEditorInstance } from '../base/editor/editorInstance';
 import { noteLives } from '../base/editor/noteLives';
 import { selectionRect } from '../base/geometry/selectionRect';
@@ -18,6 +17,7 @@ import {
 } from '../base/store/actions';
 import { dispatchToStore, type StoreState } from '../base/store/editorStore';
 import { useStoreValue } from '../base/store/useStoreValue';
+import { goOnBeside } from '../base/writer/leaveSelection';
 import {
   lockedBefore,
   lockSelection,

@@ -1,7 +1,6 @@
 import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { goOnBeside } from '../base/blocks/leaveBlock';
 import { platform } from '../base/config/platform';
 import { hasLeft } from '../base/document/selectionRanges';
 import { pluginKeys } from '../base/editor/pluginKeys';
@@ -18,6 +17,7 @@ import {
   showReCryptPopover,
 } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
+import { goOnBeside } from '../base/writer/leaveSelection';
 import { selectedText } from './lockedText';
 
 const key = pluginKeys.crypt;

@@ -1,7 +1,6 @@
 import { type EditorState, NodeSelection } from 'prosemirror-state';
 import { addressRuns } from '../../common/trust/addresses';
 import { isCodeblock } from '../base/blocks/codeBlocks';
-import { leaveText } from '../base/blocks/leaveBlock';
 import type { CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';
 import { rangesShareMarks } from '../base/document/findMarks';
@@ -13,6 +12,7 @@ import {
   linkHrefOfNode,
 } from '../base/document/linkMarks';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { leaveText } from '../base/writer/leaveSelection';
 import {
   LINK_CREATE_HREF_ONLY,
   LINK_CREATE_TEXT_AND_HREF,

@@ -1,7 +1,7 @@
-import { leaveText } from '../base/blocks/leaveBlock';
 import type { CommandModule } from '../base/commands/commandModule';
 import { removeLink, selectionHasLink } from '../base/document/linkMarks';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { leaveText } from '../base/writer/leaveSelection';
 import type { LinkMeta } from './linkPopoverPlugin';
 
 export const unlinkCommand: CommandModule = {

@@ -1,6 +1,6 @@
 import type { Transaction } from 'prosemirror-state';
-import { leaveText } from '../base/blocks/leaveBlock';
 import { editInPieces } from '../base/commands/editInPieces';
+import { leaveText } from '../base/writer/leaveSelection';
 
 /**
  * Puts a text in the place of matches that stand in their order: plain, or looking like what it replaces. What was selected

@@ -2,7 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { changedRanges } from '../document/selectionRanges';
 import { markerRecord } from '../schema/markerGroupFinder';
-import { placeBelow } from './leaveBlock';
+import { placeBelow } from '../writer/placeBelow';
 
 /**
  * Puts a block in the place of the selection, between the text around a caret or below the line that ends

@@ -3,7 +3,6 @@ import { type EditorState, type NodeSelection, Selection, type Transaction } fro
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
 import { insertBlock, textBelow } from '../blocks/insertBlock';
-import { belowPassage } from '../blocks/leaveBlock';
 import { platform } from '../config/platform';
 import { findDescendants, isInGroup, mapPosThrough } from '../document/findNodes';
 import type { KeptRange } from '../document/keptRanges';
@@ -12,6 +11,7 @@ import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
 import { findAnyTable, findCellById } from '../tables/tableFinders';
 import { SetAttrsStep } from '../views/SetAttrsStep';
+import { belowPassage } from '../writer/placeBelow';
 import { isAudioFile, isImageFile, isVideoFile } from './fileTypes';
 import type { ResourceRecord } from './ResourceManager';
 

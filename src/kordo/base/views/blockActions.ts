@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { copyByPlatform } from '../page/browsers';
-import { lendSelection } from './lendSelection';
+import { lendSelection } from '../writer/lendSelection';
 import { SetAttrsStep } from './SetAttrsStep';
 
 /** A block as its menus know it. The note changes while they are open: it is looked up when something is chosen. */

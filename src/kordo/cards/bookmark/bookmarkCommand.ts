@@ -2,7 +2,6 @@ import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../../common/trust/addresses';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
-import { belowPassage } from '../../base/blocks/leaveBlock';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
@@ -12,6 +11,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { dismissBookmarkPopover, showBookmarkLoadingStatus } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
+import { belowPassage } from '../../base/writer/placeBelow';
 import { HostRequest } from '../HostRequest';
 import { insertCardAtCaret, insertCardBelow } from '../insertCard';
 

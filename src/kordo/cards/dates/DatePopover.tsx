@@ -1,6 +1,5 @@
 import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
-import { goOnBeside } from '../../base/blocks/leaveBlock';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -9,6 +8,7 @@ import { dispatchToStore } from '../../base/store/editorStore';
 import type { DatetimePopoverState } from '../../base/store/slices/popovers/datetimePopover';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { DateForm } from '../../base/widgets/forms/DateForm';
+import { goOnBeside } from '../../base/writer/leaveSelection';
 
 const hide = () => {
   dispatchToStore(hideDateTimePopover());

@@ -1,6 +1,5 @@
 import { type EditorState, NodeSelection, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { leaveText } from '../../base/blocks/leaveBlock';
 import type { CommandCall, CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
@@ -10,7 +9,8 @@ import { selectionOutsideContainers } from '../../base/document/placementChecks'
 import { textAfterBlock } from '../../base/document/places';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { decodeLatex, encodeLatex } from '../../base/text/latexCodec';
-import { lendSelection } from '../../base/views/lendSelection';
+import { leaveText } from '../../base/writer/leaveSelection';
+import { lendSelection } from '../../base/writer/lendSelection';
 import { HostRequest } from '../HostRequest';
 import { insertCardAtSelection, insertCardBelow } from '../insertCard';
 

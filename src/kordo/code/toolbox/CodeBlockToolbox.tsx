@@ -12,7 +12,7 @@ import { copyByPlatform } from '../../base/page/browsers';
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
 import type { BlockPlace } from '../../base/views/blockActions';
-import { goOnWriting } from '../../base/views/goOnWriting';
+import { goOnWriting } from '../../base/writer/goOnWriting';
 import { keepTitle, setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockChanges';
 import type { EmbeddedCodeEditor } from '../editor/createEmbeddedCodeEditor';
 import { copyWhole, getToolbarMenuConfig, report } from './getToolbarMenuConfig';

@@ -2,7 +2,7 @@ import { type ReactNode, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { FloatingPanel, type FloatingPanelProps } from '../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../base/editor/noteLives';
-import { useReturnFocus } from '../../base/views/useReturnFocus';
+import { useReturnFocus } from '../../base/writer/useReturnFocus';
 
 interface ToolPopoverProps extends Pick<FloatingPanelProps, 'label' | 'placement' | 'onClose'> {
   anchor: HTMLElement;

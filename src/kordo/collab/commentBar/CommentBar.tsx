@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { leaveText } from '../../base/blocks/leaveBlock';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { useCanWrite } from '../../base/editor/useCanWrite';
@@ -10,6 +9,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { foldCommentNavBar, setCommentYSelectionData } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { leaveText } from '../../base/writer/leaveSelection';
 import type { ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';

@@ -1,6 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
-import { leaveText } from '../../base/blocks/leaveBlock';
 import type { CommandModule, CommandModules } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -16,6 +15,7 @@ import {
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { CommentedSelection, Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
+import { leaveText } from '../../base/writer/leaveSelection';
 import { realtimeLayer } from '../realtimeLayer.carried';
 import { commentManager } from './CommentManager';
 import { markQuotedRange } from './commentAnchors';

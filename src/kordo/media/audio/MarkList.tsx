@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { goOnWriting } from '../../base/views/goOnWriting';
+import { goOnWriting } from '../../base/writer/goOnWriting';
 import { InlineNameInput } from '../resources/InlineNameInput';
 import { ResourceButton } from '../resources/resourceButtons';
 import type { AudioMark } from './audioMarks';

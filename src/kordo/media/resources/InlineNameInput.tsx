@@ -4,7 +4,7 @@ import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import type { BlockPlace } from '../../base/views/blockActions';
-import { goOnWriting } from '../../base/views/goOnWriting';
+import { goOnWriting } from '../../base/writer/goOnWriting';
 
 export interface InlineNameInputProps {
   /** The field stands in it. */

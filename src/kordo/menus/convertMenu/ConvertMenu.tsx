@@ -3,7 +3,6 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
-import { leaveBlock } from '../../base/blocks/leaveBlock';
 import { textKindOf } from '../../base/blocks/textKinds';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
@@ -12,6 +11,7 @@ import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons } from '../../base/widgets/editorIcons';
+import { leaveBlock } from '../../base/writer/leaveSelection';
 import classes from '../blockMenu.module.css';
 
 const menuOf = (state: StoreState) => state.convertMenu;

@@ -1,7 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { leaveBlock } from '../../base/blocks/leaveBlock';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -9,7 +8,8 @@ import { isList } from '../../base/lists/lists';
 import { copyByPlatform } from '../../base/page/browsers';
 import { markerGroupAround, markerKind } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { lendSelection } from '../../base/views/lendSelection';
+import { leaveBlock } from '../../base/writer/leaveSelection';
+import { lendSelection } from '../../base/writer/lendSelection';
 import { convertBlock } from './convertBlock';
 
 const listCommands: { [type: string]: string } = {

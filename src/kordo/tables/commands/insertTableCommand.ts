@@ -1,12 +1,12 @@
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { type Selection, TextSelection } from 'prosemirror-state';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
-import { placeBelow } from '../../base/blocks/leaveBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { hasRole, type NodeRole } from '../../base/schema/nodeRoles';
 import { defaultColumnWidth } from '../../base/tables/columnWidths';
+import { placeBelow } from '../../base/writer/placeBelow';
 
 const isIn = ($pos: ResolvedPos, ...roles: NodeRole[]) =>
   !!findAncestorPos($pos, node => hasRole(node, ...roles));

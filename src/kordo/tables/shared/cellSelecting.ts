@@ -6,7 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
-import { lendSelection } from '../../base/views/lendSelection';
+import { lendSelection } from '../../base/writer/lendSelection';
 import { cellUnderMouse, domCellAt } from './domCells';
 
 interface Pointer {

@@ -5,7 +5,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { defaultHeadBackground, headInfosOf, suitText } from '../../base/tables/headInfos';
 import { forEachSelectedCell, selectTable } from '../../base/tables/tableSelection';
-import { lendSelection } from '../../base/views/lendSelection';
+import { lendSelection } from '../../base/writer/lendSelection';
 
 /** What the menus of desktops and the sheets of phones both offer. */
 

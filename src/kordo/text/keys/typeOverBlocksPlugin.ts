@@ -8,12 +8,12 @@ import {
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
-import { writeBelowBlock } from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
 import { isInOneTextblock } from '../../base/document/places';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
+import { writeBelowBlock } from '../../base/writer/placeBelow';
 import { runCommand } from './runCommand';
 
 declare module '../../base/editor/pluginKeys' {

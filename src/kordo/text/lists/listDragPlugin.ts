@@ -1,13 +1,13 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { leaveBlock } from '../../base/blocks/leaveBlock';
 import { platform } from '../../base/config/platform';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isLi, liFor } from '../../base/lists/listItems';
 import { isList } from '../../base/lists/lists';
 import { editorStore } from '../../base/store/editorStore';
+import { leaveBlock } from '../../base/writer/leaveSelection';
 import { ListItemView } from './ListItemView';
 import { ListView } from './ListView';
 import { listDragImage } from './listDragImage';

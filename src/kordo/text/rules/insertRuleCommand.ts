@@ -1,8 +1,8 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
-import { placeBelow } from '../../base/blocks/leaveBlock';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { canWrapIn } from '../../base/document/placementChecks';
+import { placeBelow } from '../../base/writer/placeBelow';
 import { insertHorizontalRule } from './insertHorizontalRule';
 
 export const insertRuleCommand: CommandModule = {

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../../base/editor/noteLives';
-import { useReturnFocus } from '../../../base/views/useReturnFocus';
+import { useReturnFocus } from '../../../base/writer/useReturnFocus';
 import { join } from '../../shared/controls/tableClasses';
 import { PositionListener } from './PositionListener';
 import classes from './popups.module.css';

@@ -6,7 +6,7 @@ import { dispatchToStore, type StoreState } from '../../../base/store/editorStor
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
-import { useReturnFocus } from '../../../base/views/useReturnFocus';
+import { useReturnFocus } from '../../../base/writer/useReturnFocus';
 import { isSelect } from '../cellValues';
 import { ColumnTypeForm, withOptions } from './ColumnTypeForm';
 import { confirmTypeChange } from './confirmTypeChange';

@@ -13,7 +13,7 @@ import { dispatchToStore, editorStore } from '../../../base/store/editorStore';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { HeadInfo } from '../../../base/tables/headInfos';
 import { writeWhenBack } from '../../../base/views/keepFields';
-import { useReturnFocus } from '../../../base/views/useReturnFocus';
+import { useReturnFocus } from '../../../base/writer/useReturnFocus';
 import { classes, join } from '../../shared/controls/tableClasses';
 import type { HeadEdit } from '../SmartTableAdornments';
 import type { SmartTableNodeView } from '../SmartTableNodeView';

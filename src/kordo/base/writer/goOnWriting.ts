@@ -1,6 +1,6 @@
 import { Selection, TextSelection } from 'prosemirror-state';
 import { platform } from '../config/platform';
-import { type BlockPlace, blockAt } from './blockActions';
+import { type BlockPlace, blockAt } from '../views/blockActions';
 
 /**
  * What had the focus in a block is gone, and the writer hasn't turned to anything else. The next keys go where the
