@@ -138,6 +138,22 @@ const selectBlock = ({ page }: EditorPage, type: string) =>
     view.dispatch(tr.setSelection(fromJSON(doc, { type: 'node', anchor: at })));
   }`);
 
+test('a commented callout keeps its thread, whatever the host has written in that and in the line before', async () => {
+  const { pages } = await share(
+    '<p>one</p><div style="--vq-callout:true"><p>tea</p></div><p>last</p>',
+    'web',
+  );
+  const [editor] = pages;
+  await selectBlock(editor, 'callout');
+  const selected = JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+  await editor.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
+  const { all } = JSON.parse(await editor.call('queryCommandValue', 'getThreadList', '{"type":["all"]}'));
+  const content = (await editor.content()).replace('one', 'milk').replace('tea', 'sugar');
+  await editor.call('execCommand', 'content', { content });
+  await expect.poll(() => linesOf(editor)).toEqual(['milk', 'sugar', 'last']);
+  expect(await isInNote(editor, all[0].guid)).toBe(true);
+});
+
 test('a commented file that is cut, and pasted before the words of a line, keeps its thread', async () => {
   const { pages } = await share(`<p>one</p>${file}<p>two</p><p>three</p>`, 'web');
   const [editor] = pages;

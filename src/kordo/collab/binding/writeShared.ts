@@ -2,6 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type Doc, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { attributesOf } from '../moves/letters';
 import { bestInOrder, longestInOrder, type Pair } from './alignChildren';
 import { followHeads } from './columnHeads';
@@ -323,7 +324,9 @@ class Writer {
     const common = start + end + (this.isReplaced ? lettersInCommonWords(was, is) : 0);
     const least = isJoined && start ? 1 : this.isReplaced ? leastLikeness / 2 : leastLikeness;
     const isRelated = size > 0 || common >= Math.min(was.length, is.length, least);
-    if (!isRelated) return inPlace && node.type.spec.tableRole ? 0.5 : 0;
+    // What was said about a list or a box holds whatever the host has written in it.
+    const isKept = node.type.spec.tableRole || (this.isReplaced && hasRole(node, 'box', 'code', 'list'));
+    if (!isRelated) return inPlace && isKept ? 0.5 : 0;
     return 1 + score + Math.max(size, common);
   }
 }
