@@ -1,6 +1,7 @@
 /** The app's tools, used on a node's text while Safari's engine still composes a word in it. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebKitWindow } from '../../scripts/webKit.mjs';
+import type { MindMapNode } from '../../src/mindmap/base/tree/treeRecord';
 import { builtPage } from '../browser.ts';
 import { node, payloadOf, root, shape } from '../outline/outlinePage.ts';
 
@@ -23,7 +24,7 @@ const tree = () =>
   });
 const saved = async () => shape(await tree());
 
-async function open(outlineModeEnabled: boolean, b = node('b')): Promise<void> {
+async function open(outlineModeEnabled: boolean, ...nodes: MindMapNode[]): Promise<void> {
   await browser.goto(builtPage('mindmap/index'));
   await browser.run(
     payload => {
@@ -31,7 +32,7 @@ async function open(outlineModeEnabled: boolean, b = node('b')): Promise<void> {
       Object.assign(window, { sent, noteEditor: { handlePageEvent: (name: string) => sent.push(name) } });
       (window as unknown as Host).VQ.setup(payload);
     },
-    payloadOf(root(node('a'), b), 'mac', {}, { outlineModeEnabled }),
+    payloadOf(root(node('a'), ...(nodes.length ? nodes : [node('b')])), 'mac', {}, { outlineModeEnabled }),
   );
   const isLoaded = () => browser.run(() => (window as unknown as Host).sent.includes('contentLoaded'));
   await expect.poll(isLoaded).toBe(true);
@@ -153,4 +154,53 @@ test('in the outline, undo leads back to the row that it changes, and a gesture 
   await browser.run(() => document.execCommand('undo'));
   expect(await link()).toBeUndefined();
   expect(await saved()).toBe('Root(ay b)');
+});
+
+test('in a long outline, the rows stay where one presses and writes while a picture is taken', async () => {
+  const rows = Array.from({ length: 300 }, (_, i) =>
+    node(`row${i}`, { name: 'many words '.repeat((i % 7) * 9) }),
+  );
+  await open(true, ...rows);
+  const picture = () => browser.run(() => (window as unknown as Host).VQ.queryCommandValue('exportimage'));
+  await expect.poll(picture, { timeout: 30_000 }).toBeTruthy();
+  const isSame = () =>
+    browser.run(async () => {
+      scrollTo(0, document.documentElement.scrollHeight * 0.7);
+      // The rows that come into sight grow to their height.
+      for (let height = 0; height !== document.documentElement.scrollHeight; ) {
+        height = document.documentElement.scrollHeight;
+        await new Promise(resolve => setTimeout(resolve, 500));
+      }
+      const pressed = () => document.elementFromPoint(innerWidth / 2, 300)?.closest('.outline__node')?.id;
+      const before = pressed();
+      const { prototype } = XMLSerializer;
+      const { serializeToString } = prototype;
+      const drawn = new Promise(resolve => {
+        prototype.serializeToString = function (page) {
+          resolve(pressed());
+          return serializeToString.call(this, page);
+        };
+      });
+      (window as unknown as Host).VQ.execCommand('exportimage');
+      const during = await drawn;
+      prototype.serializeToString = serializeToString;
+      return [before?.slice(0, 3), during === before];
+    });
+  expect(await isSame()).toEqual(['row', true]);
+
+  const [x] = await browser.run(() => [innerWidth / 2]);
+  await browser.point(x, 300);
+  const isWritten = () =>
+    browser.run(() => {
+      const { isContentEditable } = document.activeElement as HTMLElement;
+      const { top } = document.activeElement!.getBoundingClientRect();
+      return isContentEditable && top > 0 && top < innerHeight;
+    });
+  await expect.poll(isWritten).toBe(true);
+  await browser.run(() => {
+    const { VQ } = window as unknown as Host;
+    VQ.execCommand('snapshotStart', { title: 'T' });
+    VQ.execCommand('snapshotFinish');
+  });
+  expect(await isWritten()).toBe(true);
 });

@@ -8,18 +8,27 @@ import { treeContainer } from '../nodeElements';
 import { appStore, openEditor } from '../store/appStore';
 import themeRules from '../theme.css?inline';
 import rowRules from '../views/rows.css?inline';
-import { layOutAll } from './layOutAll';
 
 const margin = 20;
 const controls = '[data-outline-chrome], .outline__folding-icon';
 const passingMarks = [SELECTED_NODE_CLASSNAME, 'dragging', 'outline__item--menu'];
 
-/** What is out of sight has no sizes until it is laid out. */
-function sizeOf(root: HTMLElement): { width: number; height: number } {
-  const end = layOutAll();
-  const size = { width: root.offsetWidth + 2 * margin, height: root.offsetHeight + 2 * margin };
-  end();
-  return size;
+/**
+ * The size of the drawing. What is out of sight has none until it is laid out, and laid out in its own place it would
+ * move the rows that one sees: a press meanwhile would find another one. So the drawing is laid out beside the page.
+ */
+function sizeOf(page: HTMLElement, rowsWidth: number): { width: number; height: number } {
+  const width = rowsWidth + 2 * margin;
+  const host = document.createElement('div');
+  host.style.cssText = `all: initial; position: fixed; visibility: hidden; contain: strict; width: ${width}px`;
+  const rules = document.createElement('style');
+  rules.textContent = themeRules + rowRules;
+  host.attachShadow({ mode: 'open' }).append(rules, page);
+  document.body.append(host);
+  const { offsetHeight: height } = page;
+  host.remove();
+  inertDocument.adoptNode(page);
+  return { width, height };
 }
 
 /** The rows without what only the editing has put there. */
@@ -34,6 +43,8 @@ function copyRows(root: HTMLElement): HTMLElement {
     field.innerHTML = displayMarkup(html);
   }
   for (const control of copy.querySelectorAll(controls)) control.remove();
+  // Each is read on its own, and has its size without that.
+  for (const image of copy.querySelectorAll('img[data-hash]')) image.removeAttribute('src');
   for (const marked of [copy, ...copy.querySelectorAll(passingMarks.map(name => `.${name}`).join())])
     marked.classList.remove(...passingMarks);
   return copy;
@@ -48,7 +59,6 @@ async function takeImagesIn(root: HTMLElement, copy: HTMLElement): Promise<boole
       const data =
         (await readPicture(shown[i].src, shown[i])) ?? (thumbnail && (await readPicture(thumbnail)));
       if (data) image.setAttribute('src', data);
-      else image.removeAttribute('src');
       // One that the page doesn't show either isn't missed.
       return Boolean(data) || shown[i].naturalWidth === 0;
     }),
@@ -74,8 +84,8 @@ export async function toDataUrl({ isWhole }: PictureOptions = {}): Promise<strin
   page.dataset.outlineTheme = appStore.getState().theme;
   Object.assign(page.style, { padding: `${margin}px`, fontFamily: getComputedStyle(app).fontFamily });
   const rows = copyRows(root);
-  const size = sizeOf(root);
   page.append(inertDocument.importNode(iconSprite(), true), rows);
+  const size = sizeOf(page, root.offsetWidth);
   const background = getComputedStyle(document.body).backgroundColor;
   if (!(await takeImagesIn(root, rows)) && isWhole) throw new Error('an image may be shown, but not read');
   const markup = new XMLSerializer().serializeToString(page);
