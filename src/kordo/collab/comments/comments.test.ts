@@ -395,6 +395,12 @@ test('old annotations become threads', async () => {
     block('image', { hash: 'i', filename: 'b.png', marks: aligned({ id: '3', content: 'Centred' }) }),
     block('image', { hash: 'j', filename: 'c.png', marks: aligned({}) }),
   );
+  // A new thread can change the note, as when another device has shared its words too.
+  let isFirst = true;
+  delegator.registerUpdateListner(() => {
+    if (isFirst) view.dispatch(view.state.tr.insert(view.state.doc.content.size, p('new')));
+    isFirst = false;
+  });
   annotationConverter.convertAnnotateToCommentByRte(view);
   expect(threads('undeleted').map(({ quote, comments }) => [quote, comments![0].text])).toEqual([
     ['abcdef', 'Nice word'],
