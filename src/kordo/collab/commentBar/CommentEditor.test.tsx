@@ -8,6 +8,7 @@ import { CommentEditor } from './CommentEditor';
 test.each([
   ['at the end', 'Ask ', '', 'Ask @Ann'],
   ['before other words', 'Ask ', ' and Bob', 'Ask @Ann  and Bob'],
+  ['behind words without blanks', '请看，你好', '', '请看，你好@Ann'],
   ['on a line of its own', 'Who?{Shift>}{Enter}{/Shift}', 'Today', 'Who?\n@Ann Today'],
 ])('who is picked %s is mentioned there, and all around the name stays', async (_, before, behind, text) => {
   dispatchToStore(setCommentContacts([{ userId: 1, nickname: 'Ann', avatarUrl: '', email: '' }]));

@@ -23,8 +23,8 @@ interface CommentEditorProps {
 
 const blank: Draft = { text: '', picked: [] };
 
-/** The name that is being typed after an "@" right before the caret. */
-const nameBefore = (text: string) => /(?:^|\s)@([^\s@]*)$/.exec(text)?.[1];
+/** The name that is being typed after an "@" right before the caret. Behind a Latin letter it belongs to an address. */
+const nameBefore = (text: string) => /(?:^|[^\w.+-])@([^\s@]*)$/.exec(text)?.[1];
 
 /** In which field somebody was writing when the note was locked, and where in it. */
 let interrupted: { draftKey: string; caret: number } | undefined;
