@@ -37,8 +37,8 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     return true;
   };
   const onKey = (event: KeyboardEvent) => {
-    // The keys of an open menu choose what it does.
-    const isForMenu = event.target instanceof Element && event.target.closest('[role=menu]');
+    // The keys of an open menu choose what it does. While a part of it closes, nothing has the focus.
+    const isForMenu = (event.target as Element).matches?.('body, [role=menu], [role=menu] *');
     if (isForMenu || !leavesBlock(event) || !toWriter()) return;
     const target = document.activeElement;
     if (!target || target === event.target) return;
