@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
 import { formOf } from './plainBlocks';
 import { commonEnds, type TextEdit, textEdits } from './textEdits';
@@ -13,12 +13,23 @@ const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
   return threads;
 };
 
-/** Both read the same, but each may have been commented. */
-export function withComments(kept: Node, other: Node): Node {
+/**
+ * What was said of words, and where they lead, goes with them into another version, in which they stand at `placeOf`.
+ */
+export function withMarks(kept: Node, other: Node, placeOf = (at: number) => at): Node {
   const tr = new Transform(kept);
+  const { comment, link } = kept.type.schema.marks;
   const known = threadsIn(kept);
-  for (const [id, range] of threadsIn(other))
-    if (!known.has(id)) tr.addMark(...range, kept.type.schema.marks.comment.create({ id }));
+  const add = (range: [number, number], mark: Mark) => {
+    const [from, to] = range.map(placeOf);
+    if (from < to && (mark.type === comment || !tr.doc.rangeHasMark(from, to, link)))
+      tr.addMark(from, to, mark);
+  };
+  for (const [id, range] of threadsIn(other)) if (!known.has(id)) add(range, comment.create({ id }));
+  other.descendants(({ marks, nodeSize }, pos) => {
+    const found = marks.find(({ type }) => type === link);
+    if (found) add([pos, pos + nodeSize], found);
+  });
   return tr.doc;
 }
 
@@ -74,7 +85,7 @@ function isLocked(line: Node, letters: string, things: string[]): boolean {
 }
 
 /** A line to which words were added holds the one without them. */
-export function joinedLine(kept: Node, other: Node, leastWords = leastLikeness): Node | undefined {
+function withAdditions(kept: Node, other: Node, leastWords: number): Node | undefined {
   const things: string[] = [];
   const [text, added] = [kept, other].map(line => lettersOf(line, things));
   // What somebody has locked isn't in the clear again.
@@ -97,26 +108,13 @@ export function joinedLine(kept: Node, other: Node, leastWords = leastLikeness):
 export interface Older {
   /** Whether a block stands as it did then. */
   isOutdated(block: Node): boolean;
-  /**
-   * How a line stood then. Nobody knows the letters that were deleted before others had the note: they are left out, or
-   * stand as `unknown` ones.
-   */
-  lineBefore?(line: Node, unknown?: string): Node | undefined;
+  /** How a line stood then. Letters that were deleted before others had the note stand as `unknown` ones. */
+  lineBefore?(line: Node, unknown: string): Node | undefined;
   /** Which attributes somebody has set since, if the block is that old. */
   setSince?(block: Node): string[] | undefined;
 }
 
-/** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
-function placeAfter(edits: readonly TextEdit[], at: number): number {
-  let shift = 0;
-  for (const { from, to, newTo } of edits) {
-    if (from >= at) break;
-    if (to > at) return newTo;
-    shift = newTo - to;
-  }
-  return at + shift;
-}
-
+/** Stands for each letter of which nobody knows what it was. */
 const unknownLetter = '\ufffd';
 
 const readsAs = (text: string, before: string): boolean =>
@@ -130,21 +128,77 @@ function isStill(line: Node, before: Node): boolean {
   return readsAs(text, was);
 }
 
-/** What somebody has written, and deleted, in an older version of a line goes into the newer one. */
-function withChanges(newer: Node, before: Node, now: Node): Node {
+/** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
+function placeAfter(edits: readonly TextEdit[], at: number): number {
+  let shift = 0;
+  for (const { from, to, newTo } of edits) {
+    if (from >= at) break;
+    if (to > at) return newTo;
+    shift = newTo - to;
+  }
+  return at + shift;
+}
+
+const partOfWord = '(?:(?!\\p{Script=Han})[\\p{L}\\p{N}\ufffd])*';
+const endOfWord = (text: string) => new RegExp(`${partOfWord}$`, 'u').exec(text)![0];
+const startOfWord = (text: string) => new RegExp(`^${partOfWord}`, 'u').exec(text)![0];
+
+/** How a text has changed. If letters that nobody knows are still there, the ones beside them are new. */
+const editsSince = (was: string, text: string): TextEdit[] =>
+  textEdits(was, text).map(edit => {
+    const { from, to, newFrom, newTo } = edit;
+    const size = to - from;
+    const isUnknown = size > 0 && was.slice(from, to) === unknownLetter.repeat(size);
+    if (!isUnknown || newTo - newFrom < size) return edit;
+    const [behind, before] = [newFrom + size, newTo - size];
+    const isWhole = (at: number) => !endOfWord(text.slice(0, at)) || !startOfWord(text.slice(at));
+    if (behind !== newTo && isWhole(behind) === isWhole(before)) return edit;
+    return isWhole(behind)
+      ? { from: to, to, newFrom: behind, newTo }
+      : { from, to: from, newFrom, newTo: before };
+  });
+
+/**
+ * What somebody has written, and deleted, in an older version of a line goes into the newer one. Nothing if both have
+ * changed the same word, unless that one `isLocked` in the newer.
+ */
+function withChanges(newer: Node, before: Node, written: Node, isLocked: boolean): Node | undefined {
   const things: string[] = [];
-  const [text, was, written] = [newer, before, now].map(line => lettersOf(line, things));
-  const since = textEdits(was, text);
+  const [text, then, now] = [newer, before, written].map(line => lettersOf(line, things));
+  const was = readsAs(text, then) ? text : then;
+  const since = editsSince(was, text);
   let { content } = newer;
-  for (const { from, to, newFrom, newTo } of textEdits(was, written).reverse()) {
-    const [start, end] = [from, to].map(at => placeAfter(since, at));
-    const isThere = readsAs(text.slice(start, end), was.slice(from, to));
+  for (const { from, to, newFrom, newTo } of textEdits(was, now).reverse()) {
+    const end = placeAfter(since, to);
+    const first = end - (to - from);
+    const isThere =
+      !since.some(edit => edit.from < to && edit.to > from) &&
+      readsAs(text.slice(first, end), was.slice(from, to));
+    const start = isThere ? first : placeAfter(since, from);
+    const added = now.slice(newFrom, newTo);
+    const isInWord =
+      (startOfWord(added) && !readsAs(endOfWord(text.slice(0, start)), endOfWord(was.slice(0, from)))) ||
+      (endOfWord(added) && !readsAs(startOfWord(text.slice(end)), startOfWord(was.slice(to))));
+    if (!isLocked && added && (isInWord || (!isThere && start < end))) return;
     content = content
       .cut(0, start)
-      .append(now.content.cut(newFrom, newTo))
+      .append(written.content.cut(newFrom, newTo))
       .append(content.cut(isThere ? end : start));
   }
   return content === newer.content ? newer : newer.copy(content);
+}
+
+/** Whether a line is a newer version of one that read like this before, of which somebody may have locked all words. */
+function isVersionOf(line: Node, before: Node, isLocked: boolean): boolean {
+  const things: string[] = [];
+  const [text, was] = [line, before].map(line => lettersOf(line, things));
+  const known = was.split(unknownLetter).join('').length;
+  if (readsAs(text, was)) return known > 0 || isLocked;
+  const changed = textEdits(was, text).map(({ from, to }) =>
+    was.slice(from, to).split(unknownLetter).join(''),
+  );
+  const same = known - changed.join('').length;
+  return same >= leastLikeness && 2 * same >= Math.min(known, text.length);
 }
 
 const locksIn = (blocks: readonly Node[]): string[] => {
@@ -163,35 +217,46 @@ export function hasLocked(some: readonly Node[], others: readonly Node[]): boole
   return locks.some(lock => !known.includes(lock));
 }
 
-/** One has changed a line, and the other has written in it as it was before. */
-export function changedByBoth(kept: Node, other: Node, { lineBefore }: Older): Node | undefined {
-  const isLockedSince = (line: Node, another: Node) => {
-    const before = lineBefore?.(line, unknownLetter);
-    return !!before && hasLocked([line], [before]) && isStill(another, before);
-  };
-  if (isLockedSince(other, kept)) return kept.copy(other.content);
-  if (isLockedSince(kept, other)) return kept;
-  if (threadsIn(kept).size || threadsIn(other).size) return;
-  const changedSince = (newer: Node, line: Node) => {
-    const before = lineBefore?.(line);
-    return before?.textContent === newer.textContent ? undefined : before;
-  };
-  const otherBefore = changedSince(kept, other);
-  if (otherBefore && joinedLine(kept, otherBefore)) return withChanges(kept, otherBefore, other);
-  const keptBefore = changedSince(other, kept);
-  if (keptBefore && formOf(kept.copy()) === formOf(other.copy()) && joinedLine(keptBefore, other))
-    return kept.copy(withChanges(other, keptBefore, kept).content);
+/**
+ * What two have made of one line. Nothing if these are likely two lines, unless it is known that it `isSame`. What both
+ * have of an older version is where the newer one has it.
+ */
+export function joinedLine(kept: Node, other: Node, older: Older, isSame = false): Node | undefined {
+  for (const [newer, written] of [
+    [kept, other],
+    [other, kept],
+  ]) {
+    const before = older.lineBefore?.(written, unknownLetter);
+    if (!before) continue;
+    if (!isSame && !isVersionOf(newer, before, hasLocked([written], [before]))) continue;
+    if (older.isOutdated(written)) return newer;
+    const isUntouched = isStill(newer, before) && formOf(newer.copy()) === formOf(written.copy());
+    const line = isUntouched ? written : withChanges(newer, before, written, hasLocked([newer], [before]));
+    if (!line) return;
+    const things: string[] = [];
+    const source = line === written ? newer : written;
+    const [from, to] = [source, line].map(line => lettersOf(line, things));
+    const edits = textEdits(from, to);
+    return withMarks(line, source, at => placeAfter(edits, at));
+  }
+  return withAdditions(kept, other, isSame ? 1 : leastLikeness);
 }
 
 /**
- * What was written in a line since another has locked what it said, if he has: the line as it is while `others` have it as
- * it was. Nobody knows that of a line which isn't so old.
+ * What was written in some lines since another has locked what they said, if he has: a line as it is while `others` have it
+ * as it was. Nobody knows that of lines which aren't so old.
  */
-export function addedTo(line: Node, others: readonly Node[], { lineBefore }: Older): Node | null | undefined {
-  const before = line.isTextblock ? lineBefore?.(line, unknownLetter) : undefined;
+export function addedTo(block: Node, others: readonly Node[], older: Older): Node | null | undefined {
+  if (!block.isTextblock) {
+    const parts = block.children.map(part => addedTo(part, others, older));
+    const left = parts.flatMap((part, i) => (part === undefined ? block.child(i) : (part ?? [])));
+    if (!left.length) return null;
+    return block.type.validContent(Fragment.from(left)) ? block.copy(Fragment.from(left)) : undefined;
+  }
+  const before = older.lineBefore?.(block, unknownLetter);
   if (!before) return;
-  if (others.some(other => isStill(other, before))) return line;
-  const added = withChanges(line.copy(), before, line);
+  if (others.some(other => isStill(other, before))) return block;
+  const added = withChanges(block.copy(), before, block, true)!;
   return added.content.size ? added : null;
 }
 
@@ -201,16 +266,8 @@ const inPlaceOf = ({ attrs }: Node, line: Node): Node =>
 
 /** The only line of a cell is the same one in both versions, however little they have in common. */
 export function lineInCell(kept: Node, other: Node, older: Older): Node | undefined {
-  const { isOutdated, lineBefore } = older;
-  if (isOutdated(other)) return kept;
-  if (isOutdated(kept)) return inPlaceOf(kept, other);
-  const [keptBefore, otherBefore] = [kept, other].map(line => lineBefore?.(line, unknownLetter));
-  if (otherBefore && isStill(kept, otherBefore)) return kept.copy(other.content);
-  if (keptBefore && isStill(other, keptBefore)) return kept;
-  if (otherBefore && hasLocked([kept], [otherBefore])) return withChanges(kept, otherBefore, other);
-  if (keptBefore && hasLocked([other], [keptBefore]))
-    return inPlaceOf(kept, withChanges(other, keptBefore, kept));
-  const joined = changedByBoth(kept, other, older) ?? joinedLine(kept, other, 1);
-  if (joined || (kept.childCount && other.childCount)) return joined;
-  return other.childCount ? inPlaceOf(kept, other) : kept;
+  const joined = joinedLine(kept, other, older, true);
+  if (!joined && kept.childCount && other.childCount) return;
+  const line = joined ?? (other.childCount ? other : kept);
+  return line === kept ? kept : inPlaceOf(kept, line);
 }

@@ -99,19 +99,33 @@ const countsOf = (blocks: readonly Node[]) => {
   return counts;
 };
 
+const inList = (lines: Node[]) => [
+  nodes.ul.create(
+    null,
+    lines.map(item => nodes.li.create(null, item)),
+  ),
+];
+
 test('no line is lost when two join the versions at once and one of them has just written in it', async () => {
   const lines = ['first', 'another', 'more'];
-  for (let at = 0; at < 8; at++) {
-    const pages = await share([line('another')], lines.map(line));
-    typeAt(pages[0], at);
-    for (const page of pages) join(page);
-    synchronize(...pages);
-    for (const page of pages) {
-      const written = linesIn(page).join('\n');
-      expect([at, written.replace('!', ''), written.split('!').length]).toEqual([at, lines.join('\n'), 2]);
+  const [old, now] = [lines, [...lines, 'last']].map(texts => texts.map(line));
+  const cases: [all: string[], ...Version[]][] = [
+    [lines, { blocks: [line('another')] }, { blocks: old }],
+    [[...lines, 'last'], { blocks: now, loaded: old }, { blocks: old }],
+    [[...lines, 'last'], { blocks: inList(now), loaded: inList(old) }, { blocks: inList(old) }],
+  ];
+  for (const [all, ...versions] of cases)
+    for (let at = 0; at < 16; at++) {
+      const pages = await shareVersions(...versions);
+      typeAt(pages[at % 2], at);
+      for (const page of pages) join(page);
+      synchronize(...pages);
+      for (const { view } of pages) {
+        const written = view.state.doc.textBetween(0, view.state.doc.content.size, '|');
+        expect([at, written.replace('!', ''), written.split('!').length]).toEqual([at, all.join('|'), 2]);
+      }
+      closeAll();
     }
-    closeAll();
-  }
 });
 
 test.each([
@@ -348,30 +362,74 @@ test('a new title of a column stays when another writes in an older version of t
 });
 
 test.each([
-  ['one/pin 1234/end', 'one/*/end', 'one/pin 1234 new/end', '*, new,end,one'],
-  ['one/pin 1234/end', 'one/pin 1234/end new', 'one/*/end', '*,end new,one'],
+  ['one/pin 1234/end', 'one/*/end', 'one/pin 1234 new/end', 'one/*/ new/end'],
+  ['one/pin 1234/end', 'one/pin 1234/end new', 'one/*/end', 'one/*/end new'],
+  ['one/my pin 1234/end', 'one/my new pin 1234/end', 'one/my pin */end', 'one/my new pin */end'],
+  ['one/my pin 1234/end', 'one/my pin 1234 and some more/end', 'one/my */end', 'one/my * and some more/end'],
+  ['one/buy milk now/end', 'one/buy milk now/end new', 'one/buy bread now/end', 'one/buy bread now/end new'],
+  [
+    'one/buy milk now/end',
+    'one/buy bread now/end',
+    'one/buy milk now or later/end',
+    'one/buy bread now or later/end',
+  ],
+  [
+    'one/buy milk now/end',
+    'one/buy fresh milk now/end',
+    'one/buy bread now/end',
+    'one/buy fresh bread now/end',
+  ],
+  ['one/a/b/end', 'one/a/b/end new', 'one/a/b new/end', 'one/a/b new/end new'],
+  // Both have changed the same word.
+  ['one/costs 1/end', 'one/costs 25/end', 'one/costs 12/end', 'one/costs 25/costs 12/end'],
+  ['one/buy milk/end', 'one/buy bread/end', 'one/buy butter/end', 'one/buy bread/buy butter/end'],
 ])(
-  'of the lines "%s" one device has "%s" and another "%s": what is locked stays so',
+  'of the lines "%s" one device has made "%s", another "%s", and both see "%s"',
   async (was, now, edited, all) => {
-    const [old, newer, written] = [was, now, edited].map(text => text.split('/').map(lineOf));
-    const versions = [
-      { blocks: newer, loaded: old },
-      { blocks: written, saved: old },
-    ];
-    for (const order of [versions, [...versions].reverse()]) {
-      const pages = await shareVersions(...order);
-      expect(join(pages[1])).toBe(true);
-      synchronize(...pages);
-      for (const { view } of pages) {
-        const lines = view.state.doc.children.map(({ children }) =>
-          children.map(({ text }) => text ?? '*').join(''),
-        );
-        expect(lines.sort().join()).toBe(all.split(',').sort().join());
+    for (const place of [(lines: Node[]) => lines, inList]) {
+      const [old, newer, written] = [was, now, edited].map(text => place(text.split('/').map(lineOf)));
+      const versions = [
+        { blocks: newer, loaded: old },
+        { blocks: written, saved: old },
+      ];
+      for (const order of [versions, [...versions].reverse()]) {
+        const pages = await shareVersions(...order);
+        expect(join(pages[1])).toBe(true);
+        synchronize(...pages);
+        for (const { view } of pages) {
+          const lines: string[] = [];
+          view.state.doc.descendants(({ isTextblock, children }) => {
+            if (isTextblock) lines.push(children.map(({ text }) => text ?? '*').join(''));
+          });
+          expect(lines.sort()).toEqual(all.split('/').sort());
+        }
+        closeAll();
       }
-      closeAll();
     }
   },
 );
+
+test('a link that one has made leads there still when another writes in an older version of its line', async () => {
+  const old = [line('one'), line('two'), line('end')];
+  const versions = [
+    { blocks: [line('one'), linked('two'), line('end')], loaded: old },
+    { blocks: [line('one'), line('two new'), line('end')], saved: old },
+  ];
+  for (const order of [versions, [...versions].reverse()]) {
+    const pages = await shareVersions(...order);
+    expect(join(pages[1])).toBe(true);
+    synchronize(...pages);
+    for (const { view } of pages) {
+      const [, { textContent, firstChild }] = view.state.doc.children;
+      expect([textContent, firstChild!.text, firstChild!.marks[0]?.attrs.href]).toEqual([
+        'two new',
+        'two',
+        'https://a/',
+      ]);
+    }
+    closeAll();
+  }
+});
 
 test('nobody can read what one has locked in a table, and all that was written there since is in it', () => {
   const names = ['alpha', 'bravo', 'gamma', 'delta', 'lemon', 'tango'];

@@ -5,15 +5,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { readHeadInfos } from '../../base/tables/headInfos';
 import { bestInOrder } from './alignChildren';
-import {
-  addedTo,
-  changedByBoth,
-  hasLocked,
-  joinedLine,
-  lineInCell,
-  type Older,
-  withComments,
-} from './joinLines';
+import { addedTo, hasLocked, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
 import { formOf, namesOfBlocks } from './plainBlocks';
 
 interface Joined {
@@ -180,18 +172,10 @@ function withLocksOf(table: Node, other: Node, older: Older): Node {
 }
 
 function joinedBlock(kept: Node, other: Node, twins: Joined['twins'], older: Older): Node | undefined {
-  const { isOutdated } = older;
   if (hasRole(kept, 'line') && hasRole(other, 'line')) {
-    const both = isOutdated(kept) || isOutdated(other) ? undefined : changedByBoth(kept, other, older);
-    if (both) {
-      twins.set(other, kept);
-      return both;
-    }
-    const line = joinedLine(kept, other);
-    if (!line || (isOutdated(kept) && formOf(kept.copy()) !== formOf(other.copy()))) return;
-    twins.set(other, kept);
-    if (isOutdated(other)) return kept;
-    return isOutdated(kept) ? kept.copy(other.content) : line;
+    const line = joinedLine(kept, other, older);
+    if (!line || line === kept) return line;
+    return line.type.create(joinedAttrs(kept, other, older), line.content, line.marks);
   }
   if (kept.type !== other.type) return;
   if (hasRole(kept, 'table')) return joinedTable(kept, other, twins, older);
@@ -204,6 +188,9 @@ function joinedBlock(kept: Node, other: Node, twins: Joined['twins'], older: Old
 }
 
 const linesOf = (block: Node): Node[] => (block.isTextblock ? [block] : block.children.flatMap(linesOf));
+
+const isAlike = (one: Node, other: Node) =>
+  one.isTextblock ? other.isTextblock : one.type === other.type && !hasRole(one, 'table');
 
 /**
  * What one has locked doesn't stand in the clear beside it, as the other still has it. Answers what takes the place of
@@ -229,8 +216,9 @@ function besideLocks(
     const beside = blocks
       .slice(start, end < 0 ? undefined : end)
       .filter((_, i) => owners[start + i] === 1 - side);
-    if (!hasLocked(cells ? beside : beside.filter(({ isTextblock }) => isTextblock), sides[side])) continue;
-    const added = addedTo(block, beside, older);
+    const alike = cells ? beside : beside.filter(other => isAlike(block, other));
+    if (!hasLocked(alike, sides[side])) continue;
+    const added = addedTo(block, beside.flatMap(linesOf), older);
     if (added !== undefined) changes.set(block, added);
     else if (cells && !older.setSince?.(cells[side])) changes.set(block, null);
   }
@@ -262,12 +250,13 @@ export function joinBlocks(
   );
   /** What comes behind each of the kept blocks; the first list comes before them all. */
   const behind: Node[][] = Array.from({ length: kept.length + 1 }, () => []);
+  const now = [...kept];
   let last = -1;
   let hasJoined = false;
   for (const [i, block] of others.entries()) {
     let place = placeOf[i];
     if (place !== undefined) {
-      const commented = withComments(kept[place], block);
+      const commented = withMarks(kept[place], block);
       if (commented !== kept[place]) changes.set(kept[place], commented);
       const lines = linesOf(kept[place]);
       for (const [at, line] of linesOf(block).entries()) twins.set(line, lines[at]);
@@ -278,7 +267,13 @@ export function joinBlocks(
         place = next;
         taken.add(next);
         hasJoined = true;
-        if (joined !== kept[next]) changes.set(kept[next], joined);
+        // Others may be joining the same two, and know less of what was written: all must keep the same one. What is of
+        // another kind now can't take the place of what it was.
+        const isKept = joined.type === kept[next].type;
+        const [stays, goes] = isKept ? [kept[next], block] : [block, kept[next]];
+        if (joined !== stays) changes.set(stays, joined);
+        if (block.isTextblock) twins.set(goes, stays);
+        now[next] = stays;
       }
     }
     if (place !== undefined) last = place;
@@ -294,11 +289,11 @@ export function joinBlocks(
     }
   const all = [
     ...behind[0],
-    ...kept.flatMap((block, i) => [...(taken.has(i) || !isOutdated(block) ? [block] : []), ...behind[i + 1]]),
+    ...now.flatMap((block, i) => [...(taken.has(i) || !isOutdated(block) ? [block] : []), ...behind[i + 1]]),
   ];
-  const common = new Set(kept.filter((_, i) => taken.has(i)));
+  const common = new Set(now.filter((_, i) => taken.has(i)));
   const locked = besideLocks(all, common, [kept, others], older, cells);
-  for (const [block, now] of locked) if (now && now !== block) changes.set(block, now);
+  for (const [block, left] of locked) if (left && left !== block) changes.set(block, left);
   const blocks = all.flatMap(block => (locked.get(block) === null ? [] : (changes.get(block) ?? block)));
   return { blocks, changes, twins, isRelated: isRelated || hasJoined };
 }
