@@ -1,10 +1,8 @@
 import { type Item, type Transaction, XmlElement } from 'yjs';
 import { columnNameOf, writeColumnName } from '../binding/columnHeads';
 import {
-  addedIn,
   type Counts,
   cellName,
-  deletedIn,
   isGone,
   isLive,
   itemsOf,
@@ -12,6 +10,7 @@ import {
   parentOf,
   type SharedType,
   spansOne,
+  stoodBefore,
   typeIn,
 } from './letters';
 
@@ -43,12 +42,6 @@ export function changedGrids({ changed }: Transaction, lines: Lines): SharedType
 function sharedName(cell: Item): string | undefined {
   const table = parentOf(cell.parent as SharedType);
   return table instanceof XmlElement ? columnNameOf(table, cellName(cell)) : undefined;
-}
-
-/** What a transaction has found. */
-export function stoodBefore(transaction: Transaction): Counts {
-  const [isNew, wasDeleted] = [addedIn(transaction), deletedIn(transaction)];
-  return item => !isNew(item) && (isLive(item) || wasDeleted(item));
 }
 
 /**

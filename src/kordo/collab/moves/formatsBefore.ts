@@ -9,7 +9,7 @@ import {
 import { deepEqual } from '../../../common/data/deepEqual';
 import { commentsAttribute } from '../binding/sharedMarks';
 import type { FormatChanges } from './formatChanges';
-import { addedIn, type Counts, deletedIn, type Formats, isLive, itemsOf, lettersOfText } from './letters';
+import { addedIn, type Formats, isLive, itemsOf, lettersOfText, stoodBefore } from './letters';
 
 /**
  * How letters were formatted before a change: all formats of those that it has deleted, and what it has changed of the
@@ -17,8 +17,7 @@ import { addedIn, type Counts, deletedIn, type Formats, isLive, itemsOf, letters
  * are to come back later.
  */
 export function formatsBefore(transaction: Transaction): FormatChanges {
-  const [isNew, hasDied] = [addedIn(transaction), deletedIn(transaction)];
-  const wasThere: Counts = item => !isNew(item) && (isLive(item) || hasDied(item));
+  const [isNew, wasThere] = [addedIn(transaction), stoodBefore(transaction)];
   const texts = new Set<XmlText>();
   iterateDeletedStructs(transaction, transaction.deleteSet, struct => {
     const { content, parent } = struct as Item;

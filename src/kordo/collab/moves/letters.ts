@@ -57,6 +57,12 @@ export const addedIn =
   ({ id }) =>
     id.clock >= (beforeState.get(id.client) ?? 0);
 
+/** What a transaction has found. */
+export function stoodBefore(transaction: Transaction): Counts {
+  const [isNew, hasDied] = [addedIn(transaction), deletedIn(transaction)];
+  return item => !isNew(item) && (isLive(item) || hasDied(item));
+}
+
 export function itemOf(doc: Doc, id: LetterId): Item | undefined {
   const shared = sharedId(id);
   const found = shared.clock < getState(doc.store, shared.client) ? getItem(doc.store, shared) : undefined;

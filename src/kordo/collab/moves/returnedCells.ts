@@ -1,7 +1,7 @@
 import { Item, isDeleted, iterateDeletedStructs, type Transaction, XmlElement } from 'yjs';
 import { newBlockId } from '../../base/views/blockId';
 import { isListTouched } from '../binding/columnHeads';
-import { changedGrids, type GridRow, gridOf, stoodBefore } from './ColumnBook';
+import { changedGrids, type GridRow, gridOf } from './ColumnBook';
 import { renewHeadList } from './crossedHeads';
 import {
   addedIn,
@@ -20,6 +20,7 @@ import {
   letterId,
   parentOf,
   type SharedType,
+  stoodBefore,
   typeIn,
 } from './letters';
 import type { Move } from './MoveLedger';

@@ -30,6 +30,7 @@ import {
   parentOf,
   type SharedType,
   sharedId,
+  stoodBefore,
   typeIn,
 } from './letters';
 import type { Lock, Move } from './MoveLedger';
@@ -63,6 +64,8 @@ class TakeBack {
   private readonly doc;
   /** What this page had of everybody's changes when the step was made. */
   private readonly known: ReadonlyMap<number, number>;
+  /** What the library has restored already, formats too, wasn't there until now. */
+  private readonly stood: Counts;
   /** How letters were formatted before the step, as far as it has deleted or formatted them. */
   private readonly formats: FormatChanges;
   /** Letters that go. */
@@ -75,6 +78,9 @@ class TakeBack {
   /** Lines that came back for letters which stand elsewhere by now. */
   private readonly needless = new Set<XmlElement>();
   private readonly homeless = new Set<LetterId>();
+  /** Letters that the step took out of a line which others have made anew since; they stand where it put them. */
+  private readonly displaced = new Map<LetterId, Formats>();
+  private readonly movedOn = new Map<XmlElement, boolean>();
   /** For letters that come back: what has been done to their formats, or to those of a copy, since the step. */
   private readonly reformatted: FormatChanges = new Map();
   private readonly changesByText = new Map<XmlText, FormatChanges>();
@@ -103,6 +109,7 @@ class TakeBack {
     private readonly knowledge: Knowledge,
   ) {
     this.doc = mover.transaction.doc;
+    this.stood = stoodBefore(mover.transaction);
     this.known = step.meta.get('known');
     this.formats = step.meta.get('formats');
   }
@@ -118,6 +125,7 @@ class TakeBack {
     this.bringToLocks();
     const left = this.linesOf(this.doomed);
     mover.erase(this.doomed);
+    this.bringBackDisplaced();
     for (const [line, move] of this.strayed) mover.prune(line, type => move.hasMade(type));
 
     const hasDied = deletedIn(transaction);
@@ -167,6 +175,7 @@ class TakeBack {
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
     this.followLocks();
     this.commentReturned();
+    this.restoreFormats();
     changeFormats(this.doc, this.reformatted);
     changeFormats(this.doc, this.strayFormats());
     this.followNeighbours();
@@ -233,6 +242,38 @@ class TakeBack {
     );
   }
 
+  private bringBackDisplaced(): void {
+    const { mover, step, displaced } = this;
+    const whereIs = (id: LetterId) => mover.ledger.whereIs(id);
+    mover.counts = () => true;
+    for (const line of this.linesOf(new Set(displaced.keys()))) {
+      const letters = mover.lines
+        .letters(line, mover.counts)
+        .filter(({ id }) => !covers(step.insertions, id));
+      rehome(mover, line, letters, ({ id }) => displaced.has(id), whereIs);
+    }
+    for (const [id, formats] of displaced) this.reformatted.set(whereIs(id)!, formats);
+  }
+
+  /** Some of the line's text, which the step has left alone, stands elsewhere. */
+  private hasMovedOn(item: Item): boolean {
+    const { mover, step } = this;
+    const line = mover.lines.around(item)!;
+    let hasMoved = this.movedOn.get(line);
+    if (hasMoved === undefined) {
+      hasMoved = mover.lines
+        .letters(line, () => true)
+        .some(
+          ({ id }) =>
+            !covers(step.insertions, id) &&
+            !covers(step.deletions, id) &&
+            mover.ledger.whereIs(id) !== undefined,
+        );
+      this.movedOn.set(line, hasMoved);
+    }
+    return hasMoved;
+  }
+
   /** Others may have parted or moved the text around what comes back: it goes where its neighbours went. */
   private followNeighbours(): void {
     const { mover, doc, returned, step, known } = this;
@@ -253,18 +294,22 @@ class TakeBack {
       return ledger.whereIs(id) ?? (lock && ledger.whereIs(lock.to));
     };
     const lineOf = (id: LetterId) => lines.around(itemOf(doc, id)!)!;
+    const landmarkAt = ({ id }: Letter) => {
+      const now = whereIs(id);
+      return now === undefined || restored.has(now) ? undefined : { now, isHere: now === id };
+    };
     const nearest = (letters: readonly Letter[], isHere = false) => {
-      for (const { id } of letters) {
-        const now = whereIs(id);
-        if (now !== undefined && !restored.has(now) && (now === id || !isHere))
-          return { now, isHere: now === id };
+      for (const letter of letters) {
+        const landmark = landmarkAt(letter);
+        if (landmark && (landmark.isHere || !isHere)) return landmark;
       }
     };
     for (const line of this.linesOf(restored)) {
       const all = lines.letters(line, () => true);
       const isBack = all.map(({ id, element }) => !element && restored.has(id) && isAlive(doc, id));
       for (let end = 0, start = isBack.indexOf(true); start >= 0; start = isBack.indexOf(true, end)) {
-        for (end = start; isBack[end]; ) end++;
+        // What came back in pieces belongs together.
+        for (end = start; end < all.length && (isBack[end] || !landmarkAt(all[end])); ) end++;
         const [left, right] = [all.slice(0, start).reverse(), all.slice(end)];
         const [before, behind] = [nearest(left), nearest(right)];
         const near = before ?? behind;
@@ -279,7 +324,7 @@ class TakeBack {
         } else if (before && behind) {
           if (lineOf(behind.now) !== home) continue;
         } else if (!ledger.sourceOf(near.now)?.span.move.hasMade(home)) continue;
-        const back = new Set(all.slice(start, end).map(({ id }) => id));
+        const back = new Set(all.slice(start, end).flatMap(({ id }, i) => (isBack[start + i] ? id : [])));
         const run = lines.letters(line, isLive).filter(({ id }) => back.has(id));
         let place: Place = { id: near.now, side: near === before ? 'after' : 'before' };
         while (run.length) {
@@ -453,7 +498,12 @@ class TakeBack {
       const isLocked = others !== undefined || this.isUnlockedByOthers(id);
       if (others && back !== undefined) this.locks.set(others, back);
       if (back === undefined) {
-        if (standing === undefined && !wasMoved && !isLocked && !this.isPasted(id)) this.homeless.add(id);
+        if (standing === undefined) {
+          if (!wasMoved && !isLocked && !this.isPasted(id)) this.homeless.add(id);
+        } else if (!isOthers && !isLocked && this.hasMovedOn(item)) {
+          this.displaced.set(id, this.formatsOfMoved(id, standing));
+          this.doomed.add(standing);
+        }
       } else if (isOthers || isLocked || (standing === undefined && this.isPasted(id))) {
         this.doomed.add(back);
         const line = mover.lines.around(itemOf(this.doc, back)!);
@@ -467,10 +517,7 @@ class TakeBack {
         mover.copied(standing, back);
         this.movedBack.add(back);
         this.doomed.add(standing);
-        const changes = { ...this.changesTo(standing), ...this.commentsOn(standing) };
-        const own = this.formats.get(id);
-        const none = own && this.noneOf(item.parent as XmlText);
-        this.reformatted.set(back, { ...none, ...own, ...changes });
+        this.reformatted.set(back, this.formatsOfMoved(id, standing));
       }
     }
   }
@@ -582,15 +629,24 @@ class TakeBack {
     return found.has(lineOf(letter));
   }
 
+  /** What this user has done since the step is undone by now. */
+  private readonly isOthersNews: Counts = ({ id: { client, clock } }) =>
+    client !== this.doc.clientID && clock >= (this.known.get(client) ?? 0);
+
+  /** What a letter was formatted like before the step moved it, with what has been made of it since. */
+  private formatsOfMoved(id: LetterId, now: LetterId): Formats {
+    const own = this.formats.get(id);
+    const none = own && this.noneOf(itemOf(this.doc, id)!.parent as XmlText);
+    return { ...none, ...own, ...this.changesTo(now), ...this.commentsOn(now) };
+  }
+
   /** Somebody may have commented on a letter, or made it bold, since the step moved it. */
   private changesTo(id: LetterId): Formats | undefined {
     const text = itemOf(this.doc, id)!.parent;
     if (!(text instanceof XmlText)) return;
     let changes = this.changesByText.get(text);
     if (!changes) {
-      const isLater = ({ id }: Item) =>
-        id.clock >= (this.known.get(id.client) ?? 0) && !covers(this.step.insertions, letterId(id));
-      changes = formatChangesIn(text, isLive, isLater);
+      changes = formatChangesIn(text, this.stood, this.isOthersNews);
       this.changesByText.set(text, changes);
     }
     return changes.get(id);
@@ -603,7 +659,10 @@ class TakeBack {
     let comments = this.commentsByText.get(text);
     if (!comments) {
       comments = new Map(
-        lettersOfText(text, isLive).map(letter => [letter.id, letter.formats[commentsAttribute] ?? null]),
+        lettersOfText(text, isLive, this.stood).map(({ id, formats }) => [
+          id,
+          formats[commentsAttribute] ?? null,
+        ]),
       );
       this.commentsByText.set(text, comments);
     }
@@ -621,9 +680,7 @@ class TakeBack {
     if (!others) {
       others = new Map();
       this.othersByText.set(text, others);
-      const isLater: Counts = ({ id: { client, clock } }) => clock >= (this.known.get(client) ?? 0);
-      const isOthers: Counts = item => item.id.client !== this.doc.clientID && isLater(item);
-      const isNews: Counts = item => isFormat(item) && isOthers(item) && !isReplaced(item);
+      const isNews: Counts = item => isFormat(item) && this.isOthersNews(item) && !isReplaced(item);
       if ([...itemsOf(text)].some(isNews))
         for (const letter of lettersOfText(text, () => true, isNews)) others.set(letter.id, letter.formats);
     }
@@ -672,11 +729,17 @@ class TakeBack {
     }
   }
 
+  /** Letters that the step has formatted, and left where they were. */
+  private restoreFormats(): void {
+    for (const [id, formats] of this.formats)
+      if (isAlive(this.doc, id) && !this.reformatted.has(id))
+        this.reformatted.set(id, { ...formats, ...this.changesTo(id) });
+  }
+
   /** A step may hold the end of a format, which then runs on over letters that have nothing to do with the step. */
   private strayFormats(): FormatChanges {
     const { ledger, transaction } = this.mover;
-    const [isNew, hasDied] = [addedIn(transaction), deletedIn(transaction)];
-    const wasThere: Counts = item => !isNew(item) && (isLive(item) || hasDied(item));
+    const wasThere = stoodBefore(transaction);
     const meant = new Map([...this.formats].map(([id, formats]) => [this.restoredAs(id), formats]));
     const isKnown = (id: LetterId) => {
       const { client, clock } = sharedId(ledger.originalOf(id));

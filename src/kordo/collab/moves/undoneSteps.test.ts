@@ -1,5 +1,5 @@
 import fc from 'fast-check';
-import type { Slice } from 'prosemirror-model';
+import type { Node, Slice } from 'prosemirror-model';
 import { TextSelection, type Transaction } from 'prosemirror-state';
 import { afterEach, expect, test } from 'vitest';
 import { asUndoStep } from '../../base/commands/undoSteps';
@@ -18,6 +18,9 @@ import {
 } from '../testing/testClients';
 
 afterEach(closeAll);
+
+const bold = schema.marks.bold.create();
+const boldText = (text: string) => schema.text(text, [bold]);
 
 const note = () => [
   p('one two three'),
@@ -96,21 +99,25 @@ test('who writes alone in a shared note undoes each step, and redoes it', () =>
     { numRuns: 60 },
   ));
 
-const bold = schema.marks.bold.create();
-
 test.each<[string, ((tr: Transaction) => Transaction)[]]>([
   ['typed at the end of a word made bold', [tr => tr.addMark(5, 8, bold), tr => tr.insertText('x', 8)]],
   ['typed in a word made bold', [tr => tr.addMark(5, 8, bold), tr => tr.insertText('x', 6)]],
   [
     'written a bold word anew',
-    [
-      tr => tr.addMark(5, 8, bold),
-      tr => tr.replaceWith(3, 8, [schema.text('E '), schema.text('TWO', [bold])]),
-    ],
+    [tr => tr.addMark(5, 8, bold), tr => tr.replaceWith(3, 8, [schema.text('E '), boldText('TWO')])],
   ],
   ['put the end of a bold word into a plain line', [tr => tr.split(18).removeMark(20, 21, bold)]],
+  [
+    'deleted from a line’s bold end to the bold start of the next',
+    [tr => tr.addMark(3, 6, bold).split(4), tr => tr.delete(2, 7)],
+  ],
+  [
+    'dragged a bold letter between plain ones, after Enter',
+    [tr => tr.split(8), tr => tr.delete(19, 20).insert(12, boldText('r'))],
+  ],
+  ['put a plain letter before the same bold one', [tr => tr.insertText('f', 15).removeMark(15, 16)]],
 ])('who has %s finds each letter formatted as it was by undo and redo', async (_, changes) => {
-  const a = openShared([p('one two three ', schema.text('four', [bold]))]);
+  const a = openShared([p('one two three ', boldText('four'))]);
   await started();
   const seen = [contentOf(a)];
   for (const change of changes) {
@@ -123,21 +130,33 @@ test.each<[string, ((tr: Transaction) => Transaction)[]]>([
 /** None takes back the last one. */
 type Change = ((tr: Transaction) => Transaction) | undefined;
 
-test.each<[string, string, Change[], string]>([
+test.each<[string, Node, Change[], string]>([
   [
     'deleted across the end of a line, though another has parted that line and joined it again',
-    'one two',
+    p('one two'),
     [tr => tr.delete(5, 15), tr => tr.split(5), undefined],
     'one two/three four',
   ],
   [
     'put into a new line, though another has put the words before it there',
-    'one two six',
+    p('one two six'),
     [tr => tr.split(9), tr => tr.split(5)],
     'one /two six/three four',
   ],
+  [
+    'put into a new line, though another has made a heading of the old one',
+    p('one two six'),
+    [tr => tr.split(9), tr => tr.setBlockType(1, 1, schema.nodes.h)],
+    'one two six/three four',
+  ],
+  [
+    'deleted, part of it bold, though another has put the letter before it into a new line',
+    p(boldText('one'), ' two'),
+    [tr => tr.delete(3, 8), tr => tr.split(2)],
+    'o/ne two/three four',
+  ],
 ])('who takes that back has in its place what was %s', async (_, first, [own, ...others], expected) => {
-  const pages = [openShared([p(first), p('three four')]), openShared()];
+  const pages = [openShared([first, p('three four')]), openShared()];
   const change = (client: Client, make?: Change) => {
     const { view } = client;
     if (make) view.dispatch(asUndoStep(make(view.state.tr)));
