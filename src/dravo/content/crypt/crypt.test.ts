@@ -7,6 +7,7 @@ import { dispatch } from '../../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { selectLetters } from '../testing/selectLetters';
 import { selectMarked } from '../testing/selectMarked';
+import { hash } from './crypto';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
@@ -263,12 +264,20 @@ test.each([undefined, 'plain'])(
   },
 );
 
-test.each(['win', 'mac'])('the HTML of the %s client holds no secret', async client => {
-  await reveal(around, 'SECRET', { env: { client } });
-  const { value } = save({ type: 'html' });
-  expect(value).toMatch(/<img [^>]*data-ciphertext="x1"/);
-  expect(value).not.toContain('SECRET');
-});
+test.each(['win', 'mac'])(
+  'the HTML of the %s client holds no secret, nor what gives one away',
+  async client => {
+    await reveal(around, 'SECRET', { env: { client } });
+    const { value } = save({ type: 'html' });
+    expect(value).toMatch(/<img [^>]*data-ciphertext="x1"/);
+    run({ close: { all: true } });
+    document.getSelection()!.selectAllChildren(editor.field);
+    const { html } = editor.queryCommandValue('copy') as { html: string };
+    expect(html).toContain('x1');
+    for (const text of [value, html])
+      for (const secret of ['SECRET', hash('SECRET')]) expect(text).not.toContain(secret);
+  },
+);
 
 test('the pictures that Windows gives for its sections are sections', async () => {
   editor = await startEditor('<vq-note/>', { env: { client: 'win' } });

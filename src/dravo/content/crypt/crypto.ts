@@ -22,7 +22,7 @@ export interface CryptInfo {
 
 export const newCryptId = ({ crypt }: EditorContext): string => `crypt-${crypt.incrementUniqueId()}`;
 
-/** Only to tell whether a section was changed: it protects nothing. */
+/** Only to tell whether a revealed section was changed. Short secrets can be guessed from it: it stays in the page. */
 export const hash = (text: string): string => bytesToHex(md5(utf8ToBytes(text)));
 
 export const allCrypt = (root: ParentNode): HTMLElement[] => [
@@ -45,13 +45,12 @@ export function createCryptoPlaceholder(info: CryptInfo): HTMLImageElement {
     cipher: info.cipher ?? '',
     hint: info.hint ?? '',
     ciphertext: info.cipherText ?? '',
-    hash: info.plainText ? hash(info.plainText) : '',
   });
   return placeholder;
 }
 
 export function getCryptInfoFromNode(element: HTMLElement): CryptInfo {
-  const { src, length, cipher, hint = '', ciphertext, hash: digest } = element.dataset;
+  const { src, length, cipher, hint = '', ciphertext, hash: digest = '' } = element.dataset;
   const { left, top, width, height } = element.getBoundingClientRect();
   return {
     id: element.id,
