@@ -59,3 +59,30 @@ test.each(Object.keys(openers))('%s', async name => {
   expect(box.y).toBeGreaterThan(0);
   expect(box.y + box.height).toBeLessThan(801);
 });
+
+test.each([
+  ['the form of a link', '<a href="http://a.test/">a page</a>', 'a page', 'Edit'],
+  [
+    'the calendar of a date',
+    '<span style="--vq-timestamp: 1700000016148; --vq-type: date;">2023-11-14</span>',
+    'Nov 14,2023',
+    '',
+  ],
+])('at the lower end of the window, %s leaves in sight what it is about', async (_, markup, text, next) => {
+  await editor.setup(`<vq-note>${lines(0)}<div>${markup}</div>${lines(60)}</vq-note>`, { editable: true });
+  const subject = page.getByText(text, { exact: true });
+  const place = () => subject.evaluate(element => element.getBoundingClientRect().bottom);
+  await expect
+    .poll(async () => {
+      await page.evaluate(by => scrollBy(0, by), (await place()) - 780);
+      return Math.abs((await place()) - 780);
+    })
+    .toBeLessThan(2);
+  await subject.click();
+  if (next) await page.getByRole('button', { name: next, exact: true }).click();
+  await panel().locator('input').first().waitFor();
+  await expect.poll(() => panel().evaluate(open => getComputedStyle(open).opacity)).toBe('1');
+  expect(Math.abs((await place()) - 780)).toBeLessThan(5);
+  const [{ y, height }, box] = [(await panel().boundingBox())!, (await subject.boundingBox())!];
+  expect(y + height).toBeLessThan(box.y + 1);
+});

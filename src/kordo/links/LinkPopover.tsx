@@ -144,7 +144,8 @@ export function LinkPopover() {
   if (displayMode === 'hidden' || isMenuOpen || !view) return null;
   return (
     <FloatingPanel
-      key={`${from}-${to}`}
+      // The form is higher than what stood there: it finds its own place before its field takes the focus.
+      key={`${displayMode}-${from}-${to}`}
       label={t('Link')}
       anchor={() => {
         // What has been written above since then has moved the selection, not these numbers.

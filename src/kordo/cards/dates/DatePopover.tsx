@@ -22,7 +22,8 @@ function close(): void {
 }
 
 function DatePicker({ pos, type, timestamp, task, callback }: DatetimePopoverState) {
-  const anchor = () => new DOMRect(pos.left, pos.top - document.documentElement.scrollTop - 8, 0, 0);
+  // The place is 28 pixels below the top of the chip, which the panel must leave in sight also from above.
+  const anchor = () => new DOMRect(pos.left, pos.top - document.documentElement.scrollTop - 28, 0, 20);
   return (
     <FloatingPanel
       label={kordoL10n.t('date click')}
