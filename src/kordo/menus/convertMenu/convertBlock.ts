@@ -1,6 +1,6 @@
 import { closeHistory } from 'prosemirror-history';
 import { Fragment, type Node, type Schema } from 'prosemirror-model';
-import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
+import { NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { codeOf, holdsMoreThanText, linesOf, textBetween } from '../../base/blocks/blockLines';
@@ -140,11 +140,10 @@ export function convertBlock(
       at <= pos || at >= pos + node.nodeSize
         ? tr.mapping.map(at)
         : placeAmong(tr.doc, start, end, placeIn(node, at - pos - 1));
-    // Of several cells the block in one is converted: its text doesn't stay selected in place of them.
-    const { head, anchor } =
-      selection instanceof CellSelection ? { head: end - 1, anchor: end - 1 } : selection;
-    const [$anchor, $head] = [anchor, head].map(at => tr.doc.resolve(moved(at)));
-    tr.setSelection(TextSelection.between($anchor, $head));
+    const [$anchor, $head] = [selection.anchor, selection.head].map(at => tr.doc.resolve(moved(at)));
+    // Of selected cells only the text of one would stay selected, and the next letter would replace it.
+    const areCells = selection instanceof CellSelection;
+    tr.setSelection(areCells ? Selection.near($head, -1) : TextSelection.between($anchor, $head));
   }
   view.dispatch(asUndoStep(tr));
   if (target !== 'codeblock') view.focus();
