@@ -448,6 +448,26 @@ test.each(['writes', 'reads'])(
   },
 );
 
+test.each([
+  ['the host’s snapshot', ['snapshotStart', {}], ['snapshotFinish']],
+  ['a lock for a moment', ['content.active', false], ['content.active', true]],
+] as const)(
+  'who scrolls a little during %s goes on writing',
+  async (_name, [start, value], [end, active]) => {
+    const { editor } = await openLongOutline();
+    await editor.write('r150', '"a"');
+    await editor.exec(start, value);
+    await editor.page.evaluate(() =>
+      addEventListener('wheel', () => document.body.classList.add('turned'), { once: true }),
+    );
+    await editor.page.mouse.wheel(0, 40);
+    await editor.page.locator('body.turned').waitFor({ state: 'attached' });
+    await editor.exec(end, active);
+    await editor.press('"b"');
+    expect(await editor.shape()).toContain(' r150ab ');
+  },
+);
+
 test('who looks elsewhere while the outline is locked is not led back to the text that they left', async () => {
   const { editor, height } = await openLongOutline();
   await editor.write('r150');

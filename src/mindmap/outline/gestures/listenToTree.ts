@@ -6,7 +6,8 @@ import { isMobile } from '../../base/platform';
 import { useFocusedEditor } from '../../base/richText/Editor';
 import { lastSelected } from '../../base/richText/textOffsets';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
-import { nodeElementOf, treeContainer } from '../nodeElements';
+import { elementOfNode, nodeElementOf, treeContainer } from '../nodeElements';
+import { isSnapshotShown } from '../picture/snapshot';
 import { batchRemoveNodes, cancelAllSelectedNodes, editNode } from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
 import { hasSelection } from '../store/OutlineState';
@@ -141,13 +142,23 @@ export function listenToTree(): () => void {
   };
 }
 
-/** While the outline can't be edited: who presses or scrolls has turned elsewhere, and isn't led back to their text. */
+/**
+ * While the outline can't be edited: who presses, or scrolls away from their text, has turned elsewhere, and isn't led
+ * back. A little scrolling closes no text, as it wouldn't without the lock, nor does any during the host's snapshot.
+ */
 export function listenToReader(): () => void {
   const listening = new AbortController();
-  for (const type of ['pointerdown', 'wheel'])
-    window.addEventListener(type, () => dispatch(cancelAllSelectedNodes()), {
-      signal: listening.signal,
-      passive: true,
-    });
+  const options = { signal: listening.signal, passive: true };
+  const leave = () => dispatch(cancelAllSelectedNodes());
+  let hasScrolled = false;
+  const leaveOutOfSight = () => {
+    const row = elementOfNode(getState().interrupted?.editNodeId ?? '')?.firstElementChild;
+    if (!hasScrolled || !row || isSnapshotShown()) return;
+    const { top, bottom } = row.getBoundingClientRect();
+    if (bottom < 0 || top > window.innerHeight) leave();
+  };
+  window.addEventListener('pointerdown', leave, options);
+  window.addEventListener('wheel', () => (hasScrolled = true), options);
+  window.addEventListener('scroll', leaveOutOfSight, options);
   return () => listening.abort();
 }
