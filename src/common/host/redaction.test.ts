@@ -22,20 +22,21 @@ test.each<[string, unknown, string[], unknown]>([
   expect(value).toEqual(before);
 });
 
-test('no program logs a setup’s texts, nor what gives access to the note or its user', () => {
-  const text = { html: 'SECRET', vqml: 'SECRET' };
-  const note = { guid: 'g1', title: 'SECRET', content: 'SECRET', vqml: 'SECRET', shareKey: 'SECRET' };
+test('what gives access, and what a user has written, is logged under no name', () => {
   const user = { authToken: 'SECRET', businessAuthToken: 'SECRET' };
-  const shown = createLogFilter({})('setup', {
-    ...text,
-    title: 'SECRET',
-    note,
-    rte: text,
-    template: text,
-    user,
-  });
-  expect(shown).toMatchObject({ note: { guid: 'g1' } });
-  expect(JSON.stringify(shown)).not.toContain('SECRET');
+  const note = { guid: 'g1', title: 'SECRET', content: 'SECRET', vqml: 'SECRET', shareKey: 'SECRET' };
+  const resources = [{ hash: 'h1', filename: 'SECRET', url: 'https://a.example/?token=SECRET' }];
+  const given = { note, user, rte: { html: 'SECRET', resources }, decrypt: { plainText: 'SECRET' } };
+  const filter = createLogFilter({});
+  for (const key of ['setup', 'ec_new', 'arg_new', 'qcv_new', 'noti_new'])
+    for (const value of [given, [given], JSON.stringify(given)]) {
+      const shown = JSON.stringify(filter(key, value));
+      expect(shown).toContain('g1');
+      expect(shown).toContain('h1');
+      expect(shown).not.toContain('SECRET');
+    }
+  // A host asks whether a command could run with the value that it would hand over.
+  for (const key of ['ec_inserttext', 'arg_inserttext']) expect(filter(key, 'SECRET')).toBe('#removed#');
 });
 
 test('only keys of the table are redacted', () => {

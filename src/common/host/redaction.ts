@@ -1,6 +1,9 @@
 export const removed = '#removed#';
 
-/** Log key ("setup", "ec_" + command, "qcv_" + query, "noti_" + notification) to its secret fields; none: all of it. */
+/**
+ * Log key to its secret fields; none: all of it. Beside "setup", "ec_" is a command's value, "arg_" a query's
+ * argument, "qcv_" its answer and "noti_" a notification.
+ */
 export type RedactionTable = { readonly [key: string]: readonly string[] };
 
 /**
@@ -29,22 +32,48 @@ export function filterFields(value: unknown, fields: readonly string[]): unknown
 export const whole = (kind: string, names: string): RedactionTable =>
   Object.fromEntries(names.split(' ').map(name => [`${kind}_${name}`, []]));
 
-/** Titles that go through the host's dialogs, whichever program asks for them. */
-const dialogs: RedactionTable = {
-  ec_createtemplate: ['title'],
-  ec_resolveFormDialog: [],
-  noti_showFormDialog: ['formElements'],
-  noti_showConfirmAlert: ['bodyText'],
+/** Fields that hold, wherever they stand, what gives access, as addresses may, or what a user has written. */
+const secretNames = new Set(
+  (
+    'authToken businessAuthToken auth token shareKey hint plainText cryptInfo href url src ' +
+    'title content html vqml yDoc commentYDoc plain text firstLine quote latex data mark marks filename newname ' +
+    'currentName taskName speakerName dialogueData userText bookText formElements bodyText'
+  ).split(' '),
+);
+
+/** A copy of the value, which may be JSON text, without any field of such a name. */
+export function withoutSecrets(value: unknown): unknown {
+  if (typeof value === 'string' && /^\s*[[{]/.test(value)) {
+    try {
+      return JSON.stringify(withoutSecrets(JSON.parse(value)), null, 2);
+    } catch {
+      return removed;
+    }
+  }
+  if (Array.isArray(value)) return value.map(withoutSecrets);
+  if (typeof value !== 'object' || value === null) return value;
+  const fields = Object.entries(value).map(([name, field]) => [
+    name,
+    field && secretNames.has(name) ? removed : withoutSecrets(field),
+  ]);
+  return Object.fromEntries(fields);
+}
+
+/** What the host knows by the same names, whichever program it talks to. */
+const shared: RedactionTable = {
+  ...whole('ec', 'inserthtml inserttext title summary updatetoken search find findBlock replace accentuate'),
+  ...whole('ec', 'applytemplate aiformatresult context context-info contextInfo graph linkinfo'),
+  ...whole('ec', 'updateUserInfo resolveFormDialog'),
+  ec_paste: ['value', 'values'],
+  ...whole('qcv', 'title summary aiformatrequest exportWord'),
+  qcv_content: ['value'],
 };
 
-/** The same payload goes to several programs: the note's words in it, and what gives access to the note or its user. */
-const setup = [
-  ...['resources.filename', 'resources.vqml', 'rte.resources'],
-  ...['html', 'vqml', 'title', 'rte.html', 'rte.vqml', 'template.html', 'template.vqml'],
-  ...['note.title', 'note.vqml', 'note.content', 'note.shareKey', 'user.authToken', 'user.businessAuthToken'],
-];
-
 export function createLogFilter(table: RedactionTable): (key: string, value: unknown) => unknown {
-  const all: RedactionTable = { ...dialogs, ...table, setup: [...setup, ...(table.setup ?? [])] };
-  return (key, value) => (Object.hasOwn(all, key) ? filterFields(value, all[key]) : value);
+  const all: RedactionTable = { ...shared, ...table };
+  return (key, value) => {
+    // A host may ask whether a command could run with the very value that it would hand over.
+    const name = key.replace(/^arg_/, 'ec_');
+    return withoutSecrets(Object.hasOwn(all, name) ? filterFields(value, all[name]) : value);
+  };
 }

@@ -1,5 +1,4 @@
 import { removed } from '../host/redaction';
-import { errorText } from './errorText';
 
 export interface HostLogOptions {
   /** First characters of each line: which page wrote it. */
@@ -43,15 +42,7 @@ function dateText(date = new Date()): string {
   return `${day} ${date.getHours()}:${date.getMinutes()}:${date.getSeconds()}:${date.getMilliseconds()}`;
 }
 
-/** Where it happened, and the message without what it quotes. */
-function describeError(error: Error): string {
-  const { name, message, stack = '' } = error;
-  const frames = stack.slice(stack.indexOf(message) + message.length);
-  return `${name}: ${errorText(error)}${frames}`;
-}
-
 function messageText(value: unknown): string {
-  if (value instanceof Error) return describeError(value);
   if (typeof value === 'string') return value;
   try {
     return JSON.stringify(value) ?? String(value);

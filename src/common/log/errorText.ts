@@ -1,14 +1,15 @@
 /**
- * An error's message without what it quotes: parsers and schemas quote the text that they stumble over,
- * and that may be a note's.
+ * An error's message without what it quotes. Parsers and schemas quote the text that they stumble over, which may
+ * be a note's, and a request that failed its answer, in which a service may name the token that it refuses.
  */
 export function errorText(error: unknown): string {
   if (!(error instanceof Error)) return typeof error;
-  return error.message.replace(/["“<{[].*$/s, '…');
+  return error.message.replace(/["“<{[].*$/s, '…').replace(/^(\d{3} - ).*$/s, '$1…');
 }
 
-/** Where it was thrown, too. Chromium begins its stack with the message, which is left out here. */
+/** With its kind, and where it was thrown. Chromium begins its stack with the message, which is left out here. */
 export function errorTrace(error: unknown): string {
-  const lines = error instanceof Error ? (error.stack ?? '').split('\n') : [];
-  return [errorText(error), ...lines.filter(line => /^(?:\s+at |\S*@).*:\d+:\d+\)?$/.test(line))].join('\n');
+  if (!(error instanceof Error)) return errorText(error);
+  const frames = (error.stack ?? '').split('\n').filter(line => /^(?:\s+at |\S*@).*:\d+:\d+\)?$/.test(line));
+  return [`${error.name}: ${errorText(error)}`, ...frames].join('\n');
 }

@@ -1,4 +1,5 @@
 import log, { type Logger, type LoggingMethod } from 'loglevel';
+import { errorTrace } from './errorText';
 
 export type { Logger };
 
@@ -19,8 +20,8 @@ export interface LoggingOptions {
 }
 
 /**
- * Gives every console line its prefix. The threshold is the one stored in local storage under
- * "loglevel".
+ * Gives every console line its prefix, and takes out what errors quote. The threshold is the one stored in
+ * local storage under "loglevel".
  */
 export function setupLoggers({ rootName, mirror, prefix, keep }: LoggingOptions): void {
   const start = performance.now();
@@ -32,7 +33,7 @@ export function setupLoggers({ rootName, mirror, prefix, keep }: LoggingOptions)
     return (...args) => {
       const seconds = Math.round(performance.now() - start) / 1000;
       const before = prefix?.(seconds, name, loud) ?? `[${seconds}s]${loud ? `[${loud}]` : ''}[${name}]`;
-      const line = [before, ...args];
+      const line = [before, ...args.map(part => (part instanceof Error ? errorTrace(part) : part))];
       if (loud) mirror?.(loud, line);
       print(...line);
       keep?.(line);

@@ -2,7 +2,6 @@ import '../../common/ui/tokens.css';
 import './note.css';
 import type { AppDescriptor, MediatorApp } from '../../common/host/mediator/MediatorApp';
 import { PlatformCapabilitiesApp } from '../../common/host/PlatformCapabilitiesApp';
-import { errorText } from '../../common/log/errorText';
 import { formatLogValue } from '../../common/log/HostLog';
 import { getLogger, setupLoggers } from '../../common/log/loggers';
 import { analytics } from '../base/analytics/analytics';
@@ -19,15 +18,13 @@ import { TemplateManagerApp } from './apps/TemplateManagerApp';
 import { mountComponents } from './components/mountComponents';
 import { DravoMediator } from './DravoMediator';
 
-const textOf = (word: unknown) => (word instanceof Error ? errorText(word) : formatLogValue(word));
-
 setupLoggers({
   rootName: '',
   // The editor's loggers count from the start of the page too.
   prefix: (_, name, loud) =>
     logPrefix(Math.round(performance.now()) / 1000, name || VQ.activeApp || 'dravo', loud),
   mirror: (level, [_prefix, ...words]) => nativeLog.mirrorConsole(level, words),
-  keep: line => VQ.logs?.add({ level: {}, formattedText: line.map(textOf).join(' ') }),
+  keep: line => VQ.logs?.add({ level: {}, formattedText: line.map(formatLogValue).join(' ') }),
 });
 
 /** The host's native dialogs. */

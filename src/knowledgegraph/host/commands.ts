@@ -1,4 +1,5 @@
 import { flushSync } from 'react-dom';
+import { parseJson } from '../../common/text/parseJson';
 import { type GraphData, type GraphEdge, GraphSubType } from '../base/graphTypes';
 import { log } from '../base/log';
 import { notify } from '../base/notify';
@@ -45,7 +46,7 @@ function commandObject<Name extends string>(commands: Record<Name, Command>): Gr
       const command = byName.get(name);
       // A command that takes nothing doesn't care what a host sends along, an empty text included.
       const isRead = command?.length !== 0;
-      const payload = isRead && typeof arg === 'string' ? JSON.parse(arg) : arg;
+      const payload = isRead && typeof arg === 'string' ? parseJson(arg) : arg;
       // The views follow within the call: the host has its notifications, and no command hides the one before.
       flushSync(() => command?.(payload as never));
     },

@@ -1,7 +1,7 @@
 import type { InfoOf } from '../../common/host/hostSender';
 import { deliver, jsonChannel } from '../../common/host/hostSender';
+import { withoutSecrets } from '../../common/host/redaction';
 import { getLogger } from '../../common/log/loggers';
-import { describePayload } from './describePayload';
 
 const client = jsonChannel('corvantaClient', 'postNotification');
 const note = jsonChannel('noteEditor', 'handlePageEvent');
@@ -32,7 +32,7 @@ export function notifyHost<Name extends string, Info extends InfoOf<MediaNotific
   info?: Info,
 ): void;
 export function notifyHost(name: string, info: object = {}): void {
-  getLogger('media').info('notifyHost', name, describePayload(info));
+  getLogger('media').info('notifyHost', name, withoutSecrets(info));
   if (sender) sender({ name, info });
   else if (!deliver([client, app, note], name, info)) window.parent.postMessage({ name, info }, '*');
 }

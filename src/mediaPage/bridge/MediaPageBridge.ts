@@ -1,12 +1,12 @@
 import { isRecord } from '../../common/data/isRecord';
 import { hostMethod } from '../../common/host/hostSender';
+import { withoutSecrets } from '../../common/host/redaction';
 import { errorText } from '../../common/log/errorText';
 import { getLogger } from '../../common/log/loggers';
 import { parseJson } from '../../common/text/parseJson';
 import { addressRuns } from '../../common/trust/addresses';
 import { fromWindow, receiveMessages } from '../../common/trust/windowMessages';
 import { showDark } from '../base/darkTheme';
-import { describePayload } from '../base/describePayload';
 import { connectSender, sendToAll } from '../base/hostChannels';
 import type { MediaData, MediaPageSetup, MediaStatus, OriginalContent } from '../base/mediaRecords';
 import { change, mediaState, mediaStore } from '../base/mediaStore';
@@ -101,7 +101,7 @@ export class MediaPageBridge {
       const seconds = Math.round(performance.now()) / 1000;
       let payload = received;
       if (typeof payload === 'string' && isWindowsClient()) payload = parseJson(payload);
-      const shown = received === undefined ? '' : `, ${describePayload(payload)}`;
+      const shown = received === undefined ? '' : `, ${JSON.stringify(withoutSecrets(payload), null, 2)}`;
       log.info(`[${seconds}s] MP.execCommand("${command}"${shown})`);
       this.MP.history = this.MP.history.slice(-keptCommands);
       this.MP.history.push({ command, payload: received, time: new Date().toLocaleTimeString() });

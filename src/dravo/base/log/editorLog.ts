@@ -1,3 +1,5 @@
+import { errorTrace } from '../../../common/log/errorText';
+
 /** How loud a line is. */
 export const Level = {
   SHOUT: 1200,
@@ -28,7 +30,7 @@ export const editorLog = {
 
 export const isLevel = (name: unknown): name is LevelName => Object.hasOwn(Level, String(name));
 
-const textOf = (part: unknown) => (part instanceof Error ? (part.stack ?? String(part)) : String(part));
+const textOf = (part: unknown) => (part instanceof Error ? errorTrace(part) : String(part));
 
 /** The editor's named logger. What it is given must hold no text of a note. */
 export class EditorLogger {

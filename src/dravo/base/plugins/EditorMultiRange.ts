@@ -105,7 +105,7 @@ export class EditorMultiRange {
       if (mode === Mode.NONE || this.isEmpty()) return Boolean(run());
       return this.visit(mode, run);
     } catch (error) {
-      log.severe((error as Error).stack ?? error);
+      log.severe(error);
       return false;
     }
   }
@@ -142,7 +142,7 @@ export class EditorMultiRange {
       );
     } catch (error) {
       this.clear();
-      log.warning((error as Error).stack ?? error);
+      log.warning(error);
     }
   }
 }

@@ -75,8 +75,7 @@ export class PluginManager<Member extends object = object> {
     try {
       return run.apply(element, args);
     } catch (error) {
-      const { stack = '' } = error as Error;
-      log.severe(`Error running ${method} with ${argumentsText(args)}. \nDetails: ${error}\n${stack}`);
+      log.severe(`Error running ${method} with ${argumentsText(args)}. \nDetails:`, error);
     }
   }
 }

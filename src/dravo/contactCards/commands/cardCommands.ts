@@ -97,7 +97,7 @@ export class Paste extends TemplatePlugin {
     try {
       return runBrowserCommand('inserttext', textToPaste(name, value).replace(/\s+/g, ' '));
     } catch (error) {
-      this.log.severe('Error with document inserttext', (error as Error).stack);
+      this.log.severe('Error with document inserttext', error);
       return true;
     }
   }

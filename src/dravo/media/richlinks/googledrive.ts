@@ -45,7 +45,7 @@ const offlineCodes: unknown[] = [ERROR_CODE_NETWORK_ERROR, 0];
 const noAccessCodes: unknown[] = [403, 404];
 
 const isPhone = ({ config }: Editor) => ['android', 'ios'].includes(config.client);
-const warn = (error: unknown) => log.warning(String(error));
+const warn = (error: unknown) => log.warning(error);
 const needsSignIn = ({ auth }: Editor) => signInCodes.includes(auth?.getLastErrorCode(service));
 
 const render = (card: HTMLElement, editor: Editor, texts?: CardTexts) =>

@@ -1,4 +1,4 @@
-import { removed } from '../../../common/host/redaction';
+import { withoutSecrets } from '../../../common/host/redaction';
 import { getLogger } from '../../../common/log/loggers';
 
 export interface ResourceRecord {
@@ -24,13 +24,6 @@ export interface ResourceRecord {
 const log = getLogger('resources');
 let resourceMap = new Map<string, ResourceRecord>();
 
-/** These hold what the user wrote. */
-const writtenByUser = ['mark', 'marks', 'vqml'];
-
-function describe(record: unknown): string {
-  return JSON.stringify(record, (key, value) => (writtenByUser.includes(key) ? removed : value));
-}
-
 function withDefaults(record: ResourceRecord): ResourceRecord {
   if (typeof record.metaexist !== 'boolean') record.metaexist = Boolean(record.url);
   record.state ||= 'unloaded';
@@ -52,7 +45,7 @@ function merge(entry: ResourceRecord, news: ResourceRecord): void {
 export const ResourceManager = {
   setResource(record: ResourceRecord): void {
     if (!record?.hash) {
-      log.error(`ResourceManager.setResource Error,param:${describe(record)}`);
+      log.error(`ResourceManager.setResource Error,param:${JSON.stringify(withoutSecrets(record))}`);
       return;
     }
     const entry = resourceMap.get(record.hash);

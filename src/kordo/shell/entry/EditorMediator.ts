@@ -167,8 +167,8 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
   private logCall(method: Answer, name: string, value: unknown, extra: unknown): void {
     this.info(() => {
       const key = `ec_${normalizeCommandName(name)}`;
-      const shown = value === undefined ? undefined : filterLogObject(key, value);
-      return callText(`VQ.${method}`, name, shown, extra);
+      const shown = (given: unknown) => (given === undefined ? undefined : filterLogObject(key, given));
+      return callText(`VQ.${method}`, name, shown(value), shown(extra));
     });
   }
 

@@ -1,4 +1,5 @@
 import { getLogger } from '../../../common/log/loggers';
+import { parseJson } from '../../../common/text/parseJson';
 import { editorConfig } from '../../base/config/editorConfig';
 import type { InitConfig } from '../../base/config/initConfig';
 import { platform } from '../../base/config/platform';
@@ -36,7 +37,7 @@ export const entryObject = {
     console.time('time analysis - initializeKordo耗时');
     page.debugConfig = argument;
     try {
-      const option: InitConfig = typeof argument === 'string' ? JSON.parse(argument) : argument;
+      const option: InitConfig = typeof argument === 'string' ? parseJson(argument) : argument;
       const { client } = option.env;
       if (client === 'mac' || client === 'win') nativeLog.enableHostLog();
       if (typeof option.saveLogInfo === 'boolean') nativeLog.setVerboseLog(option.saveLogInfo);
@@ -52,7 +53,7 @@ export const entryObject = {
       perfStart('wait call setup');
       return true;
     } catch (error) {
-      console.error(error);
+      log.error(error);
       return false;
     } finally {
       console.timeEnd('time analysis - initializeKordo耗时');

@@ -37,7 +37,7 @@ export class Snapshot extends SingleCommand {
       void this.draw(pages, wrapper, copies, note.offsetWidth || note.clientWidth);
       return true;
     } catch (error) {
-      this.log.severe('snapshot failed', (error as Error).stack ?? error);
+      this.log.severe('snapshot failed', error);
       wrapper.remove();
       return false;
     }
@@ -66,7 +66,7 @@ export class Snapshot extends SingleCommand {
         tell({ success: true, data, pageTotal: pages.length, pageIndex: at + 1 });
       }
     } catch (error) {
-      this.log.severe('a page of the snapshot failed', (error as Error).stack ?? error);
+      this.log.severe('a page of the snapshot failed', error);
       tell({ success: false });
     } finally {
       untie();
