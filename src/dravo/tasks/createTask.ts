@@ -1,3 +1,4 @@
+import { withoutSecrets } from '../../common/host/redaction';
 import type { TaskRecord } from '../base/tasks/TasksState';
 import { guid } from '../base/text/guid';
 
@@ -26,7 +27,7 @@ function reportWrongTypes(input: TaskInput): void {
     if (provided !== expected)
       console.error(
         `Invalid attribute \`${name}\` type. Provided \`${provided}\` but expected \`${expected}\`.`,
-        input,
+        withoutSecrets(input),
       );
   }
 }

@@ -1,3 +1,4 @@
+import { withoutSecrets } from '../../common/host/redaction';
 import type { Editor } from '../base/editor/Editor';
 import { EventType } from '../base/field/eventTypes';
 import { renderTasks } from '../base/store/ComponentManager';
@@ -13,7 +14,7 @@ const dispatchFor =
     // Rows that are taken off the page still lose their focus.
     if (editor.life.isOver) return;
     if (!Object.hasOwn(reducer, action))
-      console.error(`Invalid task action=${action}; payload=${JSON.stringify(payload)}`);
+      console.error(`Invalid task action=${action}; payload=${JSON.stringify(withoutSecrets(payload))}`);
     else if (editor.readOnly && changing.includes(action))
       editor.dispatchEvent(EventType.ACTION_DENIED, { reason: { readOnly: true } });
     else reducer[action](payload as TaskActions[typeof action], editor.context.tasks, editor);

@@ -1,3 +1,4 @@
+import { errorText } from '../../common/log/errorText';
 import type { Editor } from '../base/editor/Editor';
 import type { TaskRecord, TasksState } from '../base/tasks/TasksState';
 import { createTask, type TaskInput } from './createTask';
@@ -38,7 +39,7 @@ export function decodeData(text: string | null): TaskInput[] {
     const records = JSON.parse(decodeURIComponent(text ?? ''));
     return Array.isArray(records) ? records.filter(record => record && typeof record === 'object') : [];
   } catch (error) {
-    console.error('Failed to decode task paste data', error);
+    console.error('Failed to decode task paste data', errorText(error));
     return [];
   }
 }
