@@ -91,6 +91,7 @@ export class WebsocketProvider {
 
   connect(): void {
     this.shouldConnect = true;
+    if (Number(this.ws?.readyState) > WebSocket.OPEN) this.leaveSocket();
     this.setupWS();
   }
 
@@ -115,9 +116,10 @@ export class WebsocketProvider {
   destroy(): void {
     this.sendRest();
     clearInterval(this.checkInterval);
-    clearTimeout(this.reconnectTimer);
     this.removeSuspension?.();
-    this.disconnect();
+    this.shouldConnect = false;
+    this.leaveSocket();
+    clearTimeout(this.reconnectTimer);
     for (const protocol of this.protocols) protocol.destroy();
   }
 
@@ -158,6 +160,7 @@ export class WebsocketProvider {
     const socket = new this.SocketClass(this.url);
     socket.binaryType = 'arraybuffer';
     this.ws = socket;
+    this.wsLastMessageReceived = Date.now();
     this.wsconnecting = true;
     this.wsconnected = false;
     socket.onopen = () => this.onOpenHandler();
@@ -228,7 +231,16 @@ export class WebsocketProvider {
   private closeWhenStale(): void {
     // The clock may have been set back.
     const silence = Math.abs(Date.now() - this.wsLastMessageReceived);
-    if (this.wsconnected && silence > WebsocketProvider.messageReconnectTimeout) this.ws?.close();
+    if (silence > WebsocketProvider.messageReconnectTimeout) this.leaveSocket();
+  }
+
+  /** The browser tells of a close only when the other side has answered: on a dead line that takes a minute. */
+  private leaveSocket(): void {
+    const { ws } = this;
+    if (!ws) return;
+    ws.onopen = ws.onclose = ws.onmessage = ws.onerror = null;
+    ws.close();
+    this.onCloseHandler();
   }
 
   private report(status: ConnectionReport['status']): void {

@@ -138,7 +138,8 @@ function shareHiddenElements(noteDoc: Doc, isConverted: boolean | undefined): vo
 function createProtocols(params: RealtimeParams, view: EditorView, autoStart: boolean) {
   const { noteDoc, commentingDelegator, formalName, userDeviceID, userID } = params;
   const { clientID } = noteDoc;
-  noteLives.current.setTimeout(() => HostNotifier.send('yDocClientID', { clientID }));
+  const life = noteLives.current;
+  life.setTimeout(() => HostNotifier.send('yDocClientID', { clientID }));
   const noteSync = new NoteSyncProtocol(noteDoc, autoStart);
   noteSync.beforeUpdate = () => takeInTypedText(view);
   const awareness = new AwarenessProtocol(noteDoc, autoStart);
@@ -148,7 +149,8 @@ function createProtocols(params: RealtimeParams, view: EditorView, autoStart: bo
   noteSync.beforeAnswer = state =>
     pluginKeys.ySync.getState(view.state)?.binding?.beforeAnswer(state, awarenessController.hasState);
   awarenessController.on('change', ({ removed }) => {
-    if (removed.length) pluginKeys.ySync.getState(view.state)?.binding?.othersLeft(removed);
+    // When the note closes, it is this page that leaves.
+    if (removed.length && !life.isOver) pluginKeys.ySync.getState(view.state)?.binding?.othersLeft(removed);
   });
   awarenessController.setLocalStateField('user', {
     name: formalName || `defaultUser-${Math.round(Math.random() * 10_000)}`,

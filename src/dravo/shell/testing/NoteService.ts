@@ -39,12 +39,12 @@ export class NoteService {
     for (const socket of [...this.sockets]) {
       if (socket.readyState === WebSocket.CONNECTING) {
         socket.readyState = WebSocket.OPEN;
-        socket.onopen();
+        socket.onopen?.();
         isBusy = true;
       }
       const [sent, coming] = [socket.sent.splice(0, most), socket.coming.splice(0, most)];
       for (const frame of sent) this.hear(socket, frame);
-      for (const frame of coming) socket.onmessage({ data: frame.slice().buffer });
+      for (const frame of coming) socket.onmessage?.({ data: frame.slice().buffer });
       isBusy ||= sent.length + coming.length > 0;
     }
     return isBusy;
@@ -109,9 +109,9 @@ class ServiceSocket {
   isSynced = false;
   readonly sent: Uint8Array[] = [];
   readonly coming: Uint8Array[] = [];
-  onopen = () => {};
-  onclose = () => {};
-  onmessage: (event: { data: ArrayBufferLike }) => void = () => {};
+  onopen?: () => void;
+  onclose?: () => void;
+  onmessage?: (event: { data: ArrayBufferLike }) => void;
 
   send(frame: Uint8Array): void {
     this.sent.push(frame);
@@ -121,7 +121,7 @@ class ServiceSocket {
     this.readyState = 3;
     // What was sent before goes out; nothing comes any more.
     this.coming.length = 0;
-    setTimeout(() => this.onclose());
+    setTimeout(() => this.onclose?.());
   }
 
   tell(answer: object): void {

@@ -102,6 +102,7 @@ test('silence, a pause, faulty frames and a clock that is set back end nothing f
   settle();
   expect(service.note.getMap('m').get('typed')).toBe(1);
 
+  service.isDead = true;
   vi.advanceTimersByTime(WebsocketProvider.messageReconnectTimeout * 1.2);
   const second = a.socket();
   expect(second).not.toBe(socket);

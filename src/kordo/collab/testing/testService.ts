@@ -26,6 +26,8 @@ export class TestService {
   /** All frames that came, by protocol. */
   readonly received: Uint8Array[] = [];
   isUp = true;
+  /** The line is dead: nobody answers who ends a connection. */
+  isDead = false;
 
   constructor() {
     this.note.on('update', (update, from) => this.tell(from, 0, 2, update, writeVarUint8Array));
@@ -126,6 +128,6 @@ class TestSocket {
     if (!this.isOpen) return;
     this.isOpen = false;
     this.service.sockets.delete(this);
-    setTimeout(() => this.onclose?.());
+    if (!this.service.isDead) setTimeout(() => this.onclose?.());
   }
 }
