@@ -781,7 +781,7 @@ export class CollabBinding {
         doc.transact(transaction => {
           change(transaction);
           endFormats(transaction);
-          this.recordMoves(transaction, new Map());
+          this.recordMoves(transaction, new Map(), false, 'joined');
         }, notToHistory);
       this.mux('written', () => {
         // Others may be doing the same: of two blocks that read alike, all must delete the same one, and move the other.
@@ -898,6 +898,7 @@ export class CollabBinding {
     transaction: SharedTransaction,
     typed: ReadonlyMap<XmlElement, Stretch>,
     isLock = false,
+    isReplaced: boolean | 'joined' = this.isReplacing,
   ): void {
     const { mapping, lines } = this;
     const mover = this.moverFor(transaction);
@@ -907,7 +908,7 @@ export class CollabBinding {
       formats => hiddenAttributes(lines.schema, formats),
       typed,
       isLock,
-      this.isReplacing,
+      isReplaced,
     );
     if (!isLock) recordPastedLocks(mover);
     // Another may be bringing back what this user has cut, pasted and locked.

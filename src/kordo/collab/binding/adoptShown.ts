@@ -38,8 +38,8 @@ export function adoptShown(type: SharedParent, node: Node, mapping: Mapping): bo
 const stored = (block: Node) => getVQML(Fragment.from(block), block.type.schema);
 
 /**
- * Blocks that are stored alike stand for each other, from both ends of the note. `blocks` are what the shared ones
- * hold.
+ * Blocks that are stored alike stand for each other, from both ends of the note, and so do the parts of those between
+ * them: a short item of a list that has changed is still that one. `blocks` are what the shared ones hold.
  */
 export function adoptEnds(parent: SharedParent, blocks: readonly Node[], note: Node, mapping: Mapping): void {
   const children = mapping.shownChildren(parent);
@@ -50,6 +50,12 @@ export function adoptEnds(parent: SharedParent, blocks: readonly Node[], note: N
   let [left, right] = [0, 0];
   while (left < most && adopt(left, left)) left++;
   while (left + right < most && adopt(blocks.length - 1 - right, note.childCount - 1 - right)) right++;
+  if (blocks.length !== note.childCount) return;
+  for (let i = left; i < most - right; i++) {
+    const [old, now] = [blocks[i], note.child(i)];
+    if (old.type === now.type && !now.inlineContent && !now.isLeaf && children[i])
+      adoptEnds(children[i] as SharedParent, old.children, now, mapping);
+  }
 }
 
 /** So do those between them. In a long note, lines would else be taken for their neighbours. */

@@ -380,6 +380,9 @@ test.each([
     'one/buy fresh bread now/end',
   ],
   ['one/a/b/end', 'one/a/b/end new', 'one/a/b new/end', 'one/a/b new/end new'],
+  ['one/costs 10/end', 'one/costs 10/end new', 'one/costs 30/end', 'one/costs 30/end new'],
+  ['one/two/end', 'one/two/end new', 'one/two/end later', 'one/two/end later new'],
+  ['one/buy milk/end', 'one/buy milk x/end', 'one/buy milk y/end', 'one/buy milk y x/end'],
   // Both have changed the same word.
   ['one/costs 1/end', 'one/costs 25/end', 'one/costs 12/end', 'one/costs 25/costs 12/end'],
   ['one/buy milk/end', 'one/buy bread/end', 'one/buy butter/end', 'one/buy bread/buy butter/end'],
@@ -392,19 +395,20 @@ test.each([
         { blocks: newer, loaded: old },
         { blocks: written, saved: old },
       ];
-      for (const order of [versions, [...versions].reverse()]) {
-        const pages = await shareVersions(...order);
-        expect(join(pages[1])).toBe(true);
-        synchronize(...pages);
-        for (const { view } of pages) {
-          const lines: string[] = [];
-          view.state.doc.descendants(({ isTextblock, children }) => {
-            if (isTextblock) lines.push(children.map(({ text }) => text ?? '*').join(''));
-          });
-          expect(lines.sort()).toEqual(all.split('/').sort());
+      for (const order of [versions, [...versions].reverse()])
+        for (const who of [[1], [0, 1]]) {
+          const pages = await shareVersions(...order);
+          for (const at of who) expect(join(pages[at])).toBe(true);
+          synchronize(...pages);
+          for (const { view } of pages) {
+            const lines: string[] = [];
+            view.state.doc.descendants(({ isTextblock, children }) => {
+              if (isTextblock) lines.push(children.map(({ text }) => text ?? '*').join(''));
+            });
+            expect(lines.sort()).toEqual(all.split('/').sort());
+          }
+          closeAll();
         }
-        closeAll();
-      }
     }
   },
 );

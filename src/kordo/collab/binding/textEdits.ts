@@ -60,12 +60,11 @@ const leastWord = 3;
 export const leastCharacters = 2;
 const mostComparisons = 1_000_000;
 
-/** The longest stretch that both have, unless it may be chance. */
-function longestCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit | undefined {
+/** The longest stretch that both have. */
+function longestBetween(before: Units, after: Units, edit: TextEdit): TextEdit | undefined {
   const { from, to, newFrom, newTo } = edit;
   const [removed, added] = [to - from, newTo - newFrom];
-  const least = hasWords ? leastCharacters : leastKept;
-  if (Math.min(removed, added) < least || removed * added > mostComparisons) return;
+  if (removed * added > mostComparisons) return;
   const lengths = new Uint32Array(added + 1);
   let best = { length: 0, end: 0, newEnd: 0 };
   for (let i = from; i < to; i++) {
@@ -77,18 +76,33 @@ function longestCommon(before: Units, after: Units, edit: TextEdit, hasWords: bo
     }
   }
   const { length, end, newEnd } = best;
-  const [start, newStart] = [end - length, newEnd - length];
+  if (length) return { from: end - length, to: end, newFrom: newEnd - length, newTo: newEnd };
+}
+
+/** The same, unless it may be chance. */
+function longestCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit | undefined {
+  const least = hasWords ? leastCharacters : leastKept;
+  if (Math.min(edit.to - edit.from, edit.newTo - edit.newFrom) < least) return;
+  const best = longestBetween(before, after, edit);
+  if (!best) return;
+  const { from: start, to: end, newFrom: newStart, newTo: newEnd } = best;
+  const length = end - start;
   const isWord = () =>
     (length >= leastWord || wordCharacter.test(before[start])) &&
     areApart(before, start, after, newStart) &&
     areApart(before, end, after, newEnd);
-  if (length < least || (length < leastKept && !isWord())) return;
-  return { from: start, to: end, newFrom: newStart, newTo: newEnd };
+  return length < least || (length < leastKept && !isWord()) ? undefined : best;
 }
 
+const whole = (a: string, b: string): TextEdit => ({ from: 0, to: a.length, newFrom: 0, newTo: b.length });
+
 /** The longest stretch that two texts share, wherever it stands in them. */
+export const longestStretch = (a: string, b: string): TextEdit | undefined =>
+  longestBetween(a, b, whole(a, b));
+
+/** The same, unless it may be chance. */
 export const commonStretch = (a: string, b: string): TextEdit | undefined =>
-  longestCommon(a, b, { from: 0, to: a.length, newFrom: 0, newTo: b.length }, true);
+  longestCommon(a, b, whole(a, b), true);
 
 /** Leaves the longest stretch that both have where it is, and so on beside it. */
 function keepCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit[] {

@@ -3,6 +3,7 @@ import {
   commonEnds,
   commonStretch,
   leastCharacters,
+  longestStretch,
   type Stretch,
   wordCharacter,
 } from '../binding/textEdits';
@@ -93,7 +94,7 @@ function overlap(
   const inA = a.lastIndexOf(b);
   if (inA >= 0) return { from: inA, to: 0, length: b.length };
   // Of a note that is replaced as a whole, a line may have changed at both ends before it was joined to another.
-  const common = isAnywhere ? commonStretch(a, b) : undefined;
+  const common = isAnywhere ? (least > 1 ? commonStretch : longestStretch)(a, b) : undefined;
   if (common) return { from: common.from, to: common.newFrom, length: common.to - common.from };
   const [start, end] = commonEnds(a, b);
   if (Math.max(start, end) < least) return { from: 0, to: 0, length: 0 };
@@ -129,7 +130,7 @@ function matchRuns(
   deleted: Run[],
   added: Run[],
   renewed: ReadonlySet<XmlElement>,
-  isReplaced: boolean,
+  isReplaced: boolean | 'joined',
   pair: (source: Letter, copy: Letter) => void,
 ): void {
   const byText = new Map<string, Run[]>();
@@ -158,11 +159,12 @@ function matchRuns(
   let [comparisons, letters] = [0, 0];
   for (let run = waiting.pop(); run && comparisons < mostComparisons; run = waiting.pop()) {
     let best = { from: 0, to: 0, length: 0, index: -1 };
-    const least = isReplaced && wordCharacter.test(run.text) ? leastCharacters : leastOverlap;
+    const leastInWords = isReplaced && wordCharacter.test(run.text) ? leastCharacters : leastOverlap;
+    const least = isReplaced === 'joined' ? 1 : leastInWords;
     comparisons += left.length;
     for (const [index, source] of left.entries()) {
       if (isReplaced) letters += source.text.length * run.text.length;
-      const found = overlap(source, run, isReplaced && letters < mostLetters, least);
+      const found = overlap(source, run, !!isReplaced && letters < mostLetters, least);
       // What is typed over a selection is new, though the selection had such a letter. The rest of a line that
       // was joined to another is as short at times.
       const isShort = found.length < Math.min(least, source.text.length);
@@ -247,7 +249,8 @@ export function recordPastedLocks(mover: Mover): void {
  * Finds what the write of the editor's document has moved, and records it. What the editor doesn't show, and
  * so couldn't write again, goes along with the text that it stood in: `isHidden` says which elements these
  * are, and `hiddenFormats` which formats. `typed` says where the lines hold what was typed over a selection: that is
- * new, though the selection had such letters. Answers the copies of such elements.
+ * new, though the selection had such letters. If versions of the note were `joined`, each letter comes from one of them.
+ * Answers the copies of such elements.
  */
 export function recordWrite(
   mover: Mover,
@@ -255,7 +258,7 @@ export function recordWrite(
   hiddenFormats: (formats: Formats) => Formats | undefined,
   typed: ReadonlyMap<XmlElement, Stretch> = new Map(),
   isLock: boolean | 'perhaps' = false,
-  isReplaced = false,
+  isReplaced: boolean | 'joined' = false,
 ): XmlElement[] {
   const { transaction, lines, ledger } = mover;
   const { doc } = transaction;
