@@ -2,7 +2,7 @@ import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser';
 import { composeWord } from '../browser.ts';
-import { closePages, node, OutlinePage, payloadOf, root } from './outlinePage';
+import { androidAgent, closePages, node, OutlinePage, payloadOf, root } from './outlinePage';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -367,8 +367,6 @@ test('a long text wraps within a phone, also after the map was shown', async () 
   const { x, width } = (await outline.row('a', '.outline__text').boundingBox())!;
   expect(x + width).toBeLessThanOrEqual(390);
 });
-
-const androidAgent = 'Mozilla/5.0 (Linux; Android 12) AppleWebKit/537.36 Chrome/110.0 Mobile Safari/537.36';
 
 test.each([
   ['mac', undefined],

@@ -36,6 +36,9 @@ export const payloadOf = (tree: object | string, platform = 'mac', rte: object =
   ...more,
 });
 
+export const androidAgent =
+  'Mozilla/5.0 (Linux; Android 12) AppleWebKit/537.36 Chrome/110.0 Mobile Safari/537.36';
+
 /** The mind map page, driven as its host and its user do. */
 export class OutlinePage {
   private constructor(readonly page: Page) {}

@@ -2,8 +2,8 @@ import path from 'node:path';
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { MindMapNode } from '../../src/mindmap/base/tree/treeRecord';
-import { launch } from '../browser';
-import { closePages, node, root, shape } from './outlinePage';
+import { composeWord, launch } from '../browser';
+import { androidAgent, closePages, node, root, shape } from './outlinePage';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -13,8 +13,8 @@ afterEach(() => closePages(browser));
 afterAll(() => browser.close());
 
 /** The built script in a page that has nothing else. */
-async function open(data: MindMapNode, width = 1000, around = '') {
-  const page = await browser.newPage({ viewport: { width, height: 600 } });
+async function open(data: MindMapNode, width = 1000, around = '', userAgent?: string) {
+  const page = await browser.newPage({ viewport: { width, height: 600 }, userAgent });
   await page.route('**/*', route =>
     route.fulfill({
       contentType: 'text/html',
@@ -109,4 +109,29 @@ test('who turns from a field of the page to a row writes there', async () => {
     await page.keyboard.type('!');
   }
   expect([await page.inputValue('#title'), shape(await tree())]).toEqual(['Title', 'Root(a!! b!)']);
+});
+
+test('on a busy Android phone, whoever holds Backspace keeps the text behind the caret', async () => {
+  const { page, text, tree } = await open(root(node('a'), node('b', { name: 'bc' })), 390, '', androidAgent);
+  await page.evaluate(() => {
+    const { setTimeout } = window;
+    window.setTimeout = ((run: TimerHandler, delay = 0) => setTimeout(run, delay + 60)) as typeof setTimeout;
+  });
+  const keyboard = await page.context().newCDPSession(page);
+  const key = { windowsVirtualKeyCode: 229, key: 'Unidentified' };
+  const holdBackspace = async () => {
+    for (let i = 0; i < 9; i++)
+      await keyboard.send('Input.dispatchKeyEvent', {
+        type: 'rawKeyDown',
+        ...key,
+        commands: ['deleteBackward'],
+      });
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  };
+  await text('a').click();
+  await holdBackspace();
+  for (const word of ['w', 'wo']) await composeWord(keyboard, word);
+  await keyboard.send('Input.insertText', { text: 'wo' });
+  await holdBackspace();
+  await expect.poll(async () => shape(await tree())).toBe('Root(bc)');
 });

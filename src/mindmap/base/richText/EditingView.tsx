@@ -193,12 +193,12 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
   const onBeforeInput = useCallback(
     (event: InputEvent) => {
       if (!/Composition/.test(event.inputType)) word.end();
-      if (platform === 'android') return takeOverInput(editor, event);
+      if (IS_ANDROID) return takeOverInput(editor, event);
       // After a letter at a caret that it doesn't know of yet, the editor goes back to where it believed it.
       catchUpSelection(editor);
       return takeCorrection(editor, event);
     },
-    [editor, platform, word],
+    [editor, word],
   );
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -252,7 +252,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
         onDOMBeforeInput={onBeforeInput}
         onCompositionStart={() => {
           // Right after it has put the caret itself, the editor doesn't ask where it is.
-          if (platform !== 'android') return catchUpSelection(editor);
+          if (!IS_ANDROID) return catchUpSelection(editor);
           makeRoom(editor);
           word.start();
         }}
