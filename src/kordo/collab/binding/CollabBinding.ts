@@ -477,7 +477,7 @@ export class CollabBinding {
       made,
       touched,
     });
-    const formats = lostFormats(changed, wasThere);
+    const formats = lostFormats(changed, wasThere, (item, other) => this.ledger.hadSeen(item, other));
     return () => {
       if (!(lost.length || formats.size || records.length)) return;
       if (!view.editable && !this.isReplacing) return;

@@ -1,4 +1,4 @@
-import { ContentFormat, type XmlText, type YTextEvent } from 'yjs';
+import { ContentFormat, type Item, type XmlText, type YTextEvent } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import type { FormatChanges } from '../moves/formatChanges';
 import { type Counts, isLive, itemsOf, type LetterId, letterId, lettersOfText } from '../moves/letters';
@@ -29,11 +29,27 @@ function meantLetters(event: YTextEvent, key: string): Set<LetterId> {
   return meant;
 }
 
+/** What gives letters the value that a format has there. */
+function sourcesOf(text: XmlText, key: string, hasFormat: Counts): Map<LetterId, Item> {
+  const sources = new Map<LetterId, Item>();
+  let source: Item | undefined;
+  for (const item of itemsOf(text)) {
+    if (item.content instanceof ContentFormat) {
+      if (item.content.key === key && hasFormat(item)) source = item;
+    } else if (source) for (let i = 0; i < item.length; i++) sources.set(letterId(item.id) + i, source);
+  }
+  return sources;
+}
+
 /**
  * Where a format ends, the library says so for all that follows: of two who format words that touch or overlap, one
  * takes the other's format away without having seen it. Answers what those letters had.
  */
-export function lostFormats(events: readonly YTextEvent[], wasThere: Counts): FormatChanges {
+export function lostFormats(
+  events: readonly YTextEvent[],
+  wasThere: Counts,
+  hadSeen: (written: Item, other: Item) => boolean,
+): FormatChanges {
   const lost: FormatChanges = new Map();
   for (const event of events) {
     const text = event.target as XmlText;
@@ -51,9 +67,12 @@ export function lostFormats(events: readonly YTextEvent[], wasThere: Counts): Fo
     const before = lettersOfText(text, wasThere);
     for (const key of keys) {
       const meant = meantLetters(event, key);
+      const [sources, sourcesBefore] = [isLive, wasThere].map(hasFormat => sourcesOf(text, key, hasFormat));
       for (const { id, formats } of before) {
         const had = formats[key];
         if (had === undefined || meant.has(id) || !now.has(id)) continue;
+        const [source, before] = [sources.get(id), sourcesBefore.get(id)];
+        if (source && before && hadSeen(source, before)) continue;
         if ([now, withDeleted].some(letters => deepEqual(letters.get(id)![key], had))) continue;
         lost.set(id, { ...lost.get(id), [key]: had });
       }

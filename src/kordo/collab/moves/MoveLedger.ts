@@ -193,6 +193,8 @@ export class MoveLedger {
   private readonly opened = new Set<LetterId>();
   private readonly deleters = new Map<LetterId, Move[]>();
   private readonly answers: Move[] = [];
+  /** In the order in which they were made. */
+  private readonly byClient = new Map<number, Move[]>();
   private readonly records: Records<StoredMove>;
   /** The originals of letters that this user has deleted: a copy that comes late doesn't bring them back. */
   private readonly erased = new Set<LetterId>();
@@ -212,6 +214,9 @@ export class MoveLedger {
     for (const [{ client, clock }, stored] of this.records.unread()) {
       if (typeof stored.start !== 'number') continue;
       const move = new Move(client, stored.start, clock);
+      const moves = this.byClient.get(client);
+      if (moves) moves.push(move);
+      else this.byClient.set(client, [move]);
       for (const span of this.read(move, stored)) spans.push(span);
       for (const [client, source, locker, block, length] of rowsIn(stored.locks, 5)) {
         if (length > mostLocked) continue;
@@ -249,6 +254,14 @@ export class MoveLedger {
         return [span];
       }),
     );
+  }
+
+  /** Whether somebody else is sure to have known one item when they wrote the other. */
+  hadSeen(written: Item, { id }: Item): boolean {
+    const { client, clock } = written.id;
+    if (client === id.client) return true;
+    const move = this.byClient.get(client)?.findLast(({ start }) => start <= clock);
+    return !!move?.hasWritten(written) && move.hasSeen(letterId(id));
   }
 
   /** Writes down the move that this page is making. */

@@ -52,6 +52,8 @@ export class Mover {
   readonly locks: Lock[] = [];
   /** Blocks whose locks this move has taken back. */
   private readonly released: LetterId[] = [];
+  /** Texts that an undo has formatted: others must be able to tell that it knew what it took away. */
+  readonly formatted: XmlText[] = [];
 
   /** `counts` says which items belong to the letters that are put somewhere, deleted as they may be. */
   constructor(
@@ -279,7 +281,7 @@ export class Mover {
 
   /** Leaves the record, if anything was moved or an element deleted. */
   finish(): void {
-    const { transaction, move, spans, locks, released, lines } = this;
+    const { transaction, move, spans, locks, released, formatted, lines } = this;
     const { doc } = transaction;
     if (!move.isMending) this.ledger.columns.follow(transaction, lines);
     const isNew = addedIn(transaction);
@@ -288,7 +290,7 @@ export class Mover {
       const type = struct instanceof Item && !isNew(struct) && typeIn(struct);
       if (type && !isGone(parentOf(type)!)) gone.push(type);
     });
-    if (![gone, spans, locks, released].some(({ length }) => length) && !move.isAnswer) return;
+    if (![gone, spans, locks, released, formatted].some(({ length }) => length) && !move.isAnswer) return;
     const lookThrough = (type: SharedType | undefined): void => {
       if (!type) return;
       this.see(sharedId(idOf(type)).client);
@@ -309,7 +311,7 @@ export class Mover {
     const isHeading = (id: LetterId) => lines.nodeTypeOf(lineOf(id))?.name === 'h';
     move.isHeading = !move.isMending && spans.some(({ from, to }) => isHeading(to) && !isHeading(from));
     const sources = spans.map(({ from }) => lineOf(from));
-    for (const type of new Set([...gone, ...sources])) lookThrough(type);
+    for (const type of new Set([...gone, ...sources, ...formatted])) lookThrough(type);
     move.seen.delete(move.client);
     this.ledger.writeRecord(transaction, move, spans, gone.map(idOf), locks, released);
   }

@@ -1,7 +1,6 @@
 import { getState, type Transaction, UndoManager, type XmlFragment } from 'yjs';
 import { hiddenElementsOf } from '../binding/sharedTypes';
-import type { FormatChanges } from './formatChanges';
-import { formatsBefore } from './formatsBefore';
+import { type Formatting, formattingOf } from './formatting';
 import type { Mover } from './Mover';
 import { linkRows } from './returnedCells';
 import { type Knowledge, type Step, takeBack } from './takeBack';
@@ -42,11 +41,13 @@ export class SharedUndoManager extends UndoManager {
     this.on('stack-item-added', ({ stackItem: { meta } }) => {
       const { store } = this.doc;
       meta.set('known', new Map([...store.clients.keys()].map(id => [id, getState(store, id)])));
-      meta.set('formats', formatsBefore(captured));
+      meta.set('formatting', formattingOf(captured));
     });
     this.on('stack-item-updated', ({ stackItem: { meta } }) => {
-      const formats: FormatChanges = meta.get('formats');
-      for (const [id, later] of formatsBefore(captured)) formats.set(id, { ...later, ...formats.get(id) });
+      const { before, after }: Formatting = meta.get('formatting');
+      const later = formattingOf(captured);
+      for (const [id, formats] of later.before) before.set(id, { ...formats, ...before.get(id) });
+      for (const [id, formats] of later.after) after.set(id, { ...after.get(id), ...formats });
     });
   }
 

@@ -57,6 +57,16 @@ export const addedIn =
   ({ id }) =>
     id.clock >= (beforeState.get(id.client) ?? 0);
 
+/** What this page has written in a transaction. */
+export function writtenIn({ doc, beforeState }: Transaction): Item[] {
+  const start = beforeState.get(doc.clientID) ?? 0;
+  if (getState(doc.store, doc.clientID) <= start) return [];
+  const own = doc.store.clients.get(doc.clientID)!;
+  let first = own.length;
+  while (first > 0 && own[first - 1].id.clock >= start) first--;
+  return own.slice(first).filter(struct => struct instanceof Item);
+}
+
 /** What a transaction has found. */
 export function stoodBefore(transaction: Transaction): Counts {
   const [isNew, hasDied] = [addedIn(transaction), deletedIn(transaction)];

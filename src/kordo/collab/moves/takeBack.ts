@@ -1,6 +1,5 @@
 import {
   ContentFormat,
-  getState,
   Item,
   isDeleted,
   iterateDeletedStructs,
@@ -10,8 +9,8 @@ import {
 } from 'yjs';
 import { isColumnMark } from '../binding/columnHeads';
 import { commentIdsIn, commentsAttribute, sharedComments } from '../binding/sharedMarks';
-import { changeFormats, type FormatChanges, formatChangesIn } from './formatChanges';
-import { changedNames, isFormat } from './formatsBefore';
+import { changeFormats, type FormatChanges } from './formatChanges';
+import { changedNames, type Formatting, formatsNamed, formatsUndone, isFormat } from './formatting';
 import {
   addedIn,
   type Counts,
@@ -32,6 +31,7 @@ import {
   sharedId,
   stoodBefore,
   typeIn,
+  writtenIn,
 } from './letters';
 import type { Lock, Move } from './MoveLedger';
 import type { Mover, Place } from './Mover';
@@ -65,9 +65,8 @@ class TakeBack {
   /** What this page had of everybody's changes when the step was made. */
   private readonly known: ReadonlyMap<number, number>;
   /** What the library has restored already, formats too, wasn't there until now. */
-  private readonly stood: Counts;
-  /** How letters were formatted before the step, as far as it has deleted or formatted them. */
-  private readonly formats: FormatChanges;
+  private stood: Counts;
+  private readonly formatting: Formatting;
   /** Letters that go. */
   private readonly doomed = new Set<LetterId>();
   /** Copies that the step made: they go only where their source has come back. */
@@ -81,12 +80,10 @@ class TakeBack {
   /** Letters that the step took out of a line which others have made anew since; they stand where it put them. */
   private readonly displaced = new Map<LetterId, Formats>();
   private readonly movedOn = new Map<XmlElement, boolean>();
-  /** For letters that come back: what has been done to their formats, or to those of a copy, since the step. */
+  /** What letters are to be formatted like: a thread that isn't named stays as it is. */
   private readonly reformatted: FormatChanges = new Map();
-  private readonly changesByText = new Map<XmlText, FormatChanges>();
-  private readonly commentsByText = new Map<XmlText, Map<LetterId, unknown>>();
+  private readonly foundByText = new Map<XmlText, FormatChanges>();
   private readonly othersByText = new Map<XmlText, FormatChanges>();
-  private readonly noneByText = new Map<XmlText, Formats>();
   /** Letters that stood nowhere until now. */
   private readonly returned = new Set<LetterId>();
   /** Letters that stood elsewhere until now. */
@@ -111,7 +108,7 @@ class TakeBack {
     this.doc = mover.transaction.doc;
     this.stood = stoodBefore(mover.transaction);
     this.known = step.meta.get('known');
-    this.formats = step.meta.get('formats');
+    this.formatting = step.meta.get('formatting');
   }
 
   run(): void {
@@ -175,9 +172,9 @@ class TakeBack {
     for (const type of transaction.changed.keys()) type._searchMarker?.splice(0);
     this.followLocks();
     this.commentReturned();
+    this.stood = stoodBefore(transaction);
     this.restoreFormats();
-    changeFormats(this.doc, this.reformatted);
-    changeFormats(this.doc, this.strayFormats());
+    this.writeFormats();
     this.followNeighbours();
   }
 
@@ -633,40 +630,28 @@ class TakeBack {
   private readonly isOthersNews: Counts = ({ id: { client, clock } }) =>
     client !== this.doc.clientID && clock >= (this.known.get(client) ?? 0);
 
+  /** What a letter was formatted like when the undo began. */
+  private formatsFound(id: LetterId): Formats | undefined {
+    const { parent } = itemOf(this.doc, id)!;
+    return parent instanceof XmlText ? this.formatsFoundIn(parent).get(id) : undefined;
+  }
+
+  private formatsFoundIn(text: XmlText): FormatChanges {
+    let found = this.foundByText.get(text);
+    if (!found) {
+      found = new Map(lettersOfText(text, this.stood).map(({ id, formats }) => [id, formats]));
+      this.foundByText.set(text, found);
+    }
+    return found;
+  }
+
   /** What a letter was formatted like before the step moved it, with what has been made of it since. */
   private formatsOfMoved(id: LetterId, now: LetterId): Formats {
-    const own = this.formats.get(id);
-    const none = own && this.noneOf(itemOf(this.doc, id)!.parent as XmlText);
-    return { ...none, ...own, ...this.changesTo(now), ...this.commentsOn(now) };
-  }
-
-  /** Somebody may have commented on a letter, or made it bold, since the step moved it. */
-  private changesTo(id: LetterId): Formats | undefined {
-    const text = itemOf(this.doc, id)!.parent;
-    if (!(text instanceof XmlText)) return;
-    let changes = this.changesByText.get(text);
-    if (!changes) {
-      changes = formatChangesIn(text, this.stood, this.isOthersNews);
-      this.changesByText.set(text, changes);
-    }
-    return changes.get(id);
-  }
-
-  /** A comment is no step of anybody's history: it stays as it is. */
-  private commentsOn(id: LetterId): Formats {
-    const text = itemOf(this.doc, id)!.parent;
-    if (!(text instanceof XmlText)) return {};
-    let comments = this.commentsByText.get(text);
-    if (!comments) {
-      comments = new Map(
-        lettersOfText(text, isLive, this.stood).map(({ id, formats }) => [
-          id,
-          formats[commentsAttribute] ?? null,
-        ]),
-      );
-      this.commentsByText.set(text, comments);
-    }
-    return { [commentsAttribute]: comments.get(id) ?? null };
+    const { before, after } = this.formatting;
+    const found = this.formatsFound(now) ?? {};
+    const copy = this.mover.ledger.lineageOf(now).find(member => covers(this.step.insertions, member));
+    const formats = copy === undefined ? found : formatsUndone(found, before.get(id), after.get(copy));
+    return { [commentsAttribute]: null, ...formats };
   }
 
   /**
@@ -684,21 +669,10 @@ class TakeBack {
       if ([...itemsOf(text)].some(isNews))
         for (const letter of lettersOfText(text, () => true, isNews)) others.set(letter.id, letter.formats);
     }
-    const own = this.formats.get(id);
-    return own || others.size ? { ...this.noneOf(text), ...own, ...others.get(id) } : undefined;
-  }
-
-  /** Takes away each format that a text has. */
-  private noneOf(text: XmlText): Formats {
-    let none = this.noneByText.get(text);
-    if (!none) {
-      const formats = [...itemsOf(text)]
-        .filter(isFormat)
-        .map(({ content }) => (content as ContentFormat).key);
-      none = Object.fromEntries(formats.filter(key => key !== commentsAttribute).map(key => [key, null]));
-      this.noneByText.set(text, none);
-    }
-    return none;
+    const own = this.formatting.before.get(id);
+    if (!own && !others.size) return;
+    const { [commentsAttribute]: _, ...formats } = { ...own, ...others.get(id) };
+    return formats;
   }
 
   /**
@@ -729,35 +703,51 @@ class TakeBack {
     }
   }
 
-  /** Letters that the step has formatted, and left where they were. */
+  /** Letters that the step has formatted, and left where they were: others may have moved them since. */
   private restoreFormats(): void {
-    for (const [id, formats] of this.formats)
-      if (isAlive(this.doc, id) && !this.reformatted.has(id))
-        this.reformatted.set(id, { ...formats, ...this.changesTo(id) });
+    const { mover, step, reformatted, formatting } = this;
+    const { ledger } = mover;
+    for (const [id, before] of formatting.before) {
+      const now = covers(step.deletions, id) ? undefined : ledger.whereIs(id);
+      if (now === undefined || reformatted.has(now)) continue;
+      const stood = ledger.lineageOf(now).find(member => this.formatsFound(member));
+      if (stood === undefined) continue;
+      const formats = formatsUndone(this.formatsFound(stood)!, before, formatting.after.get(id));
+      reformatted.set(now, { [commentsAttribute]: null, ...formats });
+    }
   }
 
-  /** A step may hold the end of a format, which then runs on over letters that have nothing to do with the step. */
-  private strayFormats(): FormatChanges {
-    const { ledger, transaction } = this.mover;
-    const wasThere = stoodBefore(transaction);
-    const meant = new Map([...this.formats].map(([id, formats]) => [this.restoredAs(id), formats]));
+  /**
+   * What the library has restored of a format may run on over letters that have nothing to do with the step. What others
+   * have typed since is formatted along with that.
+   */
+  private writeFormats(): void {
+    const { mover, doc, known, reformatted } = this;
+    const { ledger, transaction } = mover;
     const isKnown = (id: LetterId) => {
       const { client, clock } = sharedId(ledger.originalOf(id));
-      return clock < (this.known.get(client) ?? 0);
+      return clock < (known.get(client) ?? 0);
     };
+    const texts = new Set<unknown>(transaction.changed.keys());
+    for (const id of reformatted.keys()) texts.add(itemOf(doc, id)?.parent);
     const changes: FormatChanges = new Map();
-    for (const text of transaction.changed.keys()) {
+    for (const text of texts) {
       if (!(text instanceof XmlText) || isGone(text)) continue;
-      const before = new Map(lettersOfText(text, wasThere).map(({ id, formats }) => [id, formats]));
+      const found = this.formatsFoundIn(text);
       for (const { id, formats } of lettersOfText(text, isLive)) {
-        const had = before.get(id);
-        const stray = (had ? changedNames(had, formats) : []).filter(
-          name => name === commentsAttribute || (isKnown(id) && !(name in (meant.get(id) ?? {}))),
+        const meant = reformatted.get(id);
+        const wanted = meant ?? found.get(id);
+        const names = (wanted ? changedNames(wanted, formats) : []).filter(name =>
+          name === commentsAttribute ? !meant || name in meant : meant || isKnown(id),
         );
-        if (stray.length) changes.set(id, Object.fromEntries(stray.map(name => [name, had![name] ?? null])));
+        if (names.length) changes.set(id, formatsNamed(names, wanted!));
       }
     }
-    return changes;
+    changeFormats(doc, changes);
+    const formatted = writtenIn(transaction).flatMap(item =>
+      isFormat(item) ? (item.parent as XmlText) : [],
+    );
+    mover.formatted.push(...new Set(formatted));
   }
 
   /** An element that holds what others wrote stays, with its attributes; so do the rows and cells beside it. */
@@ -816,17 +806,13 @@ class TakeBack {
 export function takeBack(mover: Mover, step: Step, knowledge: Knowledge): boolean {
   new TakeBack(mover, step, knowledge).run();
   const { transaction } = mover;
-  const { store, clientID } = transaction.doc;
   const isNew = addedIn(transaction);
-  const start = transaction.beforeState.get(clientID) ?? 0;
   const isLasting: Counts = item => item.deleted !== isNew(item);
   let hasChanged = false;
-  const look = (struct: unknown) => {
+  iterateDeletedStructs(transaction, transaction.deleteSet, struct => {
     hasChanged ||= struct instanceof Item && isLasting(struct);
-  };
-  iterateDeletedStructs(transaction, transaction.deleteSet, look);
-  const own = getState(store, clientID) > start ? store.clients.get(clientID)! : [];
-  for (let i = own.length - 1; i >= 0 && own[i].id.clock >= start; i--) look(own[i]);
+  });
+  hasChanged ||= writtenIn(transaction).some(isLasting);
   mover.finish();
   return hasChanged;
 }

@@ -172,6 +172,87 @@ test.each<[string, Node, Change[], string]>([
     expect(view.state.doc.textBetween(0, view.state.doc.content.size, '/')).toBe(expected);
 });
 
+test.each<[string, [who: 0 | 1, change: (tr: Transaction) => Transaction][], string]>([
+  [
+    'made a letter bold, then its line',
+    [
+      [0, tr => tr.addMark(2, 3, bold)],
+      [0, tr => tr.addMark(1, 7, bold)],
+    ],
+    'a*bcd*ef/*gh*ijk',
+  ],
+  [
+    'made more letters bold than another had',
+    [
+      [1, tr => tr.join(8)],
+      [1, tr => tr.addMark(1, 5, bold)],
+      [0, tr => tr.addMark(1, 10, bold)],
+    ],
+    '*abcd*ef*gh*ijk',
+  ],
+  [
+    'made words bold before another made a letter plain there',
+    [
+      [0, tr => tr.addMark(6, 14, bold)],
+      [1, tr => tr.removeMark(9, 10, bold)],
+    ],
+    'ab*cd*ef/g*h*ijk',
+  ],
+  [
+    'made letters bold before another joined their line to the one above',
+    [
+      [0, tr => tr.addMark(12, 14, bold)],
+      [1, tr => tr.join(8)],
+    ],
+    'ab*cd*ef*gh*ijk',
+  ],
+  [
+    'joined two lines before another made letters bold there',
+    [
+      [0, tr => tr.join(8)],
+      [1, tr => tr.addMark(9, 12, bold)],
+    ],
+    'ab*cd*ef/*ghijk*',
+  ],
+  [
+    'joined two lines before another made them plain',
+    [
+      [0, tr => tr.join(8)],
+      [1, tr => tr.removeMark(1, 12, bold)],
+    ],
+    'abcdef/ghijk',
+  ],
+  [
+    'parted a line before another made letters plain there',
+    [
+      [0, tr => tr.split(4)],
+      [1, tr => tr.removeMark(3, 7, bold)],
+    ],
+    'abcdef/*gh*ijk',
+  ],
+])(
+  'who takes back to have %s finds each letter as it was, or as others want it',
+  async (_, changes, expected) => {
+    for await (const pages of inEitherOrder(p('ab', boldText('cd'), 'ef'), p(boldText('gh'), 'ijk'))) {
+      const read = ({ view: { state } }: Client) =>
+        state.doc.children
+          .map(line => line.children.map(({ text, marks }) => (marks.length ? `*${text}*` : text)).join(''))
+          .join('/');
+      for (const [who, change] of changes) {
+        const { view } = pages[who];
+        view.dispatch(asUndoStep(change(view.state.tr)));
+        synchronize(...pages);
+      }
+      historyOf(pages[0]).undo();
+      // What one page puts right, the other must agree with.
+      for (let round = 0; round < 3; round++) {
+        synchronize(...pages);
+        expect(pages.map(read)).toEqual([expected, expected]);
+      }
+    }
+  },
+);
+
 test.each<[string, number, number, string]>([
   ['deleted from within the line above', 4, 10, ''],
   ['typed over that', 4, 10, 'X'],
