@@ -1,10 +1,7 @@
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { Browser, BrowserContextOptions, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { launch } from './browser.ts';
+import { builtPage, launch } from './browser.ts';
 
-const dist = path.resolve(process.env.DIST ?? 'dist', 'knowledgegraph');
 const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
 
 let browser: Browser;
@@ -49,7 +46,7 @@ async function open(name: 'index' | 'simple', options: BrowserContextOptions & {
     };
   }, chip);
   await page.clock.install();
-  await page.goto(pathToFileURL(path.join(dist, `${name}.html`)).href);
+  await page.goto(builtPage(`knowledgegraph/${name}`));
   return { page, failures };
 }
 

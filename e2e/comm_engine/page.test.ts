@@ -1,8 +1,6 @@
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { launch } from '../browser.ts';
+import { builtPage, launch } from '../browser.ts';
 import {
   binary,
   bool,
@@ -17,7 +15,7 @@ import {
   type Value,
 } from './thriftReference.ts';
 
-const address = pathToFileURL(path.resolve(process.env.DIST ?? 'dist', 'comm_engine/index.html')).href;
+const address = builtPage('comm_engine/index');
 const banner = 1;
 const dismissLink = btoa(JSON.stringify({ e: 'closed', d: true }));
 

@@ -1,29 +1,21 @@
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
-import type { Browser, Page } from 'playwright';
+import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { launch } from '../kordo/editorPage';
+import { launch } from '../browser.ts';
+import { DravoShellPage, note } from './dravoShellPage.ts';
 
 let browser: Browser;
-let page: Page;
+let dravo: DravoShellPage;
 
 beforeAll(async () => {
   browser = await launch();
-  page = await browser.newPage({ viewport: { width: 420, height: 800 } });
-  await page.addInitScript(() => {
-    Object.assign(window, { noteEditor: { onWebViewLoaded() {}, handlePageEvent() {} } });
-  });
-  await page.goto(pathToFileURL(path.resolve(process.env.DIST ?? 'dist', 'dravo-android.html')).href);
+  dravo = await DravoShellPage.open(browser, { viewport: { width: 420, height: 800 } });
 });
 afterAll(() => browser?.close());
 
-const call = (operation: string, ...args: unknown[]) =>
-  page.evaluate(([name, values]) => (window as any).VQ[name](...values), [operation, args] as const);
-const saved = async () => JSON.parse(await call('queryCommandValue', 'content')).value;
 const setup = (contentClass: string, content: string) =>
-  call('setup', {
+  dravo.call('setup', {
     note: { title: 'Note', guid: 'n1', contentClass },
-    rte: { vqml: `<vq-note>${content}</vq-note>`, locale: 'en' },
+    rte: { vqml: note(content), locale: 'en' },
     preferredEditor: 'dravo',
     enabledApps: ['wj'],
     lockDefaultApp: true,
@@ -31,16 +23,17 @@ const setup = (contentClass: string, content: string) =>
   });
 
 test('a contact card is edited in its fields, and a note after it as a note', async () => {
+  const { page } = dravo;
   const company = '<div style="-corvanta-editable:field;x-corvanta:contact-org;">';
   await setup('corvanta.contact.1', `<h1>Ann</h1>${company}Old</div>`);
   await page.getByTitle('Add Company').click();
   await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('Old');
   await page.keyboard.type('Bakery & Co');
   await page.keyboard.press('Enter');
-  expect(await saved()).toContain(`<vq-note><h1>Ann</h1>${company}Bakery &amp; Co</div></vq-note>`);
+  expect(await dravo.saved()).toBe(`<h1>Ann</h1>${company}Bakery &amp; Co</div>`);
 
   await setup('', '<div>plain</div>');
   await page.locator('vq-note').getByText('plain').waitFor();
   expect(await page.getByText('Bakery').count()).toBe(0);
-  expect(await saved()).toContain('<vq-note><div>plain</div></vq-note>');
+  expect(await dravo.saved()).toBe('<div>plain</div>');
 });

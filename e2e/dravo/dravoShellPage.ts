@@ -54,9 +54,10 @@ export class DravoShellPage {
       Object.assign(window, { sent, noteEditor });
     });
     await page.goto(builtPage(file));
-    const opened = new DravoShellPage(page);
-    await expect.poll(() => opened.sent('ready')).toHaveLength(1);
-    return opened;
+    await page.waitForFunction(
+      () => (window as unknown as HostWindow).sent.filter(({ name }) => name === 'ready').length === 1,
+    );
+    return new DravoShellPage(page);
   }
 
   /** One after the other, with no turn of the page between them. */

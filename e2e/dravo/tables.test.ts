@@ -1,41 +1,21 @@
 import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { builtPage, launch } from '../browser';
-import { composeWord } from '../browser.ts';
-
-interface HostWindow {
-  VQ: Record<string, (...args: unknown[]) => unknown>;
-  sent: { name: string; info: unknown }[];
-}
+import { composeWord, launch } from '../browser.ts';
+import { DravoShellPage } from './dravoShellPage.ts';
 
 let browser: Browser;
+let dravo: DravoShellPage;
 let page: Page;
 
 beforeAll(async () => {
   browser = await launch();
-  page = await browser.newPage({ viewport: { width: 900, height: 700 } });
-  await page.addInitScript(() => {
-    const sent: unknown[] = [];
-    const handlePageEvent = (name: string, info: string) => sent.push({ name, info: JSON.parse(info) });
-    Object.assign(window, { sent, noteEditor: { onWebViewLoaded() {}, handlePageEvent } });
-  });
-  await page.goto(builtPage('dravo-android'));
-  await page.waitForFunction(() =>
-    (window as unknown as HostWindow).sent.some(({ name }) => name === 'ready'),
-  );
+  dravo = await DravoShellPage.open(browser, { viewport: { width: 900, height: 700 } });
+  page = dravo.page;
 });
 afterAll(() => browser?.close());
 
-const call = (operation: string, ...args: unknown[]) =>
-  page.evaluate(([name, values]) => (window as unknown as HostWindow).VQ[name](...values), [
-    operation,
-    args,
-  ] as const);
-const run = (command: string, value?: unknown) => call('execCommand', command, value);
-const query = async (name: string) => JSON.parse((await call('queryCommandValue', name)) as string);
-const sent = (wanted: string) =>
-  page.evaluate(name => (window as unknown as HostWindow).sent.filter(each => each.name === name), wanted);
-const saved = async (): Promise<string> => (await query('content')).value;
+const run = (command: string, value?: unknown) => dravo.exec(command, value);
+const saved = async () => (await dravo.query<{ value: string }>('content')).value;
 
 /** The saved table, as "ab/cd" for two rows; "-" is an empty cell and "*" a file. */
 const grid = async (markup?: string) =>
@@ -59,10 +39,10 @@ async function open({ width = 120, rte = {}, client = 'web' } = {}): Promise<voi
   );
   const cols = `<col style="width: ${width}px;"/>`.repeat(3);
   const table = `<table><colgroup>${cols}</colgroup><tbody>${rows.join('')}</tbody></table>`;
-  const loaded = (await sent('contentLoaded')).length;
+  const loaded = (await dravo.sent('contentLoaded')).length;
   await page.mouse.move(850, 650);
-  await call('cleanup');
-  await call('setup', {
+  await dravo.call('cleanup');
+  await dravo.call('setup', {
     env: { client },
     note: { guid: 'n1' },
     rte: {
@@ -71,7 +51,7 @@ async function open({ width = 120, rte = {}, client = 'web' } = {}): Promise<voi
       ...rte,
     },
   });
-  await expect.poll(() => sent('contentLoaded')).toHaveLength(loaded + 1);
+  await expect.poll(() => dravo.sent('contentLoaded')).toHaveLength(loaded + 1);
 }
 
 const cell = (text: string) => page.locator('td', { hasText: text });
@@ -163,7 +143,7 @@ describe.each(Object.keys(ways))('with cells selected by %s', way => {
 
   test('a cut hands them over as a table', async () => {
     await select();
-    expect(await grid((await query('cut')).html)).toBe('ab/de');
+    expect(await grid((await dravo.query<{ html: string }>('cut')).html)).toBe('ab/de');
     expect(await grid()).toBe('--c/--f/ghi');
   });
 });
@@ -317,7 +297,7 @@ test('a wide table of a read-only note scrolls by its bar, and shows no handles'
 test('the host hears of a picture that is to be annotated', async () => {
   await open();
   expect(await run('annotate', { url: 'files/a.png' })).toBe(true);
-  await expect.poll(() => sent('annotate')).toMatchObject([{ info: { url: 'files/a.png' } }]);
+  await expect.poll(() => dravo.sent('annotate')).toMatchObject([{ url: 'files/a.png' }]);
   await clickInto('a');
   await page.keyboard.type('X');
   expect(await grid()).toBe('aXbc/def/ghi');

@@ -1,8 +1,6 @@
-import path from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { launch } from '../kordo/editorPage';
+import { builtPage, launch } from '../browser.ts';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -33,7 +31,7 @@ async function open(platform: string): Promise<Page> {
     const sent: unknown[] = [];
     Object.assign(window, { sent, noteEditor: { handlePageEvent: (name: string) => sent.push(name) } });
   });
-  await page.goto(pathToFileURL(path.resolve(process.env.DIST ?? 'dist', 'mindmap/index.html')).href);
+  await page.goto(builtPage('mindmap/index'));
   const answer = await page.evaluate(payload => (window as any).VQ.setup(payload), {
     rte: { vqml, locale: 'en', platform },
   });
