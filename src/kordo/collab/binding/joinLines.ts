@@ -249,6 +249,7 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
 export function addedTo(block: Node, others: readonly Node[], older: Older): Node | null | undefined {
   if (!block.isTextblock) {
     const parts = block.children.map(part => addedTo(part, others, older));
+    if (parts.every(part => part === undefined)) return;
     const left = parts.flatMap((part, i) => (part === undefined ? block.child(i) : (part ?? [])));
     if (!left.length) return null;
     return block.type.validContent(Fragment.from(left)) ? block.copy(Fragment.from(left)) : undefined;

@@ -253,6 +253,21 @@ test.each(['one two three and more', 'See one two three', 'one two and a half th
   },
 );
 
+test.each([
+  ['one/*/end', 'one/my pin 1234/end'],
+  ['*', 'my pin 1234'],
+])('a line that one has locked, "%s", can be read in no other version, "%s"', async (one, other) => {
+  for (const place of [(lines: Node[]) => lines, inList])
+    for (const isReversed of [false, true]) {
+      const notes = [one, other].map(text => place(text.split('/').map(lineOf)));
+      const pages = await share(...(isReversed ? notes.reverse() : notes));
+      expect(join(pages[1])).toBe(true);
+      synchronize(...pages);
+      for (const { view } of pages) expect(view.state.doc.textContent).toBe(one.replace(/[/*]/g, ''));
+      closeAll();
+    }
+});
+
 /** Cells stand apart by "|", rows by "/" and a cell's lines by ",". A "*" is a lock. */
 let locks = 0;
 const lineOf = (text: string) =>
@@ -301,6 +316,8 @@ test.each([
   ['bank|pin 1234/note|x', 'bank|*/note|x', '|pin 1234/note|y', '|*/note|y'],
   ['bank|one,pin 1234/note|x', 'bank|one,*/note|x', 'bank|one,pin 1234/note|x,y', 'bank|one,*/note|x,y'],
   ['|pin', '|*', 'a|pin', 'a|*'],
+  ['a1|b1/c1|d1', 'a1|b1/new|row/c1|d1', 'a1|b1 x/c1|d1/last|one', 'a1|b1 x/new|row/c1|d1/last|one'],
+  ['a1|b1/c1|d1/e1|f1', 'a1|b1/e1|f1 x', 'a1|*/c1|d1/e1|f1', 'a1|*/e1|f1 x'],
 ])(
   'a table "%s" that one device has saved as "%s", and another has as "%s", is "%s" for both',
   async (was, now, edited, all) => {
@@ -327,7 +344,7 @@ test.each([
   // Both were saved: nobody knows what the table was before.
   ['bank|*/note|x', 'bank|pin 1234/note|xyz', ['bank|*/note|xyz']],
   ['bank|code */note|x', 'bank|code 1234/note|x y', ['bank|code */note|x y']],
-  ['bank|*/note|x/new|row', 'bank|pin 1234/note|xyz', ['bank|*/note|x/new|row', 'bank|*/note|xyz']],
+  ['bank|*/note|x/new|row', 'bank|pin 1234/note|xyz', ['bank|*/note|xyz/new|row']],
   ['bank|a|*/note||x', 'bank|pin 1234/note|xyz', ['bank|a|*/note||x', 'bank|*/note|xyz']],
   ['a|b/c|d', 'a|1/2|3', ['a|b/c|d', 'a|1/2|3']],
 ])('what one has locked in "%s" is so in another version of that table, "%s"', async (one, other, all) => {

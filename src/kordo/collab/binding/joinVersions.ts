@@ -4,7 +4,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { readHeadInfos } from '../../base/tables/headInfos';
-import { bestInOrder } from './alignChildren';
+import { bestInOrder, type Pair } from './alignChildren';
 import { addedTo, hasLocked, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
 import { formOf, namesOfBlocks } from './plainBlocks';
 
@@ -94,24 +94,72 @@ const isSameGrid = (one: Node, other: Node): boolean =>
 
 const titlesOf = ({ attrs }: Node) => readHeadInfos(attrs.headInfos).map(({ text }) => text);
 
-/** Tables with the same rows and columns are joined cell by cell. */
+interface JoinedRow {
+  row: Node;
+  likeness: number;
+}
+
+function joinedRow(kept: Node, other: Node, twins: Joined['twins'], older: Older): JoinedRow | undefined {
+  const cells: Node[] = [];
+  let likeness = 0;
+  for (const [at, cell] of kept.children.entries()) {
+    const joined = joinedCell(cell, other.child(at), twins, older);
+    if (!joined) return;
+    cells.push(joined.cell);
+    likeness += joined.likeness;
+  }
+  return { row: withParts(kept, joinedAttrs(kept, other, older), cells), likeness };
+}
+
+const textsIn = ({ children }: Node) => children.map(({ textContent }) => textContent).join('\0');
+const spansIn = ({ children }: Node) => children.map(({ attrs }) => attrs.colspan).join();
+
+/** Which rows of two tables are the same ones, though others have come or gone. */
+function rowPairs(kept: Node, other: Node, older: Older): Pair[] {
+  const { height, width } = TableMap.get(kept);
+  const isEven = [kept, other].every(
+    table =>
+      TableMap.get(table).width === width &&
+      table.children.every(({ children }) => children.every(({ attrs }) => attrs.rowspan === 1)),
+  );
+  if (!isEven) return [];
+  // Of the older table one knows which rows are new.
+  const isNew = (table: Node, row: Node) => !!older.setSince?.(table) && !older.setSince(row);
+  return bestInOrder([...Array(height).keys()], [...Array(other.childCount).keys()], (i, j) => {
+    const [one, another] = [kept.child(i), other.child(j)];
+    if (spansIn(one) !== spansIn(another) || isNew(kept, one) || isNew(other, another)) return 0;
+    if (textsIn(one) === textsIn(another)) return width + (one.textContent ? 1 : 0);
+    return joinedRow(one, another, new Map(), older)?.likeness ?? 0;
+  });
+}
+
+/** Tables are joined cell by cell, and stay apart if too little tells that they are the same one. */
 function joinedTable(kept: Node, other: Node, twins: Joined['twins'], older: Older): Node | undefined {
   const { isOutdated, setSince } = older;
-  if (isOutdated(kept) || isOutdated(other) || !isSameGrid(kept, other)) return;
+  if (isOutdated(kept) || isOutdated(other)) return;
   const set = setSince?.(other) ?? setSince?.(kept);
   if ((!set || set.includes('headInfos')) && !deepEqual(titlesOf(kept), titlesOf(other))) return;
-  const lines: Joined['twins'] = new Map();
-  let likeness = 0;
+  const joinPairs = (pairs: readonly Pair[]) => {
+    const lines: Joined['twins'] = new Map();
+    const joined = pairs.map(([i, j]) => joinedRow(kept.child(i), other.child(j), lines, older));
+    return { pairs, lines, joined };
+  };
+  const inPlace = isSameGrid(kept, other) ? joinPairs(kept.children.map((_, i) => [i, i])) : undefined;
+  const isInPlace = inPlace?.joined.every(row => row && row.likeness >= 0);
+  const { pairs, lines, joined } = isInPlace ? inPlace! : joinPairs(rowPairs(kept, other, older));
   const rows: Node[] = [];
-  for (const [i, row] of kept.children.entries()) {
-    const cells: Node[] = [];
-    for (const [at, cell] of row.children.entries()) {
-      const joined = joinedCell(cell, other.child(i).child(at), lines, older);
-      if (!joined) return;
-      cells.push(joined.cell);
-      likeness += joined.likeness;
-    }
-    rows.push(withParts(row, joinedAttrs(row, other.child(i), older), cells));
+  let likeness = 0;
+  let [next, nextOther] = [0, 0];
+  for (const [at, [i, j]] of [...pairs, [kept.childCount, other.childCount]].entries()) {
+    const added = [kept.children.slice(next, i), other.children.slice(nextOther, j)];
+    rows.push(...added.flat().filter(row => !isOutdated(row)));
+    if (!set) likeness -= Math.min(...added.map(({ length }) => length)) * kept.child(0).childCount;
+    [next, nextOther] = [i + 1, j + 1];
+    if (at === pairs.length) break;
+    const row = joined[at];
+    if (!row) return;
+    rows.push(row.row);
+    likeness += row.likeness;
   }
   if (likeness <= 0) return;
   for (const pair of lines) twins.set(...pair);
@@ -192,6 +240,23 @@ const linesOf = (block: Node): Node[] => (block.isTextblock ? [block] : block.ch
 const isAlike = (one: Node, other: Node) =>
   one.isTextblock ? other.isTextblock : one.type === other.type && !hasRole(one, 'table');
 
+/** Fewer letters beside a lock may have been added since. */
+const mostBesideLock = 3;
+
+/**
+ * Whether a block may well be what another one has locked: as many lines stand there in both versions, and this one is
+ * in the place of a lock. Rather a line too few can be read then than a secret too many.
+ */
+function isInPlaceOfLock(block: Node, [own, others]: (readonly Node[])[]): boolean {
+  const other = own.length === others.length ? others[own.indexOf(block)] : undefined;
+  return (
+    !!other &&
+    isAlike(block, other) &&
+    hasLocked([other], [block]) &&
+    other.textContent.trim().length <= mostBesideLock
+  );
+}
+
 /**
  * What one has locked doesn't stand in the clear beside it, as the other still has it. Answers what takes the place of
  * such blocks. In a cell, where there is little else, that goes for all whose past nobody knows.
@@ -208,19 +273,25 @@ function besideLocks(
   const owners = blocks.map(block =>
     common.has(block) ? -1 : sides.findIndex(side => side.includes(block)),
   );
+  // Of the older version one knows which blocks are new: these aren't what the other has locked, or had before.
+  const withoutNew = (some: readonly Node[]) => {
+    const isOlder = sides.some(side => side.includes(some[0]) && side.some(block => older.setSince?.(block)));
+    return isOlder ? some.filter(block => older.setSince?.(block)) : some;
+  };
   for (const [at, block] of blocks.entries()) {
     const side = owners[at];
     if (side < 0 || hasLocked([block], sides[1 - side])) continue;
     const end = owners.indexOf(-1, at);
     const start = owners.lastIndexOf(-1, at) + 1;
-    const beside = blocks
-      .slice(start, end < 0 ? undefined : end)
-      .filter((_, i) => owners[start + i] === 1 - side);
+    const [own, beside] = [side, 1 - side].map(which =>
+      blocks.slice(start, end < 0 ? undefined : end).filter((_, i) => owners[start + i] === which),
+    );
     const alike = cells ? beside : beside.filter(other => isAlike(block, other));
     if (!hasLocked(alike, sides[side])) continue;
     const added = addedTo(block, beside.flatMap(linesOf), older);
     if (added !== undefined) changes.set(block, added);
-    else if (cells && !older.setSince?.(cells[side])) changes.set(block, null);
+    else if (cells ? !older.setSince?.(cells[side]) : isInPlaceOfLock(block, [own, beside].map(withoutNew)))
+      changes.set(block, null);
   }
   return changes;
 }
