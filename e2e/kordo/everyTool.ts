@@ -162,17 +162,17 @@ export function installTries(): void {
       const before = written();
       key('Q');
       await turn();
-      let now = written();
       isClean = !isOpen();
       for (let i = 0; i < 4 && isOpen(); i++) {
         key('Escape');
         await settled();
       }
-      if (!now.includes('Q')) {
+      // It may have gone with what is closed now.
+      if (!written().includes('Q')) {
         key('Q');
         await turn();
-        now = written();
       }
+      const now = written();
       const taken = all.filter(letter => !before.includes(letter)).join('');
       const replaced = all.filter(letter => !now.includes(letter) && !taken.includes(letter)).join('');
       for (let last: unknown; last !== view().state.doc; ) {

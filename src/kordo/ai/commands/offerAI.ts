@@ -10,6 +10,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { editorStore } from '../../base/store/editorStore';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
+import { lendSelection } from '../../base/writer/lendSelection';
 import { openAIPopover } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
 import { isAIEnabled } from './isAIEnabled';
@@ -35,10 +36,12 @@ function canOpenAI({ selection }: EditorState): boolean {
   return isPhone || !empty || $from.depth === 1;
 }
 
-function selectLine(state: EditorState, dispatch: Dispatch): void {
+/** Who closes the assistant without an answer writes on in the line. */
+function selectLine(state: EditorState, dispatch: Dispatch, view: EditorView): void {
   const { $from, empty } = state.selection;
   const { parent } = $from;
   if (!empty || !hasRole(parent, 'line') || !parent.textContent) return;
+  lendSelection(view);
   dispatch(state.tr.setSelection(TextSelection.create(state.doc, $from.start(), $from.end())));
 }
 
@@ -48,7 +51,7 @@ export function offerAI(state: EditorState, dispatch: Dispatch | undefined, view
   // A note that can't be edited has no use for an answer.
   if (!view.editable || !canOpenAI(state)) return false;
   if (!dispatch) return true;
-  selectLine(state, dispatch);
+  selectLine(state, dispatch, view);
   noteLives.current.setTimeout(() => {
     if (!view.isDestroyed && !view.state.selection.empty)
       getEditorInstance()?.execCommand('virtualselection', true);

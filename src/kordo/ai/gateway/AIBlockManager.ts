@@ -10,6 +10,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { textDiff } from '../../base/text/textDiff';
+import { lendSelection } from '../../base/writer/lendSelection';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
@@ -227,6 +228,7 @@ export class AIBlockManager extends AIGatewayClient {
     const end = point + tr.doc.content.size - size;
     tr.setSelection(TextSelection.between(tr.doc.resolve(point + 1), tr.doc.resolve(end - 1), -1));
     this.view.dispatch(tr.scrollIntoView());
+    lendSelection(this.view);
     this.setVirtualSelection();
   }
 
@@ -247,6 +249,7 @@ export class AIBlockManager extends AIGatewayClient {
     const $from = tr.doc.resolve(tr.mapping.map(from, -1));
     tr.setSelection(TextSelection.between($from, tr.doc.resolve(end)));
     this.view.dispatch(tr);
+    lendSelection(this.view);
     this.setVirtualSelection();
   }
 

@@ -7,39 +7,42 @@ import { noteLives } from '../editor/noteLives';
 const leavesBlock = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
   !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) && !((ctrlKey || metaKey) && /^[cx]$/i.test(key));
 
-let giveBack: (() => boolean) | undefined;
+let lent: { end(): void; giveBack(): boolean } | undefined;
 
 /** Before something is put into the note: it would take the place of a block that was only copied. */
-export const giveSelectionBack = (): void => void giveBack?.();
+export const giveSelectionBack = (): void => void lent?.giveBack();
 
 /**
- * A block or cells that a menu is about to select, to copy or change them, have the selection only until the next key:
- * that one goes where the writer was. It would replace them otherwise, or what had been selected before.
+ * What a menu, or the assistant, is about to select, to copy or change it, has the selection only until the next key in
+ * the note: that one goes where the writer was. It would replace that otherwise, or what had been selected before.
  */
 export function lendSelection(view: EditorView, selection = view.state.selection): void {
   if (!(selection instanceof TextSelection)) return;
+  lent?.end();
   const writer = keepRange(view, selection.to, selection.to);
   const life = noteLives.current;
   const end = () => {
-    if (giveBack === toWriter) giveBack = undefined;
+    lent = undefined;
     writer.drop();
     for (const untie of ties) untie();
   };
-  const onPress = ({ target }: MouseEvent) => {
+  // A finger that stays on a word selects it, and is no press of a mouse.
+  const onPress = ({ target }: Event) => {
     // One may press the menu's button again.
-    if (!(target instanceof Element && target.closest('button'))) end();
+    if (view.dom.contains(target as Node) && !(target as Element).closest('button')) end();
   };
-  const toWriter = () => {
+  const giveBack = () => {
     end();
     if (life.isOver || writer.isGone || view.state.selection.empty || !view.hasFocus()) return false;
     const { tr, doc } = view.state;
     view.dispatch(tr.setSelection(Selection.near(doc.resolve(writer.to), -1)));
     return true;
   };
+  /** The keys of an open menu or form choose what it does. While a part of it closes, nothing has the focus. */
+  const isForNote = ({ target }: Event) =>
+    view.dom.contains(target as Node) && !(target as Element).closest('[role=menu]');
   const onKey = (event: KeyboardEvent) => {
-    // The keys of an open menu choose what it does. While a part of it closes, nothing has the focus.
-    const isForMenu = (event.target as Element).matches?.('body, [role=menu], [role=menu] *');
-    if (isForMenu || !leavesBlock(event) || !toWriter()) return;
+    if (!isForNote(event) || !leavesBlock(event) || !giveBack()) return;
     const target = document.activeElement;
     if (!target || target === event.target) return;
     // The browser writes where the focus is now, but the key's listeners were found before.
@@ -48,15 +51,15 @@ export function lendSelection(view: EditorView, selection = view.state.selection
   };
   /** What is dictated or suggested comes without a key. */
   const onInput = (event: InputEvent) => {
-    if (!event.data || !event.cancelable || !toWriter()) return;
+    if (!isForNote(event) || !event.data || !event.cancelable || !giveBack()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     view.dispatch(view.state.tr.insertText(event.data).scrollIntoView());
   };
-  giveBack = toWriter;
+  lent = { end, giveBack };
   const ties = [
     life.listen(window, 'beforeinput', event => onInput(event as InputEvent), true),
-    life.listen(window, 'mousedown', event => onPress(event as MouseEvent), true),
+    life.listen(window, 'pointerdown', onPress, true),
     life.listen(window, 'keydown', event => onKey(event as KeyboardEvent), true),
   ];
 }
