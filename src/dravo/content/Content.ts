@@ -97,7 +97,9 @@ export class Content extends BasePlugin {
 
   /** Locks the page, and says why. */
   private refuse(error: unknown): void {
-    this.log.severe('a note could not be read', error);
+    const { stack = '' } = error as Error;
+    // The message may quote the note.
+    this.log.severe(`a note could not be read ${stack.slice(stack.indexOf('\n') + 1)}`);
     const { life, readOnly } = this.editor!;
     if (life.state !== 'unreadable') this.wasActive = !readOnly;
     life.fail();

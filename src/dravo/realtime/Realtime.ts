@@ -110,7 +110,9 @@ export class Realtime implements RealtimeLayer {
 
   private stop(code: keyof typeof explanations, error?: unknown): void {
     const { editor } = this;
-    log.severe(`the shared note has stopped: ${code}`, error ?? '');
+    const { stack = '' } = Object(error) as Error;
+    // The message may quote the note.
+    log.severe(`the shared note has stopped: ${code} ${stack.slice(stack.indexOf('\n') + 1)}`);
     this.isLocked = true;
     editor.execCommand('active', false);
     this.showStatus({ loading: false, error: true });
