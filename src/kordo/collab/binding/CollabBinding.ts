@@ -215,13 +215,13 @@ export class CollabBinding {
   };
 
   /** Who only reads changes nothing; but the note may be read-only for a while to somebody who has written in it. */
-  private get answersForOwn(): boolean {
+  private get putsRight(): boolean {
     return !this.isBehind && (this.view.editable || this.mender.hasWritten);
   }
 
   /** The others, who know so much of each writer, are about to hear what this page did while it was cut off. */
   beforeAnswer(known: Uint8Array, isPresent: (client: number) => boolean): void {
-    if (!this.answersForOwn) return;
+    if (!this.putsRight) return;
     try {
       this.mender.alignRowsOfOthers(decodeStateVector(known), isPresent);
     } catch (error) {
@@ -230,7 +230,7 @@ export class CollabBinding {
   }
 
   othersLeft(writers: readonly number[]): void {
-    if (!this.answersForOwn) return;
+    if (!this.putsRight) return;
     try {
       this.mender.answerFor(writers);
     } catch (error) {
@@ -430,7 +430,7 @@ export class CollabBinding {
 
   /** Gives letters back the threads and formats that somebody overwrote or deleted who hadn't seen them. */
   private lossesToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
-    const { view, doc, mender, whereIs, threads: known, madeComments: made } = this;
+    const { doc, mender, whereIs, threads: known, madeComments: made } = this;
     const { origin, deleteSet } = transaction;
     const isElsewhere = !transaction.local;
     // What is put right, or tidied by the library, was never anybody's note.
@@ -470,7 +470,7 @@ export class CollabBinding {
       changed.flatMap(({ target }) => [...strayThreads(target as XmlText, hadThread)]),
     );
     const back = [...sure, ...passedOn];
-    const records = view.editable ? made.passOn(back, id => this.cutWords.sameAs(id)) : [];
+    const records = this.putsRight ? made.passOn(back, id => this.cutWords.sameAs(id)) : [];
     const lost = lostThreads(doc, changed, texts, wasThere, home, this.stateOf, {
       returned: back,
       strays,
@@ -480,7 +480,7 @@ export class CollabBinding {
     const formats = lostFormats(changed, wasThere, (item, other) => this.ledger.hadSeen(item, other));
     return () => {
       if (!(lost.length || formats.size || records.length)) return;
-      if (!view.editable && !this.isReplacing) return;
+      if (!this.putsRight && !this.isReplacing) return;
       this.doc.transact(transaction => {
         made.tell(records);
         writeThreads(lost);

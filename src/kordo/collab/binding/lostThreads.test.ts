@@ -52,6 +52,22 @@ test.each([
   expect(commented(b)).not.toMatch(/a/);
 });
 
+test('two who comment and format at once keep both, though nobody may write any more when they hear of each other', async () => {
+  const [a, b] = [openShared([p('words')], [comments()]), openShared([], [comments()])];
+  await started();
+  synchronize(a, b);
+  comment(a, 'a', 1, 4);
+  comment(b, 'b', 3, 6);
+  const bold = schema.marks.bold.create();
+  a.view.dispatch(a.view.state.tr.addMark(1, 4, bold));
+  b.view.dispatch(b.view.state.tr.addMark(3, 6, bold));
+  for (const { view } of [a, b]) view.setProps({ editable: () => false });
+  for (let round = 0; round < 2; round++) synchronize(a, b);
+  for (const { view } of [a, b])
+    for (const { marks } of view.state.doc.firstChild!.children) expect(marks).toContainEqual(bold);
+  expect([a, b].map(commented)).toEqual(Array(2).fill('wo:a, r:a,b, ds:b,'));
+});
+
 test('a comment goes with words that another, who does not know of it, cuts and pastes', async () => {
   for (const [from, to, fromEnd, word] of [
     [5, 14, 0, 'two'],
