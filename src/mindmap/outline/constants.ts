@@ -7,8 +7,6 @@ export const NODE_CLASSNAME = 'outline__node';
 export const SELECTED_NODE_CLASSNAME = 'outline__node--selected';
 export const NODE_CONTENT_CLASSNAME = 'outline__node-content';
 export const ROOT_NODE_CLASSNAME = 'outline__root';
-/** On the container: every row is laid out, also those out of sight. */
-export const DRAWN_CLASSNAME = 'outline--drawn';
 export const DRAG_HOTSPOT_CLASS_NAME = 'outline__drag-hotspot';
 export const DRAG_MODAL_ID = 'outline__drag-modal';
 export const DRAG_LINE_ID = 'outline__drag-line';

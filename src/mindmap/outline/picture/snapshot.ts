@@ -1,13 +1,14 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
 import type { Untie } from '../../../common/note/NoteLife';
 import { noteLives } from '../../base/noteLives';
 import { SNAPSHOT_TITLE_ID } from '../constants';
 import { treeContainer } from '../nodeElements';
-import { layOutAll } from './layOutAll';
 
 const snapshotClass = 'outline--snapshot';
+/** Rows out of sight are laid out too. */
+const drawnClass = 'outline--drawn';
 
 let unlock: Untie | undefined;
-let leaveOut: (() => void) | undefined;
 
 export const isSnapshotShown = (): boolean => document.getElementById(SNAPSHOT_TITLE_ID) !== null;
 
@@ -18,8 +19,7 @@ export function startSnapshot(title: string): void {
   let heading = document.getElementById(SNAPSHOT_TITLE_ID);
   if (!heading) {
     unlock = noteLives.current.access.lock();
-    leaveOut = layOutAll();
-    host.classList.add(snapshotClass);
+    host.classList.add(drawnClass, snapshotClass);
     host.dataset.originMarginTop = host.style.marginTop;
     host.style.marginTop = `${-(host.getBoundingClientRect().top + window.scrollY)}px`;
     heading = document.createElement('div');
@@ -29,6 +29,16 @@ export function startSnapshot(title: string): void {
   heading.textContent = title;
 }
 
+/**
+ * A browser that begins again to leave rows out knows only in its next frame which of them are in sight: a press that
+ * came before would find none of them. Safari's engine knows at once. It doesn't scroll along with rows that grow
+ * above: until then, the text that one goes on writing in would be elsewhere, and the page scroll there.
+ */
+function leaveRowsOut({ classList }: HTMLElement): void {
+  if (browserChecks.isWebKit) classList.remove(drawnClass);
+  else requestAnimationFrame(() => isSnapshotShown() || classList.remove(drawnClass));
+}
+
 export function endSnapshot(): void {
   document.getElementById(SNAPSHOT_TITLE_ID)?.remove();
   const host = treeContainer();
@@ -36,9 +46,8 @@ export function endSnapshot(): void {
     host.classList.remove(snapshotClass);
     host.style.marginTop = host.dataset.originMarginTop || '0px';
     delete host.dataset.originMarginTop;
+    leaveRowsOut(host);
   }
-  leaveOut?.();
-  leaveOut = undefined;
   // Who was writing goes on, in the rows as they are again.
   unlock?.();
 }
