@@ -11,7 +11,7 @@ let page: Page;
 beforeAll(async () => {
   const editor = await EditorPage.open(browser, 'win', { viewport: { width: 1500, height: 1000 } });
   page = editor.page;
-  await editor.initialize({ rte: { aiConfig: { helpMeWriteEnabled: true } } });
+  await editor.initialize({ rte: { aiConfig: { helpMeWriteEnabled: true, clientEnabled: true } } });
   await editor.setup('<vq-note><div>a</div></vq-note>', { editable: true });
   await page.locator('#topmenu-container button').first().waitFor();
   await page.evaluate(installTries);
