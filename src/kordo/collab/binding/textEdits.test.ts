@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { textEdits } from './textEdits';
+import { textEdits, typedEdits } from './textEdits';
 
 // Some share their first half, some their second.
 const text = fc
@@ -13,10 +13,10 @@ test('the edits make one text of the other, and part no character', () => {
   fc.assert(
     fc.property(text, text, text, text, (start, before, after, end) => {
       const [old, fresh] = [start + before + end, start + after + end];
-      for (const caret of [undefined, (start + after).length]) {
+      for (const edits of [textEdits(old, fresh), typedEdits(old, fresh, (start + after).length)]) {
         let result = '';
         let at = 0;
-        for (const { from, to, newFrom, newTo } of textEdits(old, fresh, caret)) {
+        for (const { from, to, newFrom, newTo } of edits) {
           for (const piece of [old.slice(from, to), fresh.slice(newFrom, newTo)])
             expect(piece).not.toMatch(half);
           result += old.slice(at, from) + fresh.slice(newFrom, newTo);
@@ -38,4 +38,14 @@ test.each([
   const start = ` ${before} `.indexOf(` ${word} `);
   const end = start + word.length;
   expect(textEdits(before, after).filter(({ from, to }) => from < end && to > start)).toEqual([]);
+});
+
+test('in a long paragraph, only the words that were changed come and go', () => {
+  const words = Array.from({ length: 400 }, (_, i) => `word${i}`);
+  const changed = words.map((word, i) => (i % 50 ? word : `other${i}`));
+  for (const gap of [' ', '，']) {
+    const [before, after] = [words, changed].map(some => some.join(gap));
+    const gone = textEdits(before, after).map(({ from, to }) => before.slice(from, to));
+    expect(gone).toEqual(words.filter((_, i) => i % 50 === 0));
+  }
 });

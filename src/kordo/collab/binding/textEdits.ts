@@ -1,3 +1,6 @@
+import { bestInOrder } from './alignChildren';
+import { charactersIn, type Piece, type Units, wordsIn } from './words';
+
 /** A stretch of an old text, and the stretch of the new one that takes its place. */
 export interface TextEdit {
   from: number;
@@ -7,9 +10,6 @@ export interface TextEdit {
 }
 
 export type Stretch = Pick<TextEdit, 'from' | 'to'>;
-
-/** A text, or a line as a list of its code units and the names of its elements. */
-type Units = string | readonly string[];
 
 const isHigh = (unit = '') => unit >= '\ud800' && unit < '\udc00';
 const isLow = (unit = '') => unit >= '\udc00' && unit < '\ue000';
@@ -33,87 +33,106 @@ export function commonEnds(a: Units, b: Units): [start: number, end: number] {
   return [start, commonEnd(a, b, most - start)];
 }
 
-/** Where no blanks part the words, each of these may begin or end one. */
-export const wordCharacter = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]/u;
-const besideWords = /[\s\p{P}\p{S}]/u;
+/** What two texts share, and where it stands in each. */
+export interface Shared {
+  from: number;
+  newFrom: number;
+  size: number;
+}
 
-/** A text's end, or an element, ends a word too. */
-const endsWord = (unit = '') => unit.length !== 1 || besideWords.test(unit) || wordCharacter.test(unit);
-
-/** The words of a text; where no blanks part them, each two characters that stand together. */
-export const wordsOf = (text: string): string[] =>
-  text
-    .split(besideWords)
-    .flatMap(part =>
-      wordCharacter.test(part)
-        ? Array.from({ length: part.length - 1 }, (_, i) => part.slice(i, i + leastCharacters))
-        : part,
-    );
-
-/** Whether both texts have a word's end at these places. */
-const areApart = (before: Units, at: number, after: Units, now: number) =>
-  (endsWord(before[at - 1]) && endsWord(after[now - 1])) || (endsWord(before[at]) && endsWord(after[now]));
-
-/** Less than this may be the same by chance. */
+/** Fewer letters than these may be the same by chance, be they anywhere or whole words. */
 const leastKept = 5;
 const leastWord = 3;
-export const leastCharacters = 2;
-const mostComparisons = 1_000_000;
+const mostComparisons = 200_000;
 
-/** The longest stretch that both have. */
-function longestBetween(before: Units, after: Units, edit: TextEdit): TextEdit | undefined {
-  const { from, to, newFrom, newTo } = edit;
-  const [removed, added] = [to - from, newTo - newFrom];
-  if (removed * added > mostComparisons) return;
-  const lengths = new Uint32Array(added + 1);
-  let best = { length: 0, end: 0, newEnd: 0 };
-  for (let i = from; i < to; i++) {
-    for (let j = added - 1; j >= 0; j--) {
-      const isSame = before[i] === after[newFrom + j] && (lengths[j] > 0 || !isLow(before[i]));
-      const length = isSame ? lengths[j] + 1 : 0;
-      lengths[j + 1] = length;
-      if (length > best.length && !isHigh(before[i])) best = { length, end: i + 1, newEnd: newFrom + j + 1 };
+/** The longest run of pieces that both have, wherever it stands in them, unless it tells less than `least`. */
+export function commonRun(
+  olds: readonly Piece[],
+  nows: readonly Piece[],
+  least = leastWord,
+): (Shared & { start: number; newStart: number; count: number }) | undefined {
+  const places = new Map<string, number[]>();
+  for (const [j, { text, worth }] of nows.entries())
+    if (worth && !places.get(text)?.push(j)) places.set(text, [j]);
+  let best: ReturnType<typeof commonRun>;
+  let comparisons = 0;
+  /** What stands alike before here, by its end in the new text. */
+  let runs = new Map<number, { count: number; size: number; worth: number }>();
+  for (const [i, { text, size, worth }] of olds.entries()) {
+    if (comparisons > mostComparisons) break;
+    const longer: typeof runs = new Map();
+    // A blank only goes on with what stands before it.
+    const ends = worth
+      ? (places.get(text) ?? [])
+      : [...runs.keys()].map(j => j + 1).filter(j => nows[j]?.text === text);
+    comparisons += ends.length;
+    for (const j of ends) {
+      const before = runs.get(j - 1) ?? { count: 0, size: 0, worth: 0 };
+      const run = { count: before.count + 1, size: before.size + size, worth: before.worth + worth };
+      longer.set(j, run);
+      if (run.size <= (best?.size ?? 0) || run.worth < least) continue;
+      const [start, newStart] = [i + 1 - run.count, j + 1 - run.count];
+      best = { ...run, start, newStart, from: olds[start].at, newFrom: nows[newStart].at };
     }
+    runs = longer;
   }
-  const { length, end, newEnd } = best;
-  if (length) return { from: end - length, to: end, newFrom: newEnd - length, newTo: newEnd };
+  // Nor does it begin one, but it belongs to what stands behind it.
+  while (best?.start && best.newStart && olds[best.start - 1].text === nows[best.newStart - 1].text) {
+    const [{ at, size }, { at: newAt }] = [olds[--best.start], nows[--best.newStart]];
+    best = { ...best, from: at, newFrom: newAt, size: best.size + size, count: best.count + 1 };
+  }
+  return best;
 }
 
-/** The same, unless it may be chance. */
-function longestCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit | undefined {
-  const least = hasWords ? leastCharacters : leastKept;
-  if (Math.min(edit.to - edit.from, edit.newTo - edit.newFrom) < least) return;
-  const best = longestBetween(before, after, edit);
-  if (!best) return;
-  const { from: start, to: end, newFrom: newStart, newTo: newEnd } = best;
-  const length = end - start;
-  const isWord = () =>
-    (length >= leastWord || wordCharacter.test(before[start])) &&
-    areApart(before, start, after, newStart) &&
-    areApart(before, end, after, newEnd);
-  return length < least || (length < leastKept && !isWord()) ? undefined : best;
+/** A word that was corrected, or has another ending, is still that word: most of it stands at its ends. */
+function alikeEnds({ text: old }: Piece, { text: now }: Piece): [start: number, end: number] {
+  const [start, end] = commonEnds(old, now);
+  const isSame = start + end >= leastWord && 2 * (start + end) > Math.min(old.length, now.length);
+  return isSame ? [start, end] : [0, 0];
 }
 
-const whole = (a: string, b: string): TextEdit => ({ from: 0, to: a.length, newFrom: 0, newTo: b.length });
+function sharedWords(olds: readonly Piece[], nows: readonly Piece[]): Shared[] {
+  const [some, others] = [olds, nows].map(pieces =>
+    [...pieces.keys()].filter(i => pieces[i].size >= leastWord),
+  );
+  const likeness = (i: number, j: number) => {
+    const [a, b] = [olds[i].text, nows[j].text];
+    if (a[0] !== b[0] && a.at(-1) !== b.at(-1)) return 0;
+    const [start, end] = alikeEnds(olds[i], nows[j]);
+    return start + end;
+  };
+  return bestInOrder(some, others, likeness).flatMap(([i, j]) => {
+    const [old, now] = [olds[i], nows[j]];
+    const [start, end] = alikeEnds(old, now);
+    return [
+      { from: old.at, newFrom: now.at, size: start },
+      { from: old.at + old.size - end, newFrom: now.at + now.size - end, size: end },
+    ];
+  });
+}
 
-/** The longest stretch that two texts share, wherever it stands in them. */
-export const longestStretch = (a: string, b: string): TextEdit | undefined =>
-  longestBetween(a, b, whole(a, b));
-
-/** The same, unless it may be chance. */
-export const commonStretch = (a: string, b: string): TextEdit | undefined =>
-  longestCommon(a, b, whole(a, b), true);
-
-/** Leaves the longest stretch that both have where it is, and so on beside it. */
-function keepCommon(before: Units, after: Units, edit: TextEdit, hasWords: boolean): TextEdit[] {
-  const { from, to, newFrom, newTo } = edit;
-  if (from === to && newFrom === newTo) return [];
-  const kept = longestCommon(before, after, edit, hasWords);
-  if (!kept) return [edit];
+/** What stays of a text: the longest run that both have, and so on beside it. */
+function sharedIn(olds: readonly Piece[], nows: readonly Piece[], least: number): Shared[] {
+  const run = commonRun(olds, nows, least);
+  if (!run) return least === leastWord ? sharedWords(olds, nows) : [];
+  const { start, newStart, count } = run;
   return [
-    ...keepCommon(before, after, { from, to: kept.from, newFrom, newTo: kept.newFrom }, hasWords),
-    ...keepCommon(before, after, { from: kept.to, to, newFrom: kept.newTo, newTo }, hasWords),
+    ...sharedIn(olds.slice(0, start), nows.slice(0, newStart), least),
+    run,
+    ...sharedIn(olds.slice(start + count), nows.slice(newStart + count), least),
   ];
+}
+
+/** What comes and goes between that which stays. */
+function editsBetween(shared: readonly Shared[], size: number, newSize: number): TextEdit[] {
+  const edits: TextEdit[] = [];
+  let [from, newFrom] = [0, 0];
+  for (const next of [...shared.filter(({ size }) => size), { from: size, newFrom: newSize, size: 0 }]) {
+    if (next.from > from || next.newFrom > newFrom)
+      edits.push({ from, to: next.from, newFrom, newTo: next.newFrom });
+    [from, newFrom] = [next.from + next.size, next.newFrom + next.size];
+  }
+  return edits;
 }
 
 /**
@@ -142,63 +161,48 @@ function typedOver(
   return [{ from, to, newFrom: from, newTo: caret }];
 }
 
-/** The same ends of two texts without what begins or ends within a word: "remark" keeps nothing of "landmark". */
-function wholeWords(before: Units, after: Units, ends: [start: number, end: number]): typeof ends {
-  let [start, end] = ends;
-  while (start && !areApart(before, start, after, start)) start--;
-  while (end && !areApart(before, before.length - end, after, after.length - end)) end--;
-  return [start, end];
-}
-
-/** "the p[rice p]lan" and "the [price ]plan" say the same: whole words come and go, and the others stay whole. */
-function alongWords(before: Units, after: Units, edits: TextEdit[]): TextEdit[] {
-  const moved: TextEdit[] = [];
-  for (const [i, edit] of edits.entries()) {
-    const { from, to, newFrom, newTo } = edit;
-    const [text, start, end] = from === to ? [after, newFrom, newTo] : [before, from, to];
-    const canMove = (from === to) !== (newFrom === newTo);
-    const [least, most] = [moved.at(-1)?.to ?? 0, edits[i + 1]?.from ?? before.length];
-    const isWhole = (by: number) => endsWord(text[start + by - 1]) || endsWord(text[start + by]);
-    let by = 0;
-    while (canMove && !isWhole(by) && from + by > least && text[start + by - 1] === text[end + by - 1]) by--;
-    if (!isWhole(by)) by = 0;
-    while (canMove && !isWhole(by) && to + by < most && text[start + by] === text[end + by]) by++;
-    if (!isWhole(by)) by = 0;
-    moved.push({ from: from + by, to: to + by, newFrom: newFrom + by, newTo: newTo + by });
-  }
-  return moved;
-}
-
 /**
- * What makes one text of another. `selected` is what the user had selected in the old one. Where it could be
- * said in several ways, as when a blank is typed beside a blank, the change ends at the caret: others who write
+ * What makes one text of another where somebody writes. `selected` is what was selected in the old one. Where it could
+ * be said in several ways, as when a blank is typed beside a blank, the change ends at the caret: others who write
  * at the same time hold on to the letters that stay.
  */
-export function textEdits(before: Units, after: Units, caret?: number, selected?: Stretch): TextEdit[] {
-  const typed = selected && caret !== undefined && typedOver(before, after, caret, selected);
+export function typedEdits(before: Units, after: Units, caret: number, selected?: Stretch): TextEdit[] {
+  const typed = selected && typedOver(before, after, caret, selected);
   if (typed) return typed;
   const most = Math.min(before.length, after.length);
   let [start, end] = commonEnds(before, after);
   const atEnd = commonEnd(before, after, most);
-  const behindCaret = caret === undefined ? -1 : after.length - caret;
-  if (behindCaret >= 0 && behindCaret <= atEnd && start >= most - behindCaret)
-    [start, end] = [most - behindCaret, behindCaret];
+  const behindCaret = after.length - caret;
+  if (behindCaret <= atEnd && start >= most - behindCaret) [start, end] = [most - behindCaret, behindCaret];
   else if (start < most && atEnd === most) [start, end] = [0, most];
-  const editsBetween = ([start, end]: [number, number]) =>
-    keepCommon(
-      before,
-      after,
-      {
-        from: start,
-        to: before.length - end,
-        newFrom: start,
-        newTo: after.length - end,
-      },
-      caret === undefined,
-    );
-  const edits = editsBetween([start, end]);
-  if (caret !== undefined) return edits;
-  const ofWords = editsBetween(wholeWords(before, after, [start, end]));
-  const removed = (some: TextEdit[]) => some.reduce((sum, { from, to }) => sum + to - from, 0);
-  return alongWords(before, after, removed(ofWords) <= removed(edits) ? ofWords : edits);
+  const [olds, nows] = [before, after].map(text => charactersIn(text, start, text.length - end));
+  const shared = [
+    { from: 0, newFrom: 0, size: start },
+    ...sharedIn(olds, nows, leastKept),
+    { from: before.length - end, newFrom: after.length - end, size: end },
+  ];
+  return editsBetween(shared, before.length, after.length);
+}
+
+/** What makes one text of another, whoever wrote it: words that are in both stay, and others come and go as a whole. */
+export function textEdits(before: Units, after: Units): TextEdit[] {
+  const [olds, nows] = [before, after].map(wordsIn);
+  const most = Math.min(olds.length, nows.length);
+  let [start, end] = [0, 0];
+  while (start < most && olds[start].text === nows[start].text) start++;
+  while (start + end < most && olds.at(-1 - end)!.text === nows.at(-1 - end)!.text) end++;
+  const between = (pieces: Piece[]) => pieces.slice(start, pieces.length - end);
+  const [at, newAt] = [olds, nows].map(pieces => pieces.at(-end));
+  const shared = [
+    { from: 0, newFrom: 0, size: olds[start]?.at ?? before.length },
+    ...sharedIn(between(olds), between(nows), leastWord),
+    ...(end ? [{ from: at!.at, newFrom: newAt!.at, size: before.length - at!.at }] : []),
+  ];
+  const edits = editsBetween(shared, before.length, after.length);
+  // Something may have come into a word, or gone from it, that is no letter.
+  const [head, tail] = commonEnds(before, after);
+  const least = Math.min(before.length, after.length);
+  const removed = edits.reduce((sum, { from, to }) => sum + to - from, 0);
+  if (head + tail < least || removed <= before.length - least) return edits;
+  return [{ from: head, to: before.length - tail, newFrom: head, newTo: after.length - tail }];
 }

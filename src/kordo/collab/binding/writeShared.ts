@@ -26,7 +26,8 @@ import {
   type SharedChild,
   type SharedParent,
 } from './sharedTypes';
-import { commonEnds, type Stretch, textEdits, wordsOf } from './textEdits';
+import { commonEnds, commonRun, type Stretch, textEdits, typedEdits } from './textEdits';
+import { type Piece, wordsIn } from './words';
 
 /** Makes a shared text read as these text nodes do. Formats that this editor doesn't show stay. */
 export function writeSharedText(text: XmlText, nodes: readonly Node[], mapping: Mapping): void {
@@ -116,6 +117,8 @@ const unitOf = (name: string) => `<${name}>`;
 
 /** One write of the editor's document. */
 class Writer {
+  private readonly words = new Map<Node, Piece[]>();
+
   constructor(
     private readonly mapping: Mapping,
     private readonly changed: Node[] | undefined,
@@ -148,7 +151,8 @@ class Writer {
       );
     const after = node.content.content.flatMap(child => child.text?.split('') ?? [unitOf(child.type.name)]);
     const caret = $caret?.parent === node ? $caret.parentOffset : undefined;
-    for (const { from, to, newFrom, newTo } of textEdits(before, after, caret, selected).reverse()) {
+    const edits = caret === undefined ? textEdits(before, after) : typedEdits(before, after, caret, selected);
+    for (const { from, to, newFrom, newTo } of edits.reverse()) {
       this.deleteInLine(line, from, to);
       if (newTo > newFrom) this.insertInLine(line, from, groupChildren(node.cut(newFrom, newTo)));
     }
@@ -303,6 +307,11 @@ class Writer {
     return Array.from({ length: $caret.depth }, (_, i) => $caret.node(i + 1)).includes(node);
   }
 
+  private wordsOf(node: Node): Piece[] {
+    if (!this.words.has(node)) this.words.set(node, wordsIn(node.textContent));
+    return this.words.get(node)!;
+  }
+
   /** How much of a shared element a node could keep. `inPlace` counts the blocks that changed, if none came or went. */
   private likeness(child: SharedChild, node: Node, inPlace: number | false, isJoined: boolean): number {
     if (!(child instanceof XmlElement)) return 0;
@@ -321,7 +330,8 @@ class Writer {
     const kept = node.content.content.filter(inner => mapping.elementOf(inner)?.parent === child);
     const score = node.inlineContent ? 0 : childMatchScore(child, node, mapping);
     const size = kept.reduce((sum, inner) => sum + inner.nodeSize, 0);
-    const common = start + end + (this.isReplaced ? lettersInCommonWords(was, is) : 0);
+    const common =
+      start + end + (this.isReplaced ? (commonRun(this.wordsOf(known), this.wordsOf(node))?.size ?? 0) : 0);
     const least = isJoined && start ? 1 : this.isReplaced ? leastLikeness / 2 : leastLikeness;
     const isRelated = size > 0 || common >= Math.min(was.length, is.length, least);
     // What was said about a list or a box holds whatever the host has written in it.
@@ -334,15 +344,12 @@ class Writer {
 /** Lines that share fewer letters than these at their ends are different lines. */
 const leastLikeness = 8;
 
-function lettersInCommonWords(a: string, b: string): number {
-  const words = new Set(wordsOf(a));
-  return wordsOf(b).reduce((sum, word) => sum + (words.has(word) ? word.length : 0), 0);
-}
-
 /**
  * Makes a shared element, or the note's fragment, equal to the editor's node, by the smallest change that
- * merges well with what others write at the same time. `changed` gathers the blocks that were written anew. Of a note
- * that is replaced as a whole, a short line that has changed is still that line, though others came or went beside it.
+ * merges well with what others write at the same time. `changed` gathers the blocks that were written anew.
+ *
+ * Of a note that is replaced as a whole, the words that it still has stay the same letters, with all that was said of
+ * them: lines stand for those with which they share the most, and words that have left their line are found later.
  */
 export function writeFragment(
   doc: Doc,

@@ -1,12 +1,6 @@
 import { type XmlElement, XmlText } from 'yjs';
-import {
-  commonEnds,
-  commonStretch,
-  leastCharacters,
-  longestStretch,
-  type Stretch,
-  wordCharacter,
-} from '../binding/textEdits';
+import { commonEnds, commonRun, type Shared, type Stretch } from '../binding/textEdits';
+import { charactersIn, leastCharacters, type Piece, wordCharacter, wordsIn } from '../binding/words';
 import {
   addedIn,
   asLetter,
@@ -36,6 +30,8 @@ interface Run {
   line: XmlElement;
   /** It was typed or pasted over a selection. */
   isTyped?: boolean;
+  /** Its words, or letters, once they are looked for elsewhere. */
+  pieces?: Piece[];
 }
 
 /** Fewer letters than these may be the same by chance. */
@@ -82,20 +78,30 @@ function runsIn(line: XmlElement, letters: Letter[], isIn: (id: LetterId) => boo
   return runs;
 }
 
+/** Of two versions that were joined, each letter comes from one of them. Else, a few may be the same by chance. */
+function commonStretch(source: Run, run: Run, isJoined: boolean): Shared | undefined {
+  const [olds, nows] = [source, run].map(some => {
+    some.pieces ??= isJoined ? charactersIn(some.text) : wordsIn(some.text);
+    return some.pieces;
+  });
+  return isJoined ? commonRun(olds, nows, 1) : commonRun(olds, nows);
+}
+
 /** Where two runs read the same: one stands whole in the other, or they begin or end alike, or share a stretch. */
 function overlap(
-  { text: a }: Run,
-  { text: b }: Run,
+  source: Run,
+  run: Run,
   isAnywhere: boolean,
   least: number,
 ): { from: number; to: number; length: number } {
+  const [a, b] = [source.text, run.text];
   const inB = b.indexOf(a);
   if (inB >= 0) return { from: 0, to: inB, length: a.length };
   const inA = a.lastIndexOf(b);
   if (inA >= 0) return { from: inA, to: 0, length: b.length };
   // Of a note that is replaced as a whole, a line may have changed at both ends before it was joined to another.
-  const common = isAnywhere ? (least > 1 ? commonStretch : longestStretch)(a, b) : undefined;
-  if (common) return { from: common.from, to: common.newFrom, length: common.to - common.from };
+  const common = isAnywhere ? commonStretch(source, run, least === 1) : undefined;
+  if (common) return { from: common.from, to: common.newFrom, length: common.size };
   const [start, end] = commonEnds(a, b);
   if (Math.max(start, end) < least) return { from: 0, to: 0, length: 0 };
   return start >= end
@@ -109,6 +115,7 @@ function without(run: Run, start: number, length: number): Run[] {
     ...run,
     letters: letters.slice(from, to),
     text: text.slice(from, to),
+    pieces: undefined,
   });
   return [part(0, start), part(start + length)].filter(rest => rest.text);
 }
