@@ -320,6 +320,69 @@ test.each(kinds)('%s: on a phone a tap into a selected cell puts the caret there
   await page.close();
 });
 
+test.each(kinds)(
+  '%s: after a command, selected cells are still those for keys and commands',
+  async (tag, style) => {
+    const editor = await open(style);
+    const { page } = editor;
+    const run = (...command: unknown[]) => editor.call('execCommand', ...command);
+    const row = tag === 'vq-table' ? 'inserttablerow' : 'insertsmarttablerow';
+    await drag(page, await centre(cell(page, 'a')), await centre(cell(page, 'e')));
+    if (tag === 'vq-smarttable') {
+      await page.getByRole('menu').waitFor();
+      await page.keyboard.press('Escape');
+    }
+    await run(row, 'before');
+    await run(row, 'before');
+    await page.keyboard.press('Control+b');
+    expect((await editor.content()).match(/<b>.*?<\/b>/g)).toEqual([...'abde'].map(text => `<b>${text}</b>`));
+    const whole = await cells(page);
+    for (const way of ['copy', 'cut']) {
+      const { html } = JSON.parse(await run(way, {}));
+      await run('paste', { values: [{ type: 'text/html', value: html }] });
+      expect(await cells(page), way).toBe(whole);
+      await run(row, 'before');
+      await run('undo');
+    }
+    expect(whole).toBe('   /    / a b c / d e f');
+    await page.close();
+  },
+);
+
+test.each(kinds)('%s: on a phone, a cell whose menu was open keeps its text', async (_tag, style) => {
+  const phone = { userAgent: androidPhone, hasTouch: true, isMobile: true };
+  const editor = await EditorPage.open(browser, 'android', phone);
+  await editor.initialize();
+  await editor.setup(vqml(style), { editable: true });
+  const { page } = editor;
+  const { x, y } = await centre(cell(page, 'b'));
+  const touch = await page.context().newCDPSession(page);
+  const tap = [
+    { type: 'touchStart', touchPoints: [{ x, y }] },
+    { type: 'touchEnd', touchPoints: [] },
+  ] as const;
+  // None waits for the one before: two taps that lie apart are no double tap.
+  await Promise.all([...tap, ...tap].map(step => touch.send('Input.dispatchTouchEvent', step as never)));
+  await expect.poll(() => page.locator('.selectedCell').count()).toBe(1);
+  if (style) await page.getByRole('button', { name: 'Cancel' }).tap();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  await page.keyboard.type('x');
+  await expect.poll(() => cells(page)).toMatch(/^a (bx|xb) c /);
+  await page.close();
+});
+
+test('a column whose menu was opened and closed keeps its text', async () => {
+  const { page } = await open(smart);
+  await cell(page, 'e').click();
+  await page.locator('[data-column="1"]').click({ button: 'right', position: { x: 30, y: 15 } });
+  await page.getByRole('menu').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await page.keyboard.type('x');
+  expect(await cells(page)).toMatch(/^a b c \/ d (ex|xe) f$/);
+  await page.close();
+});
+
 test('a column of a smart table gets a type, and its cells their pickers', async () => {
   const { page } = await open(smart);
   const head = page.locator('[data-column="1"]');

@@ -81,7 +81,7 @@ const asksToWrite = new Set<string>([
 
 /** Whether the command puts something into the note, rather than changing what is there. */
 const putsIn = (name: string, value: unknown): boolean =>
-  /^(?:paste$|insert(?!Line))/.test(name) ||
+  /^(?:paste$|insert(?!Line|(?:smart)?table(?:col|row)$))/.test(name) ||
   (/^(?:baidumap|bookmark|mathblock|resources)$/.test(name) &&
     [value as { action?: string; type?: string } | undefined]
       .flat()

@@ -373,9 +373,10 @@ export abstract class TableFrame implements NodeView {
     this.takeKeys();
   }
 
-  /** Keys act on what was selected; on a phone that would only bring up the keyboard. */
+  /** Keys act on what was selected; on a phone that would only bring up the keyboard, and a sheet is what it is for. */
   private takeKeys(): void {
-    if (!platform.getIsMobileClient()) this.view.focus();
+    if (platform.getIsMobileClient()) lendCells(this.view);
+    else this.view.focus();
   }
 
   /** What a cell needs for a control that is drawn over it. */

@@ -6,7 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
-import { lendSelection } from '../../base/writer/lendSelection';
+import { isSelectionLent, lendSelection } from '../../base/writer/lendSelection';
 import { cellUnderMouse, domCellAt } from './domCells';
 
 interface Pointer {
@@ -19,16 +19,23 @@ interface Pointer {
 export interface PointerSelection {
   /** Cells that are selected already stay so. */
   keep?: boolean;
+  /** Only for a menu: who writes on doesn't mean to replace them. */
+  lent?: boolean;
 }
 
-/** The end of the text in the last of the selected cells. */
-const endOfCells = ({ $headCell }: CellSelection): Selection =>
-  Selection.near($headCell.doc.resolve($headCell.pos + $headCell.nodeAfter!.nodeSize - 1), -1);
+/** The end of the text in the first of the selected cells, from which on copied ones are pasted. */
+function endOfCells({ ranges }: CellSelection): Selection {
+  const ends = ranges.map(({ $to }) => $to);
+  return Selection.near(
+    ends.reduce((first, $end) => ($end.pos < first.pos ? $end : first)),
+    -1,
+  );
+}
 
 /** Who writes on after a menu or a command has changed selected cells doesn't mean to replace their text. */
 export function lendCells(view: EditorView): void {
   const { selection } = view.state;
-  if (selection instanceof CellSelection) lendSelection(view, endOfCells(selection));
+  if (selection instanceof CellSelection && !isSelectionLent()) lendSelection(view, endOfCells(selection));
 }
 
 /** Selects cells for a menu that opens now. */
@@ -46,7 +53,7 @@ export function selectForMenu(view: EditorView, cells: CellSelection): void {
 export function selectCellAtPointer(
   view: EditorView,
   event: Pointer,
-  { keep }: PointerSelection = {},
+  { keep, lent }: PointerSelection = {},
 ): boolean {
   const $cell = domCellAt(view, event.target) && cellUnderMouse(view, event);
   if (!$cell) return false;
@@ -59,7 +66,9 @@ export function selectCellAtPointer(
     return true;
   }
   const isExtending = selection instanceof CellSelection && inSameTable(selection.$anchorCell, $cell);
-  view.dispatch(tr.setSelection(new CellSelection(isExtending ? selection.$anchorCell : $cell, $cell)));
+  const cells = new CellSelection(isExtending ? selection.$anchorCell : $cell, $cell);
+  if (lent) selectForMenu(view, cells);
+  else view.dispatch(tr.setSelection(cells));
   return true;
 }
 

@@ -102,7 +102,8 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
         if (!view.editable || !isOwn) return false;
         noteLives.current.setTimeout(() => {
           const { clientX, clientY } = srcEvent;
-          if (!selectCellAtPointer(view, { target, clientX, clientY, preventDefault() {} })) return;
+          const tap = { target, clientX, clientY, preventDefault() {} };
+          if (!selectCellAtPointer(view, tap, { lent: true })) return;
           view.dom.blur();
           own.afterDoubleTap(view, srcEvent);
         }, own.doubleTapDelay);
