@@ -76,7 +76,14 @@ import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
 import { commentsAttribute, hiddenAttributes, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
-import { contentIn, isUntouched, laterVersions, namesSetSince, noteJoined } from './sharedVersions';
+import {
+  addedSince,
+  contentIn,
+  isUntouched,
+  laterVersions,
+  namesSetSince,
+  noteJoined,
+} from './sharedVersions';
 import { type StrayThreads, strayThreads } from './strayThreads';
 import type { Stretch } from './textEdits';
 import { writeFragment } from './writeShared';
@@ -772,6 +779,7 @@ export class CollabBinding {
           });
           return content && line.copy(Fragment.from(content));
         },
+        addedSince: line => addedSince(doc, mapping.elementOf(line), version.older),
         setSince: block => namesSetSince(mapping.elementOf(block), version.older),
       })),
     );

@@ -1,8 +1,17 @@
-import type { Node, Schema } from 'prosemirror-model';
-import { applyUpdate, ContentFormat, type Doc, type Item, Map as SharedMap, XmlElement, XmlText } from 'yjs';
+import { Fragment, type Node, type Schema } from 'prosemirror-model';
+import {
+  applyUpdate,
+  ContentFormat,
+  Doc,
+  type ID,
+  type Item,
+  Map as SharedMap,
+  XmlElement,
+  XmlText,
+} from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { vqmlWriter } from '../../base/vqml/vqmlWriter';
-import { Lines } from '../moves/letters';
+import { isLive, Lines, lettersOfText, sharedId } from '../moves/letters';
 import { MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { recordWrite } from '../moves/recordWrite';
@@ -13,7 +22,7 @@ import { renderDoc } from './renderShared';
 import { sharedNodeAttrs } from './sharedAttrs';
 import { commentsAttribute, formatsAttribute, hiddenAttributes } from './sharedMarks';
 import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from './sharedTypes';
-import { noteVersion, sharedVersions } from './sharedVersions';
+import { type AddedLetters, noteVersion, sharedVersions } from './sharedVersions';
 import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
 
 interface Draft {
@@ -90,6 +99,42 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
   });
 }
 
+/** The letters that can be read in some of a note's blocks, in their order. */
+function lettersIn(doc: Doc, start: number, end?: number): ID[] {
+  const blocks = noteFragment(doc).toArray().slice(start, end) as XmlElement[];
+  const texts = blocks.flatMap(block => [...block.createTreeWalker(type => type instanceof XmlText)]);
+  return texts.flatMap(text => lettersOfText(text as XmlText, isLive).map(({ id }) => sharedId(id)));
+}
+
+/** So many blocks are compared in some hundredths of a second. */
+const mostCompared = 100;
+
+/** Which letters of the version in `doc` an older one lacks. Of those that went since, nothing is told. */
+function addedLetters(doc: Doc, saved: Node, older: Node, version: number): AddedLetters[] {
+  const most = Math.min(saved.childCount, older.childCount);
+  const isSame = (one: Node, other: Node) => one.type === other.type && one.textContent === other.textContent;
+  let [start, end] = [0, 0];
+  while (start < most && isSame(saved.child(start), older.child(start))) start++;
+  while (start + end < most && isSame(saved.children.at(-1 - end)!, older.children.at(-1 - end)!)) end++;
+  const [now, then] = [saved, older].map(note =>
+    note.copy(Fragment.from(note.children.slice(start, note.childCount - end))),
+  );
+  if (Math.max(now.childCount, then.childCount) > mostCompared) return [];
+  const changed = new Doc();
+  const draft = writeSaved(changed, then);
+  adoptEnds(noteFragment(changed), draft.blocks, now, draft.mapping);
+  writeFragment(changed, noteFragment(changed), now, draft.mapping);
+  const [letters, sources] = [lettersIn(doc, start, saved.childCount - end), lettersIn(changed, 0)];
+  if (letters.length !== sources.length) return [];
+  const added: AddedLetters = [version];
+  for (const [i, { clock }] of letters.entries()) {
+    if (sources[i].client === draft.version) continue;
+    if (added.length > 1 && added.at(-2)! + added.at(-1)! === clock) added[added.length - 1]++;
+    else added.push(clock, 1);
+  }
+  return [added];
+}
+
 const hasOwnName = ({ attrs, marks }: Node): boolean =>
   marks.some(({ attrs }) => attrs.guid) ||
   namesOfBlocks.some(name => attrs[name] !== undefined && attrs[name] !== null);
@@ -137,14 +182,12 @@ export function writeFirstVersion(
   try {
     const draft = sent ? readSent(doc, sent, note.type.schema) : writeSaved(doc, saved);
     const { mapping } = draft;
+    const versions = sent ? [] : older.map(({ children }) => versionOf(plainBlocks(children)));
+    const added = versions.flatMap((version, i) => addedLetters(doc, saved, older[i], version));
     adoptEnds(noteFragment(doc), draft.blocks, note, mapping);
     writeChanges(doc, note, mapping);
     writeOwnNames(doc, mapping);
-    noteVersion(
-      doc,
-      draft.version,
-      sent ? [] : older.map(({ children }) => versionOf(plainBlocks(children))),
-    );
+    noteVersion(doc, draft.version, versions, added);
     if (!sent) return mapping;
     renameFormat(doc, waitingComments, commentsAttribute);
   } finally {

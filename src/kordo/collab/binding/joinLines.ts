@@ -110,6 +110,8 @@ export interface Older {
   isOutdated(block: Node): boolean;
   /** How a line stood then. Letters that were deleted before others had the note stand as `unknown` ones. */
   lineBefore?(line: Node, unknown: string): Node | undefined;
+  /** Which letters of a newer line weren't there then, as far as its page has told. */
+  addedSince?(line: Node): boolean[] | undefined;
   /** Which attributes somebody has set since, if the block is that old. */
   setSince?(block: Node): string[] | undefined;
 }
@@ -117,15 +119,31 @@ export interface Older {
 /** Stands for each letter of which nobody knows what it was. */
 const unknownLetter = '\ufffd';
 
+/** Stands for each letter that wasn't there at all. Like the other it is no part of a word. */
+const newLetter = '\ufffc';
+
+function withoutNew(text: string, line: Node, older: Older): string {
+  const isNew = older.addedSince?.(line);
+  // A heading that was made of a line is written anew, and so is what stands behind a new lock or picture.
+  const isWritten = line.children.some(child => !child.isText) || isNew?.every(Boolean);
+  if (isWritten || isNew?.length !== text.length) return text;
+  return text
+    .split('')
+    .map((letter, at) => (isNew[at] ? newLetter : letter))
+    .join('');
+}
+
 const readsAs = (text: string, before: string): boolean =>
   text.length === before.length &&
-  before.split('').every((letter, i) => letter === text[i] || letter === unknownLetter);
+  before
+    .split('')
+    .every((letter, i) => letter === text[i] || (letter === unknownLetter && text[i] !== newLetter));
 
 /** Whether a line still reads as it did before another wrote in it. */
-function isStill(line: Node, before: Node): boolean {
+function isStill(line: Node, before: Node, older: Older): boolean {
   const things: string[] = [];
   const [text, was] = [line, before].map(line => lettersOf(line, things));
-  return readsAs(text, was);
+  return readsAs(withoutNew(text, line, older), was);
 }
 
 /** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
@@ -145,11 +163,21 @@ const startOfWord = (text: string) => new RegExp(`^${partOfWord}`, 'u').exec(tex
 
 /** How a text has changed. If letters that nobody knows are still there, the ones beside them are new. */
 const editsSince = (was: string, text: string): TextEdit[] =>
-  textEdits(was, text).map(edit => {
+  textEdits(was, text).flatMap(edit => {
     const { from, to, newFrom, newTo } = edit;
     const size = to - from;
     const isUnknown = size > 0 && was.slice(from, to) === unknownLetter.repeat(size);
     if (!isUnknown || newTo - newFrom < size) return edit;
+    const written = text.slice(newFrom, newTo);
+    if (written.includes(newLetter)) {
+      const first = written.search(/[^\ufffc]/);
+      const start = newFrom + first;
+      if (first < 0 || written.split(newLetter).join('') !== written.substr(first, size)) return edit;
+      return [
+        { from, to: from, newFrom, newTo: start },
+        { from: to, to, newFrom: start + size, newTo },
+      ].filter(({ newFrom, newTo }) => newFrom < newTo);
+    }
     const [behind, before] = [newFrom + size, newTo - size];
     const isWhole = (at: number) => !endOfWord(text.slice(0, at)) || !startOfWord(text.slice(at));
     if (behind !== newTo && isWhole(behind) === isWhole(before)) return edit;
@@ -162,18 +190,25 @@ const editsSince = (was: string, text: string): TextEdit[] =>
  * What somebody has written, and deleted, in an older version of a line goes into the newer one. Nothing if both have
  * changed the same word, unless that one `isLocked` in the newer.
  */
-function withChanges(newer: Node, before: Node, written: Node, isLocked: boolean): Node | undefined {
+function withChanges(
+  newer: Node,
+  before: Node,
+  written: Node,
+  isLocked: boolean,
+  older: Older,
+): Node | undefined {
   const things: string[] = [];
   const [text, then, now] = [newer, before, written].map(line => lettersOf(line, things));
-  const was = readsAs(text, then) ? text : then;
-  const since = editsSince(was, text);
+  const left = withoutNew(text, newer, older);
+  const was = readsAs(left, then) ? text : then;
+  const since = editsSince(was, left);
   let { content } = newer;
   for (const { from, to, newFrom, newTo } of textEdits(was, now).reverse()) {
     const end = placeAfter(since, to);
     const first = end - (to - from);
     const isThere =
       !since.some(edit => edit.from < to && edit.to > from) &&
-      readsAs(text.slice(first, end), was.slice(from, to));
+      readsAs(left.slice(first, end), was.slice(from, to));
     const start = isThere ? first : placeAfter(since, from);
     const added = now.slice(newFrom, newTo);
     const isInWord =
@@ -189,11 +224,13 @@ function withChanges(newer: Node, before: Node, written: Node, isLocked: boolean
 }
 
 /** Whether a line is a newer version of one that read like this before, of which somebody may have locked all words. */
-function isVersionOf(line: Node, before: Node, isLocked: boolean): boolean {
+function isVersionOf(line: Node, before: Node, isLocked: boolean, older: Older): boolean {
   const things: string[] = [];
   const [text, was] = [line, before].map(line => lettersOf(line, things));
   const known = was.split(unknownLetter).join('').length;
   if (readsAs(text, was)) return known > 0 || isLocked;
+  const left = withoutNew(text, line, older).split(newLetter).join('');
+  if (isLocked && !known && left !== text) return readsAs(left, was);
   const changed = textEdits(was, text).map(({ from, to }) =>
     was.slice(from, to).split(unknownLetter).join(''),
   );
@@ -228,10 +265,12 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
   ]) {
     const before = older.lineBefore?.(written, unknownLetter);
     if (!before) continue;
-    if (!isSame && !isVersionOf(newer, before, hasLocked([written], [before]))) continue;
+    if (!isSame && !isVersionOf(newer, before, hasLocked([written], [before]), older)) continue;
     if (older.isOutdated(written)) return newer;
-    const isUntouched = isStill(newer, before) && formOf(newer.copy()) === formOf(written.copy());
-    const line = isUntouched ? written : withChanges(newer, before, written, hasLocked([newer], [before]));
+    const isUntouched = isStill(newer, before, older) && formOf(newer.copy()) === formOf(written.copy());
+    const line = isUntouched
+      ? written
+      : withChanges(newer, before, written, hasLocked([newer], [before]), older);
     if (!line) return;
     const things: string[] = [];
     const source = line === written ? newer : written;
@@ -256,8 +295,8 @@ export function addedTo(block: Node, others: readonly Node[], older: Older): Nod
   }
   const before = older.lineBefore?.(block, unknownLetter);
   if (!before) return;
-  if (others.some(other => isStill(other, before))) return block;
-  const added = withChanges(block.copy(), before, block, true)!;
+  if (others.some(other => isStill(other, before, older))) return block;
+  const added = withChanges(block.copy(), before, block, true, older)!;
   return added.content.size ? added : null;
 }
 

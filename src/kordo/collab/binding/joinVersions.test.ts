@@ -400,7 +400,10 @@ test.each([
   ['one/costs 10/end', 'one/costs 10/end new', 'one/costs 30/end', 'one/costs 30/end new'],
   ['one/two/end', 'one/two/end new', 'one/two/end later', 'one/two/end later new'],
   ['one/buy milk/end', 'one/buy milk x/end', 'one/buy milk y/end', 'one/buy milk y x/end'],
+  ['one/my pin 1234/end', 'one/see my pin 1234 now/end', 'one/*/end', 'one/see * now/end'],
+  ['one/my pin 1234/end', 'one/my pin 1234 and more/end', 'one/my */end', 'one/my * and more/end'],
   // Both have changed the same word.
+  ['one/costs 10/end', 'one/costs 20/end', 'one/costs 30/end', 'one/costs 20/costs 30/end'],
   ['one/costs 1/end', 'one/costs 25/end', 'one/costs 12/end', 'one/costs 25/costs 12/end'],
   ['one/buy milk/end', 'one/buy bread/end', 'one/buy butter/end', 'one/buy bread/buy butter/end'],
 ])(

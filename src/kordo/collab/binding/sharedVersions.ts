@@ -26,8 +26,16 @@ interface SharedVersion {
 
 const recordsOf = (doc: Doc) => doc.getMap('versions');
 
-export function noteVersion(doc: Doc, version: number, older: readonly number[]): void {
-  recordsOf(doc).set(String(doc.clientID), [version, Date.now(), ...older]);
+/** Which letters of a version another one, that is older, lacks: their first clock, their number, and so on. */
+export type AddedLetters = [older: number, ...ranges: number[]];
+
+export function noteVersion(
+  doc: Doc,
+  version: number,
+  older: readonly number[],
+  added: readonly AddedLetters[],
+): void {
+  recordsOf(doc).set(String(doc.clientID), [version, Date.now(), ...older, ...added]);
 }
 
 /** The oldest comes first, on every page. */
@@ -74,6 +82,37 @@ export function laterVersions(doc: Doc): LaterVersion[] {
     later.get(version)?.writers.add(client);
   }
   return [...later.values()];
+}
+
+/**
+ * Which letters of a line came after these versions. Nothing if the line is that old, or nobody has told: pages of
+ * earlier releases don't.
+ */
+export function addedSince(
+  doc: Doc,
+  line: SharedType | undefined,
+  versions: ReadonlySet<number>,
+): boolean[] | undefined {
+  if (!line?._item || versions.has(line._item.id.client)) return;
+  const added = new Map<number, unknown[]>();
+  for (const { version, older } of sharedVersions(doc))
+    for (const record of older)
+      if (Array.isArray(record) && versions.has(record[0])) added.set(version, record.slice(1));
+  const ranges = added.get(line._item.id.client);
+  if (!ranges) return;
+  const isAdded = ({ id: { client } }: Item, clock: number) =>
+    client !== line._item!.id.client ||
+    ranges.some(
+      (first, i) => i % 2 === 0 && clock >= Number(first) && clock < Number(first) + Number(ranges[i + 1]),
+    );
+  return [...itemsOf(line)].filter(isLive).flatMap(item => {
+    const inner = typeIn(item);
+    if (!(inner instanceof XmlText)) return false;
+    const letters = [...itemsOf(inner)].filter(item => isLive(item) && item.content instanceof ContentString);
+    return letters.flatMap(item =>
+      Array.from({ length: item.length }, (_, i) => isAdded(item, item.id.clock + i)),
+    );
+  });
 }
 
 const settingIn = ({ content }: Item): unknown => content.getContent().at(-1);
