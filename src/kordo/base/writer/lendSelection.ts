@@ -15,13 +15,10 @@ function concernsSelection({ key, ctrlKey, metaKey }: KeyboardEvent, selection: 
   return areCells && /^(?:ContextMenu|F10)$/.test(key);
 }
 
-let lent: { end(): void; giveBack(): boolean; isGone(): boolean } | undefined;
+let lent: { end(): void; giveBack(): boolean } | undefined;
 
 /** Before something is put into the note: it would take the place of a block that was only copied. */
 export const giveSelectionBack = (): void => void lent?.giveBack();
-
-/** A menu has selected something, and the writer's place is still there. */
-export const isSelectionLent = (): boolean => !!lent && !lent.isGone();
 
 /**
  * What a menu, or the assistant, is about to select, to copy or change it, has the selection only until the next key in
@@ -69,7 +66,7 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     event.stopImmediatePropagation();
     view.dispatch(view.state.tr.insertText(event.data).scrollIntoView());
   };
-  lent = { end, giveBack, isGone: () => writer.isGone };
+  lent = { end, giveBack };
   const ties = [
     life.listen(window, 'beforeinput', event => onInput(event as InputEvent), true),
     life.listen(window, 'pointerdown', onPress, true),

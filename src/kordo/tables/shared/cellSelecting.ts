@@ -6,7 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
-import { isSelectionLent, lendSelection } from '../../base/writer/lendSelection';
+import { lendSelection } from '../../base/writer/lendSelection';
 import { cellUnderMouse, domCellAt } from './domCells';
 
 interface Pointer {
@@ -35,7 +35,7 @@ function endOfCells({ ranges }: CellSelection): Selection {
 /** Who writes on after a menu or a command has changed selected cells doesn't mean to replace their text. */
 export function lendCells(view: EditorView): void {
   const { selection } = view.state;
-  if (selection instanceof CellSelection && !isSelectionLent()) lendSelection(view, endOfCells(selection));
+  if (selection instanceof CellSelection) lendSelection(view, endOfCells(selection));
 }
 
 /** Selects cells for a menu that opens now. */
