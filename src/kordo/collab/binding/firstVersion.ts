@@ -100,10 +100,13 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
 }
 
 /** The letters that can be read in some of a note's blocks, in their order. */
-function lettersIn(doc: Doc, start: number, end?: number): ID[] {
+function lettersIn(doc: Doc, start: number, end?: number): (ID & { line?: number })[] {
   const blocks = noteFragment(doc).toArray().slice(start, end) as XmlElement[];
   const texts = blocks.flatMap(block => [...block.createTreeWalker(type => type instanceof XmlText)]);
-  return texts.flatMap(text => lettersOfText(text as XmlText, isLive).map(({ id }) => sharedId(id)));
+  return texts.flatMap(text => {
+    const line = (text.parent as XmlElement)._item?.id.client;
+    return lettersOfText(text as XmlText, isLive).map(({ id }) => ({ ...sharedId(id), line }));
+  });
 }
 
 /** So many blocks are compared in some hundredths of a second. */
@@ -128,7 +131,9 @@ function addedLetters(doc: Doc, saved: Node, older: Node, version: number): Adde
   if (letters.length !== sources.length) return [];
   const added: AddedLetters = [version];
   for (const [i, { clock }] of letters.entries()) {
-    if (sources[i].client === draft.version) continue;
+    // A heading that was made of a line is written anew, with letters that were there.
+    const { client, line } = sources[i];
+    if (client === draft.version || line !== draft.version) continue;
     if (added.length > 1 && added.at(-2)! + added.at(-1)! === clock) added[added.length - 1]++;
     else added.push(clock, 1);
   }

@@ -124,9 +124,8 @@ const newLetter = '\ufffc';
 
 function withoutNew(text: string, line: Node, older: Older): string {
   const isNew = older.addedSince?.(line);
-  // A heading that was made of a line is written anew, and so is what stands behind a new lock or picture.
-  const isWritten = line.children.some(child => !child.isText) || isNew?.every(Boolean);
-  if (isWritten || isNew?.length !== text.length) return text;
+  // What stands behind a new lock or picture is written anew.
+  if (line.children.some(child => !child.isText) || isNew?.length !== text.length) return text;
   return text
     .split('')
     .map((letter, at) => (isNew[at] ? newLetter : letter))
