@@ -185,6 +185,46 @@ test.each(Object.keys(fields))(
   },
 );
 
+const isNowhere = () => page.evaluate('document.activeElement === document.body');
+
+async function lockForAWhile(meanwhile?: () => Promise<unknown>): Promise<void> {
+  await run('active', false);
+  // A shorter lock takes the focus from nobody.
+  await expect.poll(isNowhere).toBe(true);
+  await meanwhile?.();
+  await run('active', true);
+}
+
+test.each(['the text', 'code', 'the title', 'the name of a file'])(
+  'who writes in %s goes on there when the note, which was locked for a while, can be written in again',
+  async name => {
+    await open();
+    const field = await fields[name]?.();
+    await (field ?? page.getByText(name === 'code' ? name : 'tea', { exact: true })).click();
+    await page.keyboard.press('End');
+    await page.keyboard.type('one');
+    await lockForAWhile();
+    await expect.poll(isNowhere).toBe(false);
+    await page.keyboard.type('two');
+    expect(field ? await field.inputValue() : await editor.content()).toContain('onetwo');
+  },
+);
+
+test('who turns elsewhere while the note is locked is not led back', async () => {
+  await open();
+  const [text, title] = [page.getByText('tea', { exact: true }), page.locator('vq-noteheader textarea')];
+  await text.click();
+  await lockForAWhile(() => page.locator('vq-noteheader h1').click());
+  await page.keyboard.type('!');
+  await title.click();
+  await lockForAWhile(() => text.click());
+  await page.keyboard.type('!');
+  expect([await title.inputValue(), await editor.content()]).toEqual([
+    'Note',
+    expect.stringContaining('>tea<'),
+  ]);
+});
+
 test('a symbol that takes the place of a part of a formula is taken back', async () => {
   await open();
   const field = await ask('mathblock');

@@ -10,15 +10,19 @@ export class FocusHold {
 
   constructor(private readonly field: HTMLElement) {}
 
-  /** Before the field is locked. */
-  start(life: NoteLife): void {
+  /** Before the field is locked. `onLeave` hears when the lock takes the focus from somebody. */
+  start(life: NoteLife, onLeave?: () => void): void {
     if (this.end || document.activeElement !== this.field) return;
     this.field.tabIndex = -1;
     const leave = () => {
       this.stop();
       this.field.blur();
     };
-    const ties = [life.setTimeout(leave, unnoticedLock), life.onEnd(leave)];
+    const leaveForNow = () => {
+      if (document.activeElement === this.field) onLeave?.();
+      leave();
+    };
+    const ties = [life.setTimeout(leaveForNow, unnoticedLock), life.onEnd(leave)];
     this.end = () => {
       for (const untie of ties) untie();
     };

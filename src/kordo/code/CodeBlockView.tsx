@@ -13,6 +13,7 @@ import { editorConfig } from '../base/config/editorConfig';
 import { eventBus } from '../base/config/eventBus';
 import { platform } from '../base/config/platform';
 import { AwarenessInfoType } from '../base/document/decorationAwareness';
+import { noteLives } from '../base/editor/noteLives';
 import { pageCommands } from '../base/editor/pageCommands';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { HostNotifier } from '../base/host/hostNotifier';
@@ -25,6 +26,7 @@ import { makeElement } from '../base/views/makeElement';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import { VisibilityObserver } from '../base/views/VisibilityObserver';
 import { BlockPresence } from '../base/widgets/chrome/BlockPresence';
+import { goOnAfterLock } from '../base/writer/goOnAfterLock';
 import type { LoadedCodeEditor } from './editor/codeEditor';
 import type { CodeEditorSettings } from './editor/createEmbeddedCodeEditor';
 import { PlainCode } from './PlainCode';
@@ -384,7 +386,11 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     const { editable } = this.view;
     if (this.editable === editable) return;
     this.editable = editable;
-    this.code?.readOnly(!editable);
+    const { code } = this;
+    const field = code?.editor.contentDOM;
+    if (!editable && field && field === document.activeElement)
+      goOnAfterLock(noteLives.current, field, () => this.holdsSelection() && this.focus());
+    code?.readOnly(!editable);
     this.draw();
   }
 

@@ -1,10 +1,10 @@
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { canWrite } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { useReturningField } from '../../base/writer/useReturningField';
 import classes from './commentBar.module.css';
 import { type Draft, draftOf, keepDraft, mentionedIn } from './drafts';
 
@@ -26,9 +26,6 @@ const blank: Draft = { text: '', picked: [] };
 /** The name that is being typed after an "@" right before the caret. Behind a Latin letter it belongs to an address. */
 const nameBefore = (text: string) => /(?:^|[^\w.+-])@([^\s@]*)$/.exec(text)?.[1];
 
-/** In which field somebody was writing when the note was locked, and where in it. */
-let interrupted: { draftKey: string; caret: number } | undefined;
-
 /** Where a comment is written. Enter sends it, Shift and Enter start a new line, "@" offers who can be mentioned. */
 export function CommentEditor(props: CommentEditorProps) {
   const { draftKey, placeholder, initial = blank, autoFocus, isResting, onSend, onCancel } = props;
@@ -39,25 +36,13 @@ export function CommentEditor(props: CommentEditorProps) {
   const [choice, setChoice] = useState(0);
   const contacts: Contact[] = useStoreValue(state => state.commentNavBar.contacts) ?? [];
   const field = useRef<HTMLTextAreaElement>(null);
+  const fieldRef = useReturningField(draftKey, field);
   useEffect(() => {
     const area = field.current;
     if (!autoFocus || !area) return;
     area.focus({ preventScroll: true });
     area.setSelectionRange(area.value.length, area.value.length);
   }, [autoFocus]);
-  useLayoutEffect(() => {
-    const area = field.current;
-    if (area && interrupted?.draftKey === draftKey) {
-      const { caret } = interrupted;
-      interrupted = undefined;
-      if (document.activeElement === document.body) area.focus();
-      area.setSelectionRange(caret, caret);
-    }
-    return () => {
-      if (area && document.activeElement === area && !canWrite())
-        interrupted = { draftKey, caret: area.selectionEnd };
-    };
-  }, [draftKey]);
 
   // A host may not know everybody's name.
   const isMeant = ({ nickname }: Partial<Contact>) =>
@@ -118,7 +103,7 @@ export function CommentEditor(props: CommentEditorProps) {
   return (
     <div className={classes.editor}>
       <textarea
-        ref={field}
+        ref={fieldRef}
         className="__commentEditor__"
         rows={1}
         value={value}

@@ -30,6 +30,7 @@ function MemoField({ mark, marks }: RowProps) {
         onSave={text => marks.write(mark, text)}
         onInputDone={finish}
         onBlur={finish}
+        reopen={() => marks.edit(mark)}
       />
       {/* The field is written once it has lost the focus. */}
       {!platform.getIsMobile() && (

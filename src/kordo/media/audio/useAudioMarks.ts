@@ -64,7 +64,7 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
     currentRegion,
     hoverRegionTime,
     setHoverRegionTime,
-    edit: (mark: AudioMark) => setEditing({ ...mark }),
+    edit: (mark: AudioMark) => setEditing({ ...(inNote().find(({ time }) => time === mark.time) ?? mark) }),
     remove: (time: number) => updateEditorMarks(time),
     jumpTo(time: number) {
       if (!recording.ready) return;

@@ -2,8 +2,9 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
-import { noteLives } from '../../base/editor/noteLives';
+import { canWrite, noteLives } from '../../base/editor/noteLives';
 import type { BlockPlace } from '../../base/views/blockActions';
+import { goOnAfterLock } from '../../base/writer/goOnAfterLock';
 import { goOnWriting } from '../../base/writer/goOnWriting';
 
 export interface InlineNameInputProps {
@@ -20,6 +21,8 @@ export interface InlineNameInputProps {
   onSave: (text: string) => void;
   /** Enter was pressed, or the field goes away. */
   onInputDone?: (text: string) => void;
+  /** Shows the field once more: a lock had closed it in the middle of the name. */
+  reopen: () => void;
 }
 
 /** All that a field does must end there: to the editor around it, it would be typing in the note. */
@@ -45,7 +48,13 @@ export function InlineNameInput(props: InlineNameInputProps) {
   });
   const finish = useEffectEvent((text: string) => props.onInputDone?.(text));
   const inField = (run?: (text: string) => void) => () => field.current && run?.(field.current.value);
-  useOpenEdit(noteLives, { write: inField(props.onSave), close: inField(props.onInputDone) });
+  const close = () => {
+    const input = field.current;
+    if (!canWrite() && input && document.activeElement === input)
+      goOnAfterLock(noteLives.current, input, props.reopen);
+    inField(props.onInputDone)();
+  };
+  useOpenEdit(noteLives, { write: inField(props.onSave), close });
   useEffect(() => {
     const input = field.current;
     if (!input) return;

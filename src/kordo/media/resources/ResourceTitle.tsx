@@ -9,7 +9,7 @@ export const sizeOf = ({ attrs: { filesize } }: Node): string =>
 
 /** A resource's name, or the field that changes it. */
 export function ResourceTitle({ rename, size }: { rename: Rename; size?: string }) {
-  const { block, name, ext, isRenaming, store, finish } = rename;
+  const { block, name, ext, isRenaming, start, store, finish } = rename;
   const label = kordoL10n.t('file menu rename');
   if (isRenaming)
     return (
@@ -20,6 +20,7 @@ export function ResourceTitle({ rename, size }: { rename: Rename; size?: string 
         onSave={store}
         onInputDone={finish}
         onBlur={finish}
+        reopen={start}
       />
     );
   return (

@@ -14,7 +14,7 @@ export function useRename(block: NodeViewProps, more: object = {}) {
   const started = useRef<string>(undefined);
   const { name = '', ext = '' } = splitFileName(block.node.attrs.filename ?? '');
   const start = () => {
-    started.current = name;
+    started.current = splitFileName((blockAt(block)?.node ?? block.node).attrs.filename ?? '').name ?? '';
     setRenaming(true);
   };
   const store = (text: string) => {

@@ -28,6 +28,7 @@ import type { StyleState } from '../../base/store/slices/toolbar/styleState';
 import { generateNoteDoc, readBlocks, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { cutHiddenElements } from '../../base/vqml/staging/hiddenElements';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
+import { goOnAfterLock } from '../../base/writer/goOnAfterLock';
 import { giveSelectionBack } from '../../base/writer/lendSelection';
 import { realtimeLayer } from '../../collab/realtimeLayer.carried';
 import { updateExperienceEditMarks } from '../../marker/markerFeature';
@@ -271,13 +272,25 @@ export class KordoEditor implements EditorInstance {
       this.view.dom.blur();
     }
     if (!canWrite()) {
+      const { current: life } = noteLives;
       leaveComposition(this.view);
-      if (!noteLives.current.isOver) this.focusHold.start(noteLives.current);
+      if (!life.isOver)
+        this.focusHold.start(life, () => goOnAfterLock(life, this.view.dom, () => this.returnToText()));
     }
     this.refreshView();
     if (canWrite()) this.focusHold.stop();
     if (!noteLives.current.isOver) this.view.dispatch(this.view.state.tr);
     this.tovrasilEditableChange(canWrite());
+  }
+
+  /** On phones the focus scrolls to the caret: who reads elsewhere by now stays there. */
+  private returnToText(): void {
+    const { view } = this;
+    if (platform.getIsMobile()) {
+      const { top, bottom } = view.coordsAtPos(view.state.selection.head);
+      if (bottom < 0 || top > window.innerHeight) return;
+    }
+    this.execCommand('focus');
   }
 
   tovrasilEditableChange(editable: boolean): void {

@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react';
 import { rangeFromPoint } from '../../base/geometry/domGeometry';
+import { useReturningField } from '../../base/writer/useReturningField';
 import classes from './noteHeader.module.css';
 
 export interface TitleInputHandle {
@@ -109,7 +110,7 @@ export function AutoSizeTitleInput({
       </div>
       <textarea
         {...field}
-        ref={input}
+        ref={useReturningField('title', input)}
         data-of-note
         rows={1}
         className={classes.titleInput}
