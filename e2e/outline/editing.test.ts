@@ -568,6 +568,8 @@ test('on Android, a keyboard that names no keys breaks, deletes and corrects tex
     [lines, ['Control+a', enter], `${lines}|<p>!</p>`, '<p><br></p><p>!</p>'],
     [lines, ['Control+a', press('deleteWordBackward')], '<p>!</p>', '<p>!</p>'],
     ['<p></p>', [compose, enter], '<p>wo</p>|<p>!</p>', '<p>wo</p><p>!</p>'],
+    ['<p>one</p>', ['Control+a', compose, enter], '<p>wo</p>|<p>!</p>', '<p>wo</p><p>!</p>'],
+    [lines, ['Control+a', compose, enter], '<p>wo</p>|<p>!</p>', '<p>wo</p><p>!</p>'],
     ['<p>one</p>', ['Home', compose, enter], '<p>wo</p>|<p>!one</p>', '<p>wo</p><p>!one</p>'],
     [list, ['Home', press('deleteBackward')], '<p>!one</p>', '<p>!one</p>'],
     [list, ['End', enter, enter], `${list}|<p></p>|<p>!</p>`, `${list}<p><br></p><p>!</p>`],

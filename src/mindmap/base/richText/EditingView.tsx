@@ -138,8 +138,9 @@ function makeRoom(editor: RichTextEditor): void {
     editor.onChange();
   });
   IS_COMPOSING.set(editor, true);
-  const { startContainer, startOffset } = ReactEditor.toDOMRange(editor, editor.selection!);
-  document.getSelection()?.collapse(startContainer, startOffset);
+  // The browser has already worked out how many letters the caret will come behind. An empty text has one without
+  // width: behind that one, the caret would stand before the word's last letter.
+  document.getSelection()?.collapse(...ReactEditor.toDOMPoint(editor, editor.selection!.anchor));
 }
 
 /**
