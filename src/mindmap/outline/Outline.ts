@@ -371,7 +371,7 @@ export class Outline implements EditorDelegator {
 
   snapshotStart({ title = '' }: { title?: string } = {}): void {
     try {
-      startSnapshot(title);
+      keepInPlace(() => startSnapshot(title));
     } catch (error) {
       this.dispatch('snapshotReady', false);
       throw new Error(`[SNAPSHOT_START FAILED]: ${error}`);
@@ -381,7 +381,7 @@ export class Outline implements EditorDelegator {
 
   snapshotFinish(): void {
     try {
-      endSnapshot();
+      keepInPlace(endSnapshot);
     } catch (error) {
       throw new Error(`[SNAPSHOT_FINISH FAILED]: ${error}`);
     }
