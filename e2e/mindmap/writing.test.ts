@@ -128,6 +128,14 @@ test("what the app formats after a snapshot is the node's text, not the remark t
   expect(remark?.htmlContent).not.toContain('strong');
 });
 
+test('a host that asks for the title hears what is being written there', async () => {
+  const editor = await OutlinePage.load(browser, 'windows');
+  await editor.setup(tree(), 'windows', {}, { outlineModeEnabled: false });
+  await editor.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, '1')));
+  await editor.press('End', '" of all"');
+  expect(await editor.query('rootnodetitle')).toBe('Root of all');
+});
+
 test('a remark that was saved half-way and then cancelled is the old one, and leaves no step', async () => {
   const editor = await open('mindmap');
   await writeRemark(editor, 'er');

@@ -112,7 +112,7 @@ export class MindMap implements EditorDelegator {
   }
 
   getRootNodeTitle(): string {
-    return this.layout?.data.name ?? '';
+    return this.getData().name ?? '';
   }
 
   canUndo(): boolean {
