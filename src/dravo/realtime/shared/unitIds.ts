@@ -1,26 +1,13 @@
-import { createID, type Doc, getItem, getState, type ID, Item } from 'yjs';
+import { createID, type Doc, getState } from 'yjs';
+import {
+  isAlive,
+  itemOf,
+  sharedId,
+  type LetterId as UnitId,
+  letterId as unitId,
+} from '../../../common/collab/letterIds';
 
-/** A unit's id in the shared document as one number: units that were written in a row have numbers in a row. */
-export type UnitId = number;
-
-const clocks = 2 ** 32;
-const clients: number[] = [];
-const clientNumbers = new Map<number, number>();
-
-export function unitId({ client, clock }: ID): UnitId {
-  if (!clientNumbers.has(client)) clientNumbers.set(client, clients.push(client) - 1);
-  return clientNumbers.get(client)! * clocks + clock;
-}
-
-const sharedId = (id: UnitId): ID => createID(clients[Math.floor(id / clocks)], id % clocks);
-
-export function itemOf(doc: Doc, id: UnitId): Item | undefined {
-  const shared = sharedId(id);
-  const found = shared.clock < getState(doc.store, shared.client) ? getItem(doc.store, shared) : undefined;
-  return found instanceof Item ? found : undefined;
-}
-
-export const isAlive = (doc: Doc, id: UnitId): boolean => itemOf(doc, id)?.deleted === false;
+export { isAlive, itemOf, type UnitId, unitId };
 
 /** This page has written it. */
 export const isOwn = (doc: Doc, id: UnitId): boolean => sharedId(id).client === doc.clientID;

@@ -3,11 +3,7 @@ import {
   ContentFormat,
   ContentString,
   ContentType,
-  createID,
-  type Doc,
-  getItem,
   getState,
-  type ID,
   Item,
   isDeleted,
   mergeDeleteSets,
@@ -15,20 +11,9 @@ import {
   XmlElement,
   XmlText,
 } from 'yjs';
+import { isAlive, itemOf, type LetterId, letterId, sharedId } from '../../../common/collab/letterIds';
 
-/** The id of one letter as a number: letters that were written in a row have numbers in a row. */
-export type LetterId = number;
-
-const clocks = 2 ** 32;
-const clients: number[] = [];
-const clientNumbers = new Map<number, number>();
-
-export function letterId({ client, clock }: ID): LetterId {
-  if (!clientNumbers.has(client)) clientNumbers.set(client, clients.push(client) - 1);
-  return clientNumbers.get(client)! * clocks + clock;
-}
-
-export const sharedId = (id: LetterId): ID => createID(clients[Math.floor(id / clocks)], id % clocks);
+export { isAlive, itemOf, type LetterId, letterId, sharedId };
 
 export type Formats = Record<string, unknown>;
 
@@ -72,14 +57,6 @@ export function stoodBefore(transaction: Transaction): Counts {
   const [isNew, hasDied] = [addedIn(transaction), deletedIn(transaction)];
   return item => !isNew(item) && (isLive(item) || hasDied(item));
 }
-
-export function itemOf(doc: Doc, id: LetterId): Item | undefined {
-  const shared = sharedId(id);
-  const found = shared.clock < getState(doc.store, shared.client) ? getItem(doc.store, shared) : undefined;
-  return found instanceof Item ? found : undefined;
-}
-
-export const isAlive = (doc: Doc, id: LetterId): boolean => itemOf(doc, id)?.deleted === false;
 
 export type SharedType = ContentType['type'];
 
