@@ -36,7 +36,10 @@ test('what gives access, and what a user has written, is logged under no name', 
       expect(shown).not.toContain('SECRET');
     }
   // A host asks whether a command could run with the value that it would hand over.
-  for (const key of ['ec_inserttext', 'arg_inserttext']) expect(filter(key, 'SECRET')).toBe('#removed#');
+  for (const name of ['inserttext', 'content', 'createlink'])
+    for (const kind of ['ec', 'arg']) expect(filter(`${kind}_${name}`, 'SECRET')).toBe('#removed#');
+  // Which forms are asked for is nobody's secret.
+  expect(filter('arg_copy', { plain: true })).toEqual({ plain: true });
 });
 
 test('only keys of the table are redacted', () => {

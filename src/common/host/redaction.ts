@@ -54,7 +54,7 @@ export function withoutSecrets(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value;
   const fields = Object.entries(value).map(([name, field]) => [
     name,
-    field && secretNames.has(name) ? removed : withoutSecrets(field),
+    field && field !== true && secretNames.has(name) ? removed : withoutSecrets(field),
   ]);
   return Object.fromEntries(fields);
 }
@@ -62,8 +62,10 @@ export function withoutSecrets(value: unknown): unknown {
 /** What the host knows by the same names, whichever program it talks to. */
 const shared: RedactionTable = {
   ...whole('ec', 'inserthtml inserttext title summary updatetoken search find findBlock replace accentuate'),
-  ...whole('ec', 'applytemplate aiformatresult context context-info contextInfo graph linkinfo'),
+  ...whole('ec', 'applytemplate aiformatresult context context-info contextInfo graph createlink linkinfo'),
   ...whole('ec', 'updateUserInfo resolveFormDialog'),
+  // A host may hand over the bare text, too.
+  ec_content: ['content'],
   ec_paste: ['value', 'values'],
   ...whole('qcv', 'title summary aiformatrequest exportWord'),
   qcv_content: ['value'],

@@ -1,4 +1,4 @@
-import { removed } from '../host/redaction';
+import { removed, withoutSecrets } from '../host/redaction';
 
 export interface HostLogOptions {
   /** First characters of each line: which page wrote it. */
@@ -91,10 +91,11 @@ export class HostLog {
     const value = this.shortened(
       cmdTypeName === 'execCmd' ? filter(`ec_${name}`, record.cmdValue) : record.cmdValue,
     );
+    const { returnValue } = record;
+    const isAnswer = cmdTypeName === 'queryCmdVal' && returnValue !== undefined;
+    // Run as a command, a copy answers the text, too.
     const result = this.shortened(
-      cmdTypeName === 'queryCmdVal' && record.returnValue !== undefined
-        ? filter(`qcv_${name}`, record.returnValue)
-        : record.returnValue,
+      isAnswer ? filter(`qcv_${name}`, returnValue) : withoutSecrets(returnValue),
     );
     this.write(
       `${dateText(date)} ${cmdTypeName}('${cmdName}'${value && `,${value}`})` +

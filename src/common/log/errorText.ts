@@ -7,9 +7,19 @@ export function errorText(error: unknown): string {
   return error.message.replace(/["“<{[].*$/s, '…').replace(/^(\d{3} - ).*$/s, '$1…');
 }
 
-/** With its kind, and where it was thrown. Chromium begins its stack with the message, which is left out here. */
+/** Chromium begins its stack with the message, which may have lines of its own and is left out here. */
+const framesOf = ({ message, stack = '' }: Error) =>
+  stack
+    .replace(message, '')
+    .split('\n')
+    .filter(line => /^(?:\s+at |\S*@).*:\d+:\d+\)?$/.test(line));
+
+/** With its kind, and where it was thrown. */
 export function errorTrace(error: unknown): string {
   if (!(error instanceof Error)) return errorText(error);
-  const frames = (error.stack ?? '').split('\n').filter(line => /^(?:\s+at |\S*@).*:\d+:\d+\)?$/.test(line));
-  return [`${error.name}: ${errorText(error)}`, ...frames].join('\n');
+  return [`${error.name}: ${errorText(error)}`, ...framesOf(error)].join('\n');
 }
+
+/** Only its kind, and where it was thrown: for errors whose whole message may be a note's text. */
+export const errorPlace = (error: unknown): string =>
+  error instanceof Error ? [error.name, ...framesOf(error)].join('\n') : typeof error;

@@ -1,4 +1,5 @@
 import { inertDocument } from '../../common/dom/inertDocument';
+import { errorPlace } from '../../common/log/errorText';
 import type { Editor } from '../base/editor/Editor';
 import type { ChangeKind, RealtimeConnector, RealtimeLayer } from '../base/editor/RealtimeLayer';
 import { loc } from '../base/l10n/loc';
@@ -110,9 +111,7 @@ export class Realtime implements RealtimeLayer {
 
   private stop(code: keyof typeof explanations, error?: unknown): void {
     const { editor } = this;
-    const { stack = '' } = Object(error) as Error;
-    // The message may quote the note.
-    log.severe(`the shared note has stopped: ${code} ${stack.slice(stack.indexOf('\n') + 1)}`);
+    log.severe(`the shared note has stopped: ${code}`, error ? errorPlace(error) : '');
     this.isLocked = true;
     editor.execCommand('active', false);
     this.showStatus({ loading: false, error: true });

@@ -117,7 +117,7 @@ export class MindMapPage implements VQInterface {
       coming.core = new Core({ ...given, callback });
       this.mode = mode;
     } catch (error) {
-      log.error(`the ${mode} core can't be loaded: ${error}`);
+      log.error(`the ${mode} core can't be loaded:`, error);
     }
   }
 

@@ -2,11 +2,8 @@ import { createLogFilter, whole } from '../../../common/host/redaction';
 
 /** What never reaches a log, beside what no program logs. */
 export const filterLogObject = createLogFilter({
-  setup: ['context', 'context-info'],
-  ...whole(
-    'ec',
-    'createlink crypt noteheader task lookup comment info activateapp createtemplate printpreview',
-  ),
+  setup: ['context', 'context-info', 'find'],
+  ...whole('ec', 'crypt noteheader task lookup comment info activateapp createtemplate printpreview'),
   ...whole('ec', 'printmode snapshot snapshotStart exportWord annotate prepaste insertdrawing'),
   ec_pasteplain: ['value', 'values'],
   ...whole('qcv', 'crypt search find findBlock createlink unlink snapshot task comment context context-info'),

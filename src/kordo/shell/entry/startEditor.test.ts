@@ -296,6 +296,8 @@ test('no log ever shows what the note says, nor a token', async () => {
       title: secret,
       resources: [{ hash: '1', filename: secret }],
       bookCover: { title: secret },
+      search: secret,
+      rte: { aiRequestInfo: { description: { input: secret } } },
     });
   watch('setup', open);
   for (const name of commandNames) {
@@ -306,6 +308,11 @@ test('no log ever shows what the note says, nor a token', async () => {
     vq().execCommand('selectall');
     watch(`query ${name}`, () => vq().queryCommandValue(name));
     watch(`state ${name}`, () => vq().queryCommandState(name));
+  }
+  for (const name of ['copy', 'cut']) {
+    open();
+    vq().execCommand('selectall');
+    watch(`exec ${name} of all`, () => vq().execCommand(name));
   }
   const form = { values: { title: { value: secret } } };
   watch('a form', () => vq().execCommand('resolveFormDialog', form));
