@@ -188,13 +188,15 @@ test('a note that can’t be read is locked, and never given back as another', a
   editor = await startEditor(note('<div>first</div>'));
   const filter = editor.plugins.get('dravo.filters.NormalizeFilter')!;
   filter.prepareContentsDom = () => {
-    throw new Error('secret text');
+    throw new RangeError('secret text\nof secret lines');
   };
   const written = vi.fn();
   editorLog.outputs.add(written);
   expect(editor.execCommand('content', note('<div>second</div>'))).toBe(false);
   editorLog.outputs.delete(written);
-  expect(JSON.stringify(written.mock.calls)).not.toContain('secret');
+  const logged = JSON.stringify(written.mock.calls);
+  expect(logged).toMatch(/RangeError.*Content\.test/);
+  expect(logged).not.toContain('secret');
   expect(editor.queryCommandValue('content')).toEqual({ success: false });
   expect(editor.inEditMode()).toBe(false);
   delete (filter as Partial<typeof filter>).prepareContentsDom;

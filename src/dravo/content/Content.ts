@@ -1,3 +1,4 @@
+import { errorPlace } from '../../common/log/errorText';
 import { isBlockNode } from '../base/dom/nodeKinds';
 import { getAncestor } from '../base/dom/walkNodes';
 import type { ResourceDict } from '../base/editor/EditorContext';
@@ -97,9 +98,7 @@ export class Content extends BasePlugin {
 
   /** Locks the page, and says why. */
   private refuse(error: unknown): void {
-    const { stack = '' } = error as Error;
-    // The message may quote the note.
-    this.log.severe(`a note could not be read ${stack.slice(stack.indexOf('\n') + 1)}`);
+    this.log.severe('a note could not be read:', errorPlace(error));
     const { life, readOnly } = this.editor!;
     if (life.state !== 'unreadable') this.wasActive = !readOnly;
     life.fail();
@@ -187,7 +186,7 @@ export class Content extends BasePlugin {
   private readPlain(): string {
     const whole = document.createRange();
     whole.selectNodeContents(this.editor!.field);
-    return copy(this.editor!, { plain: true, suppressMultirange: true }, whole).plain;
+    return copy(this.editor!, { plain: true, suppressMultirange: true, lockedOnly: true }, whole).plain;
   }
 
   private markSelection(): () => void {

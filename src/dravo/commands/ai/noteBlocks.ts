@@ -16,4 +16,6 @@ export function topLevelBlocks(field: HTMLElement): HTMLElement[] {
 export const textBlocks = (field: HTMLElement): { block: HTMLElement; index: number }[] =>
   topLevelBlocks(field)
     .map((block, index) => ({ block, index }))
-    .filter(({ block }) => isTextBlock(block) && !block.querySelector('a[href], .vq-todo'));
+    .filter(
+      ({ block }) => isTextBlock(block) && !block.querySelector('a[href], .vq-todo, .vq-crypt-revealed'),
+    );

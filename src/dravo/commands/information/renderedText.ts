@@ -1,4 +1,10 @@
-const displayOf = (node: Node) => (node instanceof Element ? getComputedStyle(node).display : 'inline');
+/** An encrypted section that one has opened is nobody else's to read: the host keeps the text, and shows it in lists. */
+const openSection = '.vq-crypt-revealed';
+
+function displayOf(node: Node): string {
+  if (!(node instanceof Element)) return 'inline';
+  return node.matches(openSection) ? 'none' : getComputedStyle(node).display;
+}
 const isInLine = (display: string) => /^(?:inline|contents|ruby)/.test(display);
 
 // biome-ignore lint/performance/useDomNodeTextContent: only this leaves out what is hidden.
@@ -18,7 +24,8 @@ function addLines(block: Element, lines: string[]): string[] {
   const add = (text: string) => {
     for (const line of splitLines(text)) lines.push(line);
   };
-  if (displays.every(display => display === 'none' || isInLine(display))) add(shownText(block));
+  const isLine = displays.every(display => display === 'none' || isInLine(display));
+  if (isLine && !block.querySelector(openSection)) add(shownText(block));
   else if (block instanceof HTMLTableRowElement)
     add([...block.cells].map(cell => addLines(cell, []).join('\n')).join('\t'));
   else {

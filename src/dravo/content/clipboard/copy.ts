@@ -19,6 +19,8 @@ export interface CopyOptions {
   suppressMultirange?: boolean;
   /** Text of one line leaves the line's own formatting behind. */
   textOnly?: boolean;
+  /** What encrypted sections hold is left out, though one has opened them. */
+  lockedOnly?: boolean;
 }
 
 export interface ClipboardPayload {
@@ -132,6 +134,7 @@ export function copy(editor: Editor, options: CopyOptions, range = editor.getRan
     content = pastableContent(range);
     if (!options.textOnly) addBlockFormatting(content, range);
   }
+  if (options.lockedOnly) for (const open of content.querySelectorAll('.vq-crypt-revealed')) open.remove();
   const resources = options.resources ? resourceSummaries(content) : [];
   if (editor.config.isWKWebview) convertAttachmentImgToEmbed(content);
   return { ...formsOf(editor.plugins.getClipboardContent(content), options), resources };

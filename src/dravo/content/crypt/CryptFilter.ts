@@ -6,6 +6,7 @@ import {
   CRYPT_HIDDEN_CLASS,
   createCryptoPlaceholder,
   getCryptInfoFromNode,
+  isDirty,
   isOpen,
   newCryptId,
 } from './crypto';
@@ -75,7 +76,11 @@ export class CryptFilter extends BasePlugin<typeof generic & Partial<typeof win>
     const { context } = this.editor!;
     if (context.format === format.CLIENT_HTML) this.client.exportHTML(copy);
     for (const section of allCrypt(copy)) {
-      if (context.format === format.CLIPBOARD) section.id = newCryptId(context);
+      if (context.format === format.CLIPBOARD) {
+        section.id = newCryptId(context);
+        // Beside a part of the text, the digest would help to guess the rest.
+        if (isDirty(section)) section.dataset.hash = '';
+      }
       if (context.format !== format.VQML) continue;
       const { cipher, length, hint, ciphertext } = section.dataset;
       const stored = copy.ownerDocument.createElement('vq-crypt');

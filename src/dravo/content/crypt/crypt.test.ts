@@ -279,6 +279,26 @@ test.each(['win', 'mac'])(
   },
 );
 
+test('a copied part of a revealed section gives no hint of the rest', async () => {
+  await reveal(around, 'SECRET');
+  const after = section().nextSibling!;
+  document.getSelection()!.setBaseAndExtent(section().firstChild!, 3, after, 1);
+  const { html } = editor.queryCommandValue('copy') as { html: string };
+  expect(html).toContain('RET');
+  expect(html).not.toContain(hash('SECRET'));
+});
+
+test('neither the host’s preview nor the assistant reads a revealed section', async () => {
+  await reveal(`${around}<div>ef</div>`, 'SECRET');
+  const query = (name: string) => JSON.stringify(editor.queryCommandValue(name));
+  expect(query('stats')).toContain('"firstLine":"abcd"');
+  expect(query('plainContent')).toContain('abcd\\nef');
+  expect(query('aiformatrequest')).toContain('ef');
+  for (const name of ['stats', 'plainContent', 'aiformatrequest'])
+    expect(query(name)).not.toContain('SECRET');
+  expect(save({ type: 'plain' }).value).toBe('abcd\nef');
+});
+
 test('the pictures that Windows gives for its sections are sections', async () => {
   editor = await startEditor('<vq-note/>', { env: { client: 'win' } });
   const src = 'vq-resource://database/pprotect:1';
