@@ -1,6 +1,7 @@
 import type { Schema } from 'prosemirror-model';
 import { inertDocument } from '../../common/dom/inertDocument';
 import { cleanForeignMarkup, cleanStoredMarkup, type Further } from '../../common/trust/cleanMarkup';
+import { cryptPlaceholderImage } from '../base/schema/editorConstants';
 import { removeStyleProperty } from '../base/vqml/styles';
 import { updateStyle } from './updateStyle';
 
@@ -42,11 +43,30 @@ function keepDrawnText(root: ParentNode): void {
   }
 }
 
+/**
+ * Text that was locked, and open when it was copied, is locked here as before. What has changed since it was opened,
+ * as the other editor lets it, has no digest: that stays text.
+ */
+const openLocks =
+  'div.vq-crypt[data-ciphertext], blockquote.vq-crypt[data-ciphertext][data-hash]:not([data-hash=""])';
+
+function lockAgain(root: ParentNode): void {
+  for (const open of root.querySelectorAll<HTMLElement>(openLocks)) {
+    const lock = inertDocument.createElement('img');
+    lock.className = 'vq-crypt';
+    lock.src = cryptPlaceholderImage;
+    Object.assign(lock.dataset, open.dataset);
+    delete lock.dataset.hash;
+    open.replaceWith(lock);
+  }
+}
+
 /** The content of clipboard markup with nothing but what a note can hold. `isOwn`: it says that this editor wrote it. */
 export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, isOwn: boolean): Element {
   // Markup that is shown as it came has a cleaner of its own, which leaves it its layout.
   for (const block of dom.querySelectorAll('[data-foreigncontent]'))
     block.setAttribute('vqml', block.innerHTML);
+  lockAgain(dom);
   keepDrawnText(dom);
   schema.cached.clipboardFurther ??= furtherOf(schema);
   const clean = isOwn ? cleanStoredMarkup : cleanForeignMarkup;

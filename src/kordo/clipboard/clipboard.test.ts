@@ -680,6 +680,20 @@ test.each([
   );
 });
 
+test('a lock that was open when it was cut is locked where it is pasted', () => {
+  const view = editor('<div>ab <vq-crypt hint="h">U2Vj</vq-crypt> cd</div>');
+  view.state.doc.descendants((node, pos) => {
+    if (node.type.name !== 'crypt') return;
+    const attrs = { ...node.attrs, revealed: true, plaintext: 'SECRET\nwords' };
+    view.dispatch(view.state.tr.setNodeMarkup(pos, null, attrs));
+  });
+  const { html } = copy(view, 3, 6, 'cut');
+  expect(parseInert(html).textContent).toContain('SECRET');
+  view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
+  paste(view, html as PasteRequest);
+  expect(getVQML(view.state.doc, schema)).toMatch(/>abcd <vq-crypt hint="h">U2Vj<\/vq-crypt> <\/div>/);
+});
+
 test('foreign markup becomes ordinary blocks in a step of its own', () => {
   const view = editor();
   paste(view, '<div><p style="float:left">a</p><p>b</p></div>');

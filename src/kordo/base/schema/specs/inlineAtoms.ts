@@ -46,10 +46,14 @@ export const crypt: KordoNodeSpec = {
     return ['vq-crypt', attrsToMarkup({ hint, cipher, length }, cryptAttrs), ciphertext ?? ''];
   },
   toClipboard(node) {
-    if (node.attrs.revealed) {
-      return parseInert(escapeHtml(node.attrs.plaintext).replaceAll('\n', '<br/>'));
-    }
     const { plaintext, revealed, ...own } = attrsToDom(node.attrs, cryptAttrs);
+    if (node.attrs.revealed) {
+      // Others get what the user sees. Back in a note, it is locked as before.
+      const shown = parseInert(escapeHtml(node.attrs.plaintext).replaceAll('\n', '<br/>'));
+      for (const [name, value] of Object.entries({ ...own, class: 'vq-crypt' }))
+        shown.setAttribute(name, value);
+      return shown;
+    }
     return [
       'img',
       {
