@@ -93,3 +93,13 @@ test('host log records are short, redacted, and only there once switched on', ()
   expect(lines().join()).not.toContain('my secret');
   nativeLog.setVerboseLog(false);
 });
+
+test('at full length, too, the host log holds nothing of what a command has cut', () => {
+  nativeLog.enableHostLog();
+  nativeLog.setVerboseLog(true);
+  const returnValue = '{"plain":"my secret","html":"<p>my secret</p>"}';
+  nativeLog.logCommandRecord({ cmdTypeName: 'execCmd', cmdName: 'cut', returnValue });
+  nativeLog.setVerboseLog(false);
+  expect(taken.join()).toContain('#removed#');
+  expect(taken.join()).not.toContain('my secret');
+});

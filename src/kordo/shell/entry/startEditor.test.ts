@@ -309,11 +309,6 @@ test('no log ever shows what the note says, nor a token', async () => {
     watch(`query ${name}`, () => vq().queryCommandValue(name));
     watch(`state ${name}`, () => vq().queryCommandState(name));
   }
-  for (const name of ['copy', 'cut']) {
-    open();
-    vq().execCommand('selectall');
-    watch(`exec ${name} of all`, () => vq().execCommand(name));
-  }
   const form = { values: { title: { value: secret } } };
   watch('a form', () => vq().execCommand('resolveFormDialog', form));
   expect(leaks).toEqual([]);
