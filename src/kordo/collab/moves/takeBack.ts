@@ -7,8 +7,10 @@ import {
   XmlElement,
   XmlText,
 } from 'yjs';
+import { deepEqual } from '../../../common/data/deepEqual';
 import { isColumnMark } from '../binding/columnHeads';
 import { commentIdsIn, commentsAttribute, sharedComments } from '../binding/sharedMarks';
+import { endFormats } from './endFormats';
 import { changeFormats, type FormatChanges } from './formatChanges';
 import { changedNames, type Formatting, formatsNamed, formatsUndone, isFormat } from './formatting';
 import {
@@ -665,7 +667,11 @@ class TakeBack {
     if (!others) {
       others = new Map();
       this.othersByText.set(text, others);
-      const isNews: Counts = item => isFormat(item) && this.isOthersNews(item) && !isReplaced(item);
+      const isNews: Counts = item =>
+        isFormat(item) &&
+        this.isOthersNews(item) &&
+        !isReplaced(item) &&
+        (this.stood(item) || this.isTidied(item));
       if ([...itemsOf(text)].some(isNews))
         for (const letter of lettersOfText(text, () => true, isNews)) others.set(letter.id, letter.formats);
     }
@@ -673,6 +679,16 @@ class TakeBack {
     if (!own && !others.size) return;
     const { [commentsAttribute]: _, ...formats } = { ...own, ...others.get(id) };
     return formats;
+  }
+
+  /** A format that is gone stood on no text. Else somebody has taken it back. */
+  private isTidied(format: Item): boolean {
+    const isNew = addedIn(this.mover.transaction);
+    return (['left', 'right'] as const).some(side => {
+      let item = format[side];
+      while (item && (isFormat(item) || isNew(item))) item = item[side];
+      return !!item && !this.stood(item);
+    });
   }
 
   /**
@@ -717,9 +733,21 @@ class TakeBack {
     }
   }
 
+  /** What others have typed between two letters is formatted along with them, or stays as it is. */
+  private formatsBetween(sides: readonly (LetterId | undefined)[], typed: Formats = {}): Formats | undefined {
+    const [one, other] = sides.map(id => {
+      const had = id === undefined ? undefined : this.formatsFound(id);
+      const wanted = id === undefined ? undefined : (this.reformatted.get(id) ?? had);
+      const names = had && wanted && changedNames(had, wanted).filter(name => name !== commentsAttribute);
+      return names && [formatsNamed(names, wanted), formatsNamed(names, had)];
+    });
+    if (!one || !other || !deepEqual(one, other)) return;
+    return { [commentsAttribute]: null, ...formatsUndone(typed, ...one) };
+  }
+
   /**
    * What the library has restored of a format may run on over letters that have nothing to do with the step. What others
-   * have typed since is formatted along with that.
+   * have typed beside them since is formatted along with that.
    */
   private writeFormats(): void {
     const { mover, doc, known, reformatted } = this;
@@ -734,8 +762,16 @@ class TakeBack {
     for (const text of texts) {
       if (!(text instanceof XmlText) || isGone(text)) continue;
       const found = this.formatsFoundIn(text);
-      for (const { id, formats } of lettersOfText(text, isLive)) {
-        const meant = reformatted.get(id);
+      const letters = lettersOfText(text, isLive);
+      const isTyped = letters.map(({ id }) => found.has(id) && !reformatted.has(id) && !isKnown(id));
+      for (const [i, { id, formats }] of letters.entries()) {
+        const sides = isTyped[i] ? [isTyped.lastIndexOf(false, i), isTyped.indexOf(false, i)] : [];
+        const meant =
+          reformatted.get(id) ??
+          this.formatsBetween(
+            sides.map(side => letters[side]?.id),
+            found.get(id),
+          );
         const wanted = meant ?? found.get(id);
         const names = (wanted ? changedNames(wanted, formats) : []).filter(name =>
           name === commentsAttribute ? !meant || name in meant : meant || isKnown(id),
@@ -744,6 +780,7 @@ class TakeBack {
       }
     }
     changeFormats(doc, changes);
+    endFormats(transaction);
     const formatted = writtenIn(transaction).flatMap(item =>
       isFormat(item) ? (item.parent as XmlText) : [],
     );

@@ -172,7 +172,7 @@ test.each<[string, Node, Change[], string]>([
     expect(view.state.doc.textBetween(0, view.state.doc.content.size, '/')).toBe(expected);
 });
 
-test.each<[string, [who: 0 | 1, change: (tr: Transaction) => Transaction][], string]>([
+test.each<[string, [who: 0 | 1, change: Change][], string]>([
   [
     'made a letter bold, then its line',
     [
@@ -230,6 +230,43 @@ test.each<[string, [who: 0 | 1, change: (tr: Transaction) => Transaction][], str
     ],
     'abcdef/*gh*ijk',
   ],
+  [
+    'made letters bold before another made them plain, and typed there',
+    [
+      [0, tr => tr.addMark(1, 5, bold)],
+      [1, tr => tr.removeMark(1, 5, bold)],
+      [1, tr => tr.insertText('x', 4)],
+    ],
+    'abcxdef/*gh*ijk',
+  ],
+  [
+    'made letters plain before another typed there, and made a heading of the line',
+    [
+      [0, tr => tr.removeMark(3, 5, bold)],
+      [1, tr => tr.insertText('x', 4)],
+      [1, tr => tr.setBlockType(1, 1, schema.nodes.h)],
+    ],
+    'ab*cxd*ef/*gh*ijk',
+  ],
+  [
+    'typed over a letter before another made those beside it bold and took that back',
+    [
+      [0, tr => tr.insertText('I', 11, 12)],
+      [1, tr => tr.addMark(11, 14, schema.marks.italic.create())],
+      [1, undefined],
+    ],
+    'ab*cd*ef/*gh*ijk',
+  ],
+  [
+    'deleted letters before another took back to have made those beside them plain',
+    [
+      [1, tr => tr.removeMark(3, 5, bold)],
+      [0, tr => tr.setBlockType(1, 1, schema.nodes.h)],
+      [0, tr => tr.delete(5, 7)],
+      [1, undefined],
+    ],
+    'ab*cd*ef/*gh*ijk',
+  ],
 ])(
   'who takes back to have %s finds each letter as it was, or as others want it',
   async (_, changes, expected) => {
@@ -240,7 +277,8 @@ test.each<[string, [who: 0 | 1, change: (tr: Transaction) => Transaction][], str
           .join('/');
       for (const [who, change] of changes) {
         const { view } = pages[who];
-        view.dispatch(asUndoStep(change(view.state.tr)));
+        if (change) view.dispatch(asUndoStep(change(view.state.tr)));
+        else historyOf(pages[who]).undo();
         synchronize(...pages);
       }
       historyOf(pages[0]).undo();
