@@ -70,7 +70,7 @@ class AnnotationConverter {
   convertAnnotateToCommentByRte(view: EditorView): void {
     let tr = this.convert(view, view.state.tr);
     // The new threads may have changed the note: another device has shared its words as well.
-    if (tr && !tr.before.eq(view.state.doc)) tr = this.markWords(view.state.tr);
+    if (tr && !tr.before.eq(view.state.doc)) tr = this.convert(view, view.state.tr);
     if (tr !== false && tr.docChanged) view.dispatch(tr);
     // Its threads change the note's blocks at once.
     this.convertImage(view);
@@ -83,8 +83,11 @@ class AnnotationConverter {
     return tr !== false && tr.docChanged ? state.apply(tr) : state;
   }
 
-  private markWords(tr: Transaction): Transaction {
+  convert(_view: EditorView, tr: Transaction): Transaction | false {
+    const delegator = delegatorOfNote();
+    if (!delegator) return false;
     this.annotationMap.clear();
+    this.annotationImageArray.length = 0;
     let parentPos = 0;
     tr.doc.descendants((node, pos) => {
       if (hasRole(node, 'line')) parentPos = pos;
@@ -99,21 +102,13 @@ class AnnotationConverter {
         addCommentMark(tr, start, end, { id, status: ThreadStatus.CREATED });
       }
     }
-    return tr.setMeta('addToHistory', false);
-  }
-
-  convert(_view: EditorView, tr: Transaction): Transaction | false {
-    const delegator = delegatorOfNote();
-    if (!delegator) return false;
-    this.annotationImageArray.length = 0;
-    this.markWords(tr);
     const now = Date.now();
     delegator.transact(() => {
       for (const { threadId, commentText, quoteText } of this.annotationMap.values())
         newThread(threadId!, commentText, now, [], encodeQuote('text', quoteText));
     }, 'LOCAL');
     this.annotationMap.clear();
-    return tr;
+    return tr.setMeta('addToHistory', false);
   }
 
   convertImage(view: EditorView): void {

@@ -398,16 +398,18 @@ test('old annotations become threads', async () => {
   // A new thread can change the note, as when another device has shared its words too.
   let isFirst = true;
   delegator.registerUpdateListner(() => {
-    if (isFirst) view.dispatch(view.state.tr.insert(view.state.doc.content.size, p('new')));
+    const late = p(schema.text('new', [ins(encode('4', 'Late'))]));
+    if (isFirst) view.dispatch(view.state.tr.insert(view.state.doc.content.size, late));
     isFirst = false;
   });
   annotationConverter.convertAnnotateToCommentByRte(view);
   expect(threads('undeleted').map(({ quote, comments }) => [quote, comments![0].text])).toEqual([
     ['abcdef', 'Nice word'],
+    ['new', 'Late'],
     ['h|a.png', '茶 picture'],
     ['i|b.png', 'Centred'],
   ]);
-  expect(marks().filter(mark => mark.endsWith(':0'))).toEqual(['ab:0', 'cd:0', 'ef:0']);
+  expect(marks().filter(mark => mark.endsWith(':0'))).toEqual(['ab:0', 'cd:0', 'ef:0', 'new:0']);
   expect(view.state.doc.child(1).firstChild!.marks[0].attrs.lang).toBe('no annotation');
   expect(annotationConverter.hasAnnotate('<vq-note><ins lang="x">a</ins></vq-note>')).toBe(true);
   expect(annotationConverter.hasAnnotate('<vq-note><ins>a</ins></vq-note>')).toBe(false);
