@@ -74,7 +74,7 @@ import {
 } from './relativePositionMapping';
 import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
-import { commentsAttribute, hiddenAttributes, sharedComments } from './sharedMarks';
+import { commentsAttribute, hiddenAttributes, marksFromShared, sharedComments } from './sharedMarks';
 import { Mapping } from './sharedTypes';
 import {
   addedSince,
@@ -774,8 +774,8 @@ export class CollabBinding {
         isOutdated: block => isUntouched(mapping.elementOf(block), version.older),
         lineBefore: (line, unknown) => {
           const content = contentIn(mapping.elementOf(line), version.older, unknown)?.flatMap(part => {
-            if (typeof part === 'string') return part ? state.schema.text(part) : [];
-            return mapping.nodeOf(part) ?? [];
+            if (!('text' in part)) return mapping.nodeOf(part) ?? [];
+            return state.schema.text(part.text, marksFromShared(state.schema, part.formats));
           });
           return content && line.copy(Fragment.from(content));
         },

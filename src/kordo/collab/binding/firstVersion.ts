@@ -23,6 +23,8 @@ import { sharedNodeAttrs } from './sharedAttrs';
 import { commentsAttribute, formatsAttribute, hiddenAttributes } from './sharedMarks';
 import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from './sharedTypes';
 import { type AddedLetters, noteVersion, sharedVersions } from './sharedVersions';
+import { commonRun } from './textEdits';
+import { wordsIn } from './words';
 import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
 
 interface Draft {
@@ -100,13 +102,31 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
 }
 
 /** The letters that can be read in some of a note's blocks, in their order. */
-function lettersIn(doc: Doc, start: number, end?: number): (ID & { line?: number })[] {
+function lettersIn(doc: Doc, start: number, end?: number): (ID & { line?: number; text: string })[] {
   const blocks = noteFragment(doc).toArray().slice(start, end) as XmlElement[];
   const texts = blocks.flatMap(block => [...block.createTreeWalker(type => type instanceof XmlText)]);
   return texts.flatMap(text => {
     const line = (text.parent as XmlElement)._item?.id.client;
-    return lettersOfText(text as XmlText, isLive).map(({ id }) => ({ ...sharedId(id), line }));
+    const letters = lettersOfText(text as XmlText, isLive);
+    const all = letters.map(({ text }) => text).join('');
+    return letters.map(({ id }) => ({ ...sharedId(id), line, text: all }));
   });
+}
+
+function linesIn(note: Node): Set<string> {
+  const lines = new Set<string>();
+  note.descendants(({ isTextblock, textContent }) => {
+    if (isTextblock) lines.add(textContent);
+  });
+  return lines;
+}
+
+/** Lines that weren't made of others, which have gone since. */
+function newLinesIn(now: Node, then: Node): Set<string> {
+  const [lines, known] = [now, then].map(linesIn);
+  const gone = [...known].filter(text => !lines.has(text)).map(wordsIn);
+  const isNew = (text: string) => !known.has(text) && !gone.some(words => commonRun(words, wordsIn(text)));
+  return new Set([...lines].filter(isNew));
 }
 
 /** So many blocks are compared in some hundredths of a second. */
@@ -129,11 +149,12 @@ function addedLetters(doc: Doc, saved: Node, older: Node, version: number): Adde
   writeFragment(changed, noteFragment(changed), now, draft.mapping);
   const [letters, sources] = [lettersIn(doc, start, saved.childCount - end), lettersIn(changed, 0)];
   if (letters.length !== sources.length) return [];
+  const newLines = newLinesIn(now, then);
   const added: AddedLetters = [version];
   for (const [i, { clock }] of letters.entries()) {
     // A heading that was made of a line is written anew, with letters that were there.
-    const { client, line } = sources[i];
-    if (client === draft.version || line !== draft.version) continue;
+    const { client, line, text } = sources[i];
+    if (client === draft.version || (line !== draft.version && !newLines.has(text))) continue;
     if (added.length > 1 && added.at(-2)! + added.at(-1)! === clock) added[added.length - 1]++;
     else added.push(clock, 1);
   }

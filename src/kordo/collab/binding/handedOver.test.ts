@@ -76,6 +76,12 @@ const languages = [
     commented: '备注',
     changed: '窗口',
   },
+  {
+    gap: '',
+    words: 'ชา น้ำ ขนมปัง ที่ แผน ราคา ของ ฉัน หนึ่ง คือ การ การบิน ไข่ เกลือ',
+    commented: 'หมายเหตุ',
+    changed: 'หน้าต่าง',
+  },
 ];
 
 type Words = readonly string[];

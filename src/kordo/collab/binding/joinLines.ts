@@ -2,6 +2,7 @@ import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
 import { formOf } from './plainBlocks';
 import { commonEnds, type TextEdit, textEdits } from './textEdits';
+import { endOfWord, splitsWord, startOfWord } from './words';
 
 const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
   const threads = new Map<string, [number, number]>();
@@ -13,15 +14,18 @@ const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
   return threads;
 };
 
+/** Where a place of one text is in another: behind what came there, if something starts with the letter at this place. */
+type PlaceOf = (at: number, isStart?: boolean) => number;
+
 /**
  * What was said of words, and where they lead, goes with them into another version, in which they stand at `placeOf`.
  */
-export function withMarks(kept: Node, other: Node, placeOf = (at: number) => at): Node {
+export function withMarks(kept: Node, other: Node, placeOf: PlaceOf = at => at): Node {
   const tr = new Transform(kept);
   const { comment, link } = kept.type.schema.marks;
   const known = threadsIn(kept);
-  const add = (range: [number, number], mark: Mark) => {
-    const [from, to] = range.map(placeOf);
+  const add = ([start, end]: [number, number], mark: Mark) => {
+    const [from, to] = [placeOf(start, true), placeOf(end)];
     if (from < to && (mark.type === comment || !tr.doc.rangeHasMark(from, to, link)))
       tr.addMark(from, to, mark);
   };
@@ -40,8 +44,6 @@ const splitsNumber = (text: string, at: number) =>
 
 /** A shorter line that another only holds in two pieces, as "buy sweets" holds "bus", is another line. */
 const leastInPieces = 8;
-const splitsWord = (text: string, at: number) =>
-  /\p{L}/u.test(text.charAt(at - 1)) && /^(?!\p{Script=Han})\p{L}/u.test(text.charAt(at));
 
 /** Whether words were added to a line, and not letters that happen to stand between its own. */
 const holdsWords = (longer: string, shorter: string): boolean =>
@@ -119,7 +121,7 @@ export interface Older {
 /** Stands for each letter of which nobody knows what it was. */
 const unknownLetter = '\ufffd';
 
-/** Stands for each letter that wasn't there at all. Like the other it is no part of a word. */
+/** Stands for each letter that wasn't there at all. Unlike the other it is no part of a word. */
 const newLetter = '\ufffc';
 
 function withoutNew(text: string, line: Node, older: Older): string {
@@ -146,23 +148,30 @@ function isStill(line: Node, before: Node, older: Older): boolean {
 }
 
 /** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
-function placeAfter(edits: readonly TextEdit[], at: number): number {
+function placeAfter(edits: readonly TextEdit[], at: number, isStart = false): number {
   let shift = 0;
   for (const { from, to, newTo } of edits) {
-    if (from >= at) break;
+    if (isStart ? from > at : from >= at) break;
     if (to > at) return newTo;
     shift = newTo - to;
   }
   return at + shift;
 }
 
-const partOfWord = '(?:(?!\\p{Script=Han})[\\p{L}\\p{N}\ufffd])*';
-const endOfWord = (text: string) => new RegExp(`${partOfWord}$`, 'u').exec(text)![0];
-const startOfWord = (text: string) => new RegExp(`^${partOfWord}`, 'u').exec(text)![0];
+/** Where new letters stand in a text that is the old one otherwise. */
+function additionsIn(text: string): TextEdit[] {
+  let added = 0;
+  return [...text.matchAll(/\ufffc+/g)].map(({ index, 0: { length } }) => {
+    const at = index - added;
+    added += length;
+    return { from: at, to: at, newFrom: index, newTo: index + length };
+  });
+}
 
 /** How a text has changed. If letters that nobody knows are still there, the ones beside them are new. */
-const editsSince = (was: string, text: string): TextEdit[] =>
-  textEdits(was, text).flatMap(edit => {
+function editsSince(was: string, text: string): TextEdit[] {
+  if (text.includes(newLetter) && readsAs(text.split(newLetter).join(''), was)) return additionsIn(text);
+  return textEdits(was, text).flatMap(edit => {
     const { from, to, newFrom, newTo } = edit;
     const size = to - from;
     const isUnknown = size > 0 && was.slice(from, to) === unknownLetter.repeat(size);
@@ -178,12 +187,11 @@ const editsSince = (was: string, text: string): TextEdit[] =>
       ].filter(({ newFrom, newTo }) => newFrom < newTo);
     }
     const [behind, before] = [newFrom + size, newTo - size];
-    const isWhole = (at: number) => !endOfWord(text.slice(0, at)) || !startOfWord(text.slice(at));
-    if (behind !== newTo && isWhole(behind) === isWhole(before)) return edit;
-    return isWhole(behind)
-      ? { from: to, to, newFrom: behind, newTo }
-      : { from, to: from, newFrom, newTo: before };
+    const isSplit = splitsWord(text, behind);
+    if (behind !== newTo && isSplit === splitsWord(text, before)) return edit;
+    return isSplit ? { from, to: from, newFrom, newTo: before } : { from: to, to, newFrom: behind, newTo };
   });
+}
 
 /**
  * What somebody has written, and deleted, in an older version of a line goes into the newer one. Nothing if both have
@@ -199,7 +207,8 @@ function withChanges(
   const things: string[] = [];
   const [text, then, now] = [newer, before, written].map(line => lettersOf(line, things));
   const left = withoutNew(text, newer, older);
-  const was = readsAs(left, then) ? text : then;
+  const old = left.split(newLetter).join('');
+  const was = readsAs(old, then) ? old : then;
   const since = editsSince(was, left);
   let { content } = newer;
   for (const { from, to, newFrom, newTo } of textEdits(was, now).reverse()) {
@@ -222,13 +231,36 @@ function withChanges(
   return content === newer.content ? newer : newer.copy(content);
 }
 
+/** What somebody has made bold, or plain, in one version of a line is so where it stands in another. */
+function withFormats(line: Node, before: Node, written: Node, placeOf: PlaceOf): Node {
+  const things: string[] = [];
+  const [was, now] = [before, written].map(line => lettersOf(line, things));
+  const edits = textEdits(was, now);
+  const tr = new Transform(line);
+  const { comment, link } = line.type.schema.marks;
+  const missing = (some: readonly Mark[], others: readonly Mark[]) =>
+    some.filter(mark => ![comment, link].includes(mark.type) && !mark.isInSet(others));
+  before.forEach((old, at) => {
+    const [start, end] = [placeAfter(edits, at, true), placeAfter(edits, at + old.nodeSize)];
+    written.forEach(({ marks, nodeSize }, first) => {
+      const [from, to] = [placeOf(Math.max(start, first), true), placeOf(Math.min(end, first + nodeSize))];
+      if (from >= to) return;
+      for (const mark of missing(old.marks, marks)) tr.removeMark(from, to, mark);
+      for (const mark of missing(marks, old.marks)) tr.addMark(from, to, mark);
+    });
+  });
+  return tr.doc;
+}
+
 /** Whether a line is a newer version of one that read like this before, of which somebody may have locked all words. */
 function isVersionOf(line: Node, before: Node, isLocked: boolean, older: Older): boolean {
   const things: string[] = [];
   const [text, was] = [line, before].map(line => lettersOf(line, things));
   const known = was.split(unknownLetter).join('').length;
-  if (readsAs(text, was)) return known > 0 || isLocked;
   const left = withoutNew(text, line, older).split(newLetter).join('');
+  // A new line may be as long by chance.
+  if (text && !left) return false;
+  if (readsAs(text, was)) return known > 0 || isLocked;
   if (isLocked && !known && left !== text) return readsAs(left, was);
   const changed = textEdits(was, text).map(({ from, to }) =>
     was.slice(from, to).split(unknownLetter).join(''),
@@ -275,7 +307,8 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
     const source = line === written ? newer : written;
     const [from, to] = [source, line].map(line => lettersOf(line, things));
     const edits = textEdits(from, to);
-    return withMarks(line, source, at => placeAfter(edits, at));
+    const placeOf: PlaceOf = (at, isStart) => placeAfter(edits, at, isStart);
+    return withMarks(withFormats(line, before, source, placeOf), source, placeOf);
   }
   return withAdditions(kept, other, isSame ? 1 : leastLikeness);
 }

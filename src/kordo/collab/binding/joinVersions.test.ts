@@ -402,6 +402,18 @@ test.each([
   ['one/buy milk/end', 'one/buy milk x/end', 'one/buy milk y/end', 'one/buy milk y x/end'],
   ['one/my pin 1234/end', 'one/see my pin 1234 now/end', 'one/*/end', 'one/see * now/end'],
   ['one/my pin 1234/end', 'one/my pin 1234 and more/end', 'one/my */end', 'one/my * and more/end'],
+  ['one/my pin 1234 is/end', 'one/my pin 1234 new is/end', 'one/my pin * is/end', 'one/my pin * new is/end'],
+  // A new line may be as long as what was locked.
+  ['one/my pin/end', 'one/new 12/my pin/end', 'one/*/end', 'one/new 12/*/end'],
+  // Here no blanks part the words, and an accent doesn't either.
+  [
+    'one/たのしいです/end',
+    'one/きょうたのしいです/end',
+    'one/たのしいですね/end',
+    'one/きょうたのしいですね/end',
+  ],
+  ['one/ฉันซื้อนม/end', 'one/วันนี้ฉันซื้อนม/end', 'one/ฉันซื้อนมด้วย/end', 'one/วันนี้ฉันซื้อนมด้วย/end'],
+  ['one/दो रोटी/end', 'one/दो रोटीवाला/end', 'one/दो रोटीयाँ/end', 'one/दो रोटीवाला/दो रोटीयाँ/end'],
   // Both have changed the same word.
   ['one/costs 10/end', 'one/costs 20/end', 'one/costs 30/end', 'one/costs 20/costs 30/end'],
   ['one/costs 1/end', 'one/costs 25/end', 'one/costs 12/end', 'one/costs 25/costs 12/end'],
@@ -454,6 +466,36 @@ test('a link that one has made leads there still when another writes in an older
     closeAll();
   }
 });
+
+test.each([schema.marks.bold.create(), schema.marks.link.create({ href: 'https://a/', guid: 'own' })])(
+  'what one makes a $type.name in an older version of a line is so in the newer one, and no word beside it',
+  async mark => {
+    const old = [line('one'), line('two three')];
+    const marked = nodes.p.create(null, [schema.text('two', [mark]), schema.text(' three')]);
+    const versions = [
+      { blocks: [line('one'), line('new two three')], loaded: old },
+      { blocks: [line('one'), marked], saved: old },
+    ];
+    const others = [
+      { blocks: [line('one'), marked], loaded: old },
+      { blocks: [line('one'), line('new two three')], saved: old },
+    ];
+    for (const order of [versions, [...versions].reverse(), others, [...others].reverse()]) {
+      const pages = await shareVersions(...order);
+      expect(join(pages[1])).toBe(true);
+      synchronize(...pages);
+      for (const { view } of pages) {
+        const runs = view.state.doc.child(1).children.map(({ text, marks }) => [text, marks[0]?.type.name]);
+        expect(runs).toEqual([
+          ['new ', undefined],
+          ['two', mark.type.name],
+          [' three', undefined],
+        ]);
+      }
+      closeAll();
+    }
+  },
+);
 
 test('nobody can read what one has locked in a table, and all that was written there since is in it', () => {
   const names = ['alpha', 'bravo', 'gamma', 'delta', 'lemon', 'tango'];

@@ -4,6 +4,7 @@ import {
   attributesOf,
   type Counts,
   type Formats,
+  formatsBehind,
   isLive,
   itemsOf,
   lettersOfText,
@@ -161,19 +162,23 @@ export function isUntouched(type: SharedType | undefined, versions: ReadonlySet<
 export function contentIn(
   line: SharedType | undefined,
   versions: ReadonlySet<number>,
-  unknown = '',
-): (string | SharedType)[] | undefined {
+  unknown: string,
+): ({ text: string; formats: Formats } | SharedType)[] | undefined {
   const isFirst: Counts = ({ id }) => versions.has(id.client);
   if (!line?._item || !isFirst(line._item)) return;
-  return [...itemsOf(line)].filter(isFirst).flatMap((item): (string | SharedType)[] => {
-    const inner = typeIn(item);
-    if (inner instanceof XmlText)
-      return [...itemsOf(inner)].filter(isFirst).map(({ content, length }) => {
-        if (content instanceof ContentString) return content.str;
-        return content instanceof ContentDeleted ? unknown.repeat(length) : '';
+  return [...itemsOf(line)]
+    .filter(isFirst)
+    .flatMap((item): ({ text: string; formats: Formats } | SharedType)[] => {
+      const inner = typeIn(item);
+      if (!(inner instanceof XmlText)) return inner && !item.deleted ? [inner] : [];
+      let formats: Formats = {};
+      return [...itemsOf(inner)].filter(isFirst).flatMap(({ content, length }) => {
+        if (content instanceof ContentFormat) formats = formatsBehind(formats, content);
+        const isUnknown = content instanceof ContentDeleted;
+        const text = content instanceof ContentString ? content.str : isUnknown ? unknown.repeat(length) : '';
+        return text ? { text, formats } : [];
       });
-    return inner && !item.deleted ? [inner] : [];
-  });
+    });
 }
 
 /** Which attributes of a block were set since it was written as part of one of these versions. */

@@ -10,15 +10,30 @@ export interface Piece {
   worth: number;
 }
 
-/** Where no blanks part the words, each of these may begin or end one. */
-export const wordCharacter = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}]/u;
-/** Fewer of them than these may be the same by chance. */
+/** Where no blanks part the words, a character of these tells as much as a short word, */
+const characters = '\\p{scx=Han}\\p{scx=Hiragana}\\p{scx=Katakana}';
+/** and one of these as little as any single letter. */
+const unparted = '\\p{scx=Thai}\\p{scx=Lao}\\p{scx=Khmer}\\p{scx=Myanmar}';
+export const wordCharacter = new RegExp(`[${characters}]`, 'u');
+const unpartedLetter = new RegExp(`[${unparted}]`, 'u');
+/** Fewer characters than these may be the same by chance. */
 export const leastCharacters = 2;
 
-/** Letters and digits that stand together, or one character of anything else. */
-const word = /(?:(?![\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}])[\p{L}\p{M}\p{N}\ufffd])+|./gsu;
+/** What a word is made of: letters and digits, unless each of them may begin or end one. */
+const letter = `(?![${characters}${unparted}])[\\p{L}\\p{M}\\p{N}\\ufffd]`;
+/** A word, or one character of anything else. */
+const word = new RegExp(`(?:${letter})+|[${characters}${unparted}]\\p{M}*|.`, 'gsu');
+const wordAtStart = new RegExp(`^(?:${letter})*`, 'u');
+const wordAtEnd = new RegExp(`(?:${letter})*$`, 'u');
 const character = /./gsu;
 const isLetter = /[\p{L}\p{N}]/u;
+
+/** The word, or the rest of one, with which a text begins. */
+export const startOfWord = (text: string): string => wordAtStart.exec(text)![0];
+export const endOfWord = (text: string): string => wordAtEnd.exec(text)![0];
+
+export const splitsWord = (text: string, at: number): boolean =>
+  !!endOfWord(text.slice(0, at)) && !!startOfWord(text.slice(at));
 
 function piecesIn(
   units: Units,
@@ -55,6 +70,8 @@ export const charactersIn = (units: Units, from?: number, to?: number): Piece[] 
 /** The words of a text, and what stands between them. */
 export const wordsIn = (units: Units): Piece[] =>
   piecesIn(units, word, (text, size) => {
-    if (size > 1) return size;
-    return wordCharacter.test(text) ? 2 : Number(isLetter.test(text));
+    const isOne = size === 1 || unpartedLetter.test(text);
+    if (isOne && !isLetter.test(text)) return 0;
+    if (wordCharacter.test(text)) return 2;
+    return isOne ? 1 : size;
   });

@@ -81,15 +81,19 @@ export const asLetter = (element: XmlElement): Letter => ({
   element,
 });
 
+/** The formats of what stands behind a format's begin or end. */
+export function formatsBehind(formats: Formats, { key, value }: ContentFormat): Formats {
+  const { [key]: _, ...others } = formats;
+  return value === null ? others : { ...others, [key]: value };
+}
+
 export function lettersOfText(text: XmlText, counts: Counts, hasFormat = counts): Letter[] {
   const letters: Letter[] = [];
   let formats: Formats = {};
   for (const item of itemsOf(text)) {
     const { content } = item;
-    if (content instanceof ContentFormat && hasFormat(item)) {
-      formats = { ...formats, [content.key]: content.value };
-      if (content.value === null) delete formats[content.key];
-    } else if (content instanceof ContentString && counts(item)) {
+    if (content instanceof ContentFormat && hasFormat(item)) formats = formatsBehind(formats, content);
+    else if (content instanceof ContentString && counts(item)) {
       const first = letterId(item.id);
       for (let i = 0; i < item.length; i++) letters.push({ id: first + i, text: content.str[i], formats });
     }
