@@ -383,6 +383,56 @@ test('a column whose menu was opened and closed keeps its text', async () => {
   await page.close();
 });
 
+test.each([
+  ['x', '', 'a b c / d ex f'],
+  ['x', 'Insert Column Left', 'a  b c / d  ex f'],
+  ['x', 'Insert Row Above', '   / a b c / d ex f'],
+  ['Backspace', '', 'a b c / d  f'],
+  ['Delete', '', 'a  c / d  f'],
+  ['Delete', 'Insert Column Left', 'a   c / d   f'],
+])(
+  'the key “%s” after a column’s menu (%s) writes where one was, or empties the column',
+  async (key, item, expected) => {
+    const { page } = await open(smart);
+    await cell(page, 'e').click();
+    await page.locator('[data-column="1"]').click({ button: 'right', position: { x: 30, y: 15 } });
+    if (item) await page.getByRole('menuitem', { name: item }).click();
+    else {
+      await page.getByRole('menu').waitFor();
+      await page.keyboard.press('Escape');
+    }
+    await page.getByRole('menu').waitFor({ state: 'detached' });
+    await page.keyboard.press(key);
+    await expect.poll(() => cells(page)).toBe(expected);
+    await page.close();
+  },
+);
+
+test('cells go over the column whose menu was opened and closed, and text to where one was', async () => {
+  const editor = await open(smart);
+  const { page } = editor;
+  const openMenu = async () => {
+    await cell(page, 'f').click();
+    await page.locator('[data-column="1"]').click({ button: 'right', position: { x: 30, y: 15 } });
+    await page.getByRole('menu').waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByRole('menu').waitFor({ state: 'detached' });
+  };
+  const paste = (type: string, value: string) =>
+    editor.call('execCommand', 'paste', { values: [{ type, value }] });
+  await openMenu();
+  await paste('text/plain', 'x');
+  expect(await cells(page)).toBe('a b c / d e fx');
+  await drag(page, await centre(cell(page, 'a')), await centre(cell(page, 'd')));
+  await page.getByRole('menu').waitFor();
+  await page.keyboard.press('Escape');
+  const { html } = JSON.parse(await editor.call('execCommand', 'copy', {}));
+  await openMenu();
+  await paste('text/html', html);
+  expect(await cells(page)).toBe('a a c / d d fx');
+  await page.close();
+});
+
 test('a column of a smart table gets a type, and its cells their pickers', async () => {
   const { page } = await open(smart);
   const head = page.locator('[data-column="1"]');

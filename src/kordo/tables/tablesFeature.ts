@@ -11,6 +11,7 @@ import { smartTableCommands } from './commands/smartTableCommands';
 import { TableNodeView } from './plain/TableNodeView';
 import { tablePlugin } from './plain/tablePlugin';
 import { columnResizing } from './shared/columnResizing';
+import { lentCellsPlugin } from './shared/lentCellsPlugin';
 import { tableEditingPlugin } from './shared/tableEditingPlugin';
 import { crossedRowsPlugin } from './smart/crossedRowsPlugin';
 import { moreActionCommand } from './smart/moreActionCommand';
@@ -65,6 +66,7 @@ export const tablesFeature: EditorFeature = {
     },
   },
   plugins: () => [
+    lentCellsPlugin(),
     columnResizing(tableKinds.table),
     columnResizing(tableKinds.smarttable),
     smartTableCellPlugin(),

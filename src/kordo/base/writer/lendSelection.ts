@@ -1,19 +1,11 @@
 import { Selection, TextSelection } from 'prosemirror-state';
-import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
 
-/**
- * Keys that only hold others, and a second copy, concern what is selected. So do the key for the menu of cells, and
- * all shortcuts that may format them; a paste, or a selection of all, begins at the writer's place.
- */
-function concernsSelection({ key, ctrlKey, metaKey }: KeyboardEvent, selection: Selection): boolean {
-  const areCells = selection instanceof CellSelection;
-  if (/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key)) return true;
-  if (ctrlKey || metaKey) return (areCells ? /^[^av]$/i : /^[cx]$/i).test(key);
-  return areCells && /^(?:ContextMenu|F10)$/.test(key);
-}
+/** Keys that only hold others, and a second copy, concern the block. */
+const leavesBlock = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) && !((ctrlKey || metaKey) && /^[cx]$/i.test(key));
 
 let lent: { end(): void; giveBack(): boolean } | undefined;
 
@@ -39,20 +31,18 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     // One may press the menu's button again.
     if (view.dom.contains(target as Node) && !(target as Element).closest('button')) end();
   };
-  /** The handle of a column or row, whose menu was closed, hands its keys on to the note. */
-  const hasKeys = () => view.hasFocus() || !!document.activeElement?.matches('vq-note [role=button]');
   const giveBack = () => {
     end();
-    if (life.isOver || writer.isGone || view.state.selection.empty || !hasKeys()) return false;
-    view.focus();
+    if (life.isOver || writer.isGone || view.state.selection.empty || !view.hasFocus()) return false;
     const { tr, doc } = view.state;
     view.dispatch(tr.setSelection(Selection.near(doc.resolve(writer.to), -1)));
     return true;
   };
   /** The keys of an open menu or form choose what it does. While a part of it closes, nothing has the focus. */
-  const isForNote = ({ target }: Event) => hasKeys() && !(target as Element).closest('[role=menu]');
+  const isForNote = ({ target }: Event) =>
+    view.dom.contains(target as Node) && !(target as Element).closest('[role=menu]');
   const onKey = (event: KeyboardEvent) => {
-    if (!isForNote(event) || concernsSelection(event, view.state.selection) || !giveBack()) return;
+    if (!isForNote(event) || !leavesBlock(event) || !giveBack()) return;
     const target = document.activeElement;
     if (!target || target === event.target) return;
     // The browser writes where the focus is now, but the key's listeners were found before.
@@ -70,7 +60,6 @@ export function lendSelection(view: EditorView, selection = view.state.selection
   const ties = [
     life.listen(window, 'beforeinput', event => onInput(event as InputEvent), true),
     life.listen(window, 'pointerdown', onPress, true),
-    // Behind what gives the note its focus back at a key.
-    life.listen(document, 'keydown', event => onKey(event as KeyboardEvent), true),
+    life.listen(window, 'keydown', event => onKey(event as KeyboardEvent), true),
   ];
 }

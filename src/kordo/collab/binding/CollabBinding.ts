@@ -40,6 +40,7 @@ import {
   showsVersion,
 } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { LentCells, lendCells } from '../../base/tables/LentCells';
 import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
 import {
@@ -650,7 +651,9 @@ export class CollabBinding {
       // An item that is held together with the list below it.
       restored = new TextSelection($anchor, $head);
     else if (!inRows) restored = TextSelection.between($anchor, $head);
-    if (restored && !restored.eq(tr.selection)) tr.setSelection(restored);
+    if (!restored || restored.eq(tr.selection)) return;
+    tr.setSelection(restored);
+    if (selection instanceof LentCells) lendCells(tr, selection);
   }
 
   /** Where a node that was on show stands now; nothing for one that the shared document never had. */

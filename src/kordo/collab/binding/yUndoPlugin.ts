@@ -1,10 +1,13 @@
 import { Plugin, TextSelection, type Transaction } from 'prosemirror-state';
+import { CellSelection, inSameTable } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { XmlFragment } from 'yjs';
 import { isAppended, isUndoStep } from '../../base/commands/undoSteps';
 import { textBeside } from '../../base/document/places';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showsShared } from '../../base/editor/sharedMetas';
+import { lendCells } from '../../base/tables/LentCells';
+import { isTableCell } from '../../base/tables/tableFinders';
 import { SharedUndoManager } from '../moves/SharedUndoManager';
 import type { CollabBinding } from './CollabBinding';
 import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
@@ -187,8 +190,8 @@ function restoreSelection(
   const found = binding && selection && findSelection(binding, selection);
   const { tr } = view.state;
   if (!found || Math.max(found.anchor, found.head) > tr.doc.content.size) return;
-  const { anchor, head } = found;
-  view.dispatch(
-    tr.setSelection(TextSelection.between(tr.doc.resolve(anchor), tr.doc.resolve(head))).scrollIntoView(),
-  );
+  const [$anchor, $head] = [found.anchor, found.head].map(pos => tr.doc.resolve(pos));
+  const areCells = [$anchor, $head].every($end => isTableCell($end.nodeAfter)) && inSameTable($anchor, $head);
+  tr.setSelection(areCells ? new CellSelection($anchor, $head) : TextSelection.between($anchor, $head));
+  view.dispatch(lendCells(tr, view.state.selection).scrollIntoView());
 }

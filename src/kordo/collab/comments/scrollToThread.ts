@@ -6,6 +6,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { popupHelpers } from '../../base/editor/popupHelpers';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { lendCells } from '../../base/tables/LentCells';
 import { selectTable } from '../../base/tables/tableSelection';
 import { commentManager } from './CommentManager';
 import { blockCommentsOf } from './commentAnchors';
@@ -50,7 +51,8 @@ function scrollIntoReach(view: EditorView, node: Node, pos: number): void {
 function selectAnchor(tr: Transaction, node: Node, pos: number): Transaction {
   if (node.isText) return tr.setSelection(TextSelection.create(tr.doc, pos));
   if (node.type.name !== 'smarttable') return tr.setSelection(NodeSelection.create(tr.doc, pos));
-  return selectTable(tr, tr.doc.resolve(pos));
+  const { selection } = tr;
+  return lendCells(selectTable(tr, tr.doc.resolve(pos)), selection);
 }
 
 /** Selects what a thread is about, brings it into sight, and makes the thread the active one. */

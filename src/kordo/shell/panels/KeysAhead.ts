@@ -5,7 +5,7 @@ import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { insertIntoTextInput } from '../../base/page/textFields';
-import { typeText } from '../../text/keys/typeOverBlocksPlugin';
+import { typeText } from '../../base/writer/typeText';
 
 const style =
   'position: fixed; top: 0; left: 0; width: 1px; height: 1px; padding: 0; border: 0; opacity: 0; pointer-events: none; ' +

@@ -4,7 +4,7 @@ import { CellSelection, mergeCells, splitCell, TableMap } from 'prosemirror-tabl
 import { isRecord } from '../../../common/data/isRecord';
 import { getLogger } from '../../../common/log/loggers';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
-import type { CommandModule } from '../../base/commands/commandModule';
+import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { cellPalette } from '../../base/tables/cellPalette';
 import {
@@ -15,6 +15,7 @@ import {
   setFitWindow,
   setTableColumns,
 } from '../../base/tables/columnWidths';
+import { lendCells } from '../../base/tables/LentCells';
 import { findAnyCell, findAnyTable, isTableCell } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import {
@@ -23,7 +24,6 @@ import {
   selectAfterDelete,
 } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
-import { lendCells } from '../shared/cellSelecting';
 import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from '../shared/tableStructure';
 import { selectedArea, type TableTask, tableAround, tableCommand } from './tableCommand';
 
@@ -165,10 +165,9 @@ export function tableCommandsOf(kind: TableKind) {
   /** Leaves other cells selected than the writer has chosen, or all that was in several. */
   const reshaping = (module: CommandModule): CommandModule => ({
     ...module,
-    execCommand(call) {
-      const answer = module.execCommand!(call);
-      if (call.dispatch) lendCells(call.view);
-      return answer;
+    execCommand({ dispatch, ...call }) {
+      const lend: Dispatch = tr => dispatch!(lendCells(tr, call.state.selection));
+      return module.execCommand!({ ...call, dispatch: dispatch && lend });
     },
   });
 

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import type { Transaction } from 'prosemirror-state';
 import { TableMap } from 'prosemirror-tables';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import type { ReactNode } from 'react';
@@ -9,12 +10,12 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/geometry/noteLayout';
+import { lendCells } from '../../base/tables/LentCells';
 import { kindOf, type TableKind } from '../../base/tables/tableKinds';
 import { selectTable } from '../../base/tables/tableSelection';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { BlockPresence } from '../../base/widgets/chrome/BlockPresence';
-import { lendCells } from './cellSelecting';
 import { EdgeAutoScroller } from './EdgeAutoScroller';
 import { alwaysFits, neededWidths } from './growColumns';
 import { measureAhead } from './measureAhead';
@@ -339,13 +340,11 @@ export abstract class TableFrame implements NodeView {
 
   handleInsertionClick(kind: LineKind, index: number): void {
     if (!this.editable) return;
-    const { tr } = this.view.state;
+    const { tr, selection } = this.view.state;
     if (kind === 'column') insertColumn(tr, this.pos, index);
     else insertRow(tr, this.pos, index);
-    this.view.dispatch(
-      addAnalyticsMeta(asUndoStep(tr), 'note-table', kind === 'column' ? 'add-column' : 'add-row'),
-    );
-    lendCells(this.view);
+    addAnalyticsMeta(tr, 'note-table', kind === 'column' ? 'add-column' : 'add-row');
+    this.view.dispatch(asUndoStep(lendCells(tr, selection)));
   }
 
   /** The first and the last cell of a column or row. */
@@ -361,22 +360,21 @@ export abstract class TableFrame implements NodeView {
     const isWhole = (kind === 'column' ? selectedCols : selectedRows).has(index);
     // What is selected stays so, for it may be about to be dragged.
     if (isPressed && isWhole && holdsLines(this.view.state.selection, this.pos, kind)) return;
-    this.view.dispatch(selectLine(this.view.state, this.pos, kind, ends, extend));
-    this.takeKeys();
+    this.select(selectLine(this.view.state, this.pos, kind, ends, extend));
   }
 
   handleTableButtonClick(isPressed: boolean): void {
     if (!this.editable) return;
     holdHandle(this.view, isPressed ? 'table' : null);
     const { tr, doc } = this.view.state;
-    this.view.dispatch(selectTable(tr, doc.resolve(this.pos)));
-    this.takeKeys();
+    this.select(selectTable(tr, doc.resolve(this.pos)));
   }
 
   /** Keys act on what was selected; on a phone that would only bring up the keyboard, and a sheet is what it is for. */
-  private takeKeys(): void {
-    if (platform.getIsMobileClient()) lendCells(this.view);
-    else this.view.focus();
+  private select(tr: Transaction): void {
+    const isMobile = platform.getIsMobileClient();
+    this.view.dispatch(isMobile ? lendCells(tr, this.view.state.selection) : tr);
+    if (!isMobile) this.view.focus();
   }
 
   /** What a cell needs for a control that is drawn over it. */

@@ -13,6 +13,7 @@ import { acceptsDrops, mostOptions } from '../cells/cellTypes';
 import { isSelect, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
 import { fitCell, pastedCell } from '../cells/convertCell';
 import { canDropSlice } from './dropRules';
+import { leaveLentCells } from './lentCellsPlugin';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
 import { columnSettings, insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
 import type { VirtualView } from './VirtualView';
@@ -172,11 +173,13 @@ function asCell({ content }: Slice, { nodes }: Schema): Node | null {
 
 /** Pastes cells into a table, or any content into its selected cells. False: there is neither. */
 export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
+  let grid = sliceToCellGrid(slice);
+  // Only cells go over cells that nobody has chosen.
+  if (!grid) leaveLentCells(view);
   const { selection, schema } = view.state;
   const table = findAnyTable(selection.$from);
   const cell = findAnyCell(selection.$from);
   if (!table) return false;
-  let grid = sliceToCellGrid(slice);
   let place: Rect;
   if (selection instanceof CellSelection) {
     const single = grid ? null : asCell(slice, schema);

@@ -4,9 +4,9 @@ import { CellSelection, inSameTable } from 'prosemirror-tables';
 import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { unobserved } from '../../base/editor/frameworkInternals';
+import { lendCells } from '../../base/tables/LentCells';
 import { findAnyCell, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
-import { lendSelection } from '../../base/writer/lendSelection';
 import { cellUnderMouse, domCellAt } from './domCells';
 
 interface Pointer {
@@ -23,30 +23,11 @@ export interface PointerSelection {
   lent?: boolean;
 }
 
-/** The end of the text in the first of the selected cells, from which on copied ones are pasted. */
-function endOfCells({ ranges }: CellSelection): Selection {
-  const ends = ranges.map(({ $to }) => $to);
-  return Selection.near(
-    ends.reduce((first, $end) => ($end.pos < first.pos ? $end : first)),
-    -1,
-  );
-}
-
-/** Who writes on after a menu or a command has changed selected cells doesn't mean to replace their text. */
-export function lendCells(view: EditorView): void {
-  const { selection } = view.state;
-  if (selection instanceof CellSelection) lendSelection(view, endOfCells(selection));
-}
-
-/** Selects cells for a menu that opens now. */
-export function selectForMenu(view: EditorView, cells: CellSelection): void {
-  const { selection, tr } = view.state;
-  const { from, to } = selection;
-  const isThere =
-    selection instanceof TextSelection &&
-    cells.ranges.some(({ $from, $to }) => $from.pos <= from && to <= $to.pos);
-  lendSelection(view, isThere ? selection : endOfCells(cells));
-  view.dispatch(tr.setSelection(cells));
+/** Selects the cell under the pointer for a menu. One writes on in that cell, as after any press. */
+function selectForMenu({ state, dispatch }: EditorView, cells: CellSelection): void {
+  const { selection, tr } = state;
+  const isThere = selection.from > cells.$headCell.pos && selection.to <= cells.$to.pos;
+  dispatch(lendCells(tr.setSelection(cells), isThere ? selection : cells));
 }
 
 /** Selects the cell under the pointer, or all from where a selection in the same table began to it. */

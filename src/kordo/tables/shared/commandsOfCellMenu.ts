@@ -2,6 +2,7 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { lendCells } from '../../base/tables/LentCells';
 import { findAnyTable, findCellById, isTableCell } from '../../base/tables/tableFinders';
 import { forEachSelectedCell } from '../../base/tables/tableSelection';
 
@@ -40,12 +41,12 @@ function selectAgain(view: EditorView, own: ReadonlySet<string>, others: Readonl
     return names.some(name => own.has(name)) && !names.some(name => others.has(name));
   };
   if (holdsOnlyOwn()) return true;
-  const { doc, tr } = view.state;
+  const { doc, tr, selection } = view.state;
   const places = [...own].flatMap(name => findCellById(doc, name) ?? []).sort((a, b) => a - b);
   const [first, last] = [places[0], places[places.length - 1]];
   if (first === undefined || findAnyTable(doc.resolve(first))?.pos !== findAnyTable(doc.resolve(last))?.pos)
     return false;
-  view.dispatch(tr.setSelection(CellSelection.create(doc, first, last)));
+  view.dispatch(lendCells(tr.setSelection(CellSelection.create(doc, first, last)), selection));
   return holdsOnlyOwn();
 }
 

@@ -6,6 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import { isCut } from '../../base/editor/sharedMetas';
 import { findAnyTable, findCellOf } from '../../base/tables/tableFinders';
 import { cellOfDom, cellUnderMouse, domCellAt, domCellUnderMouse } from './domCells';
+import { leaveLentCells } from './lentCellsPlugin';
 import { typeOverCells } from './typeOverCells';
 
 /** Text that changes inside one block can't break the grid of a table. */
@@ -120,6 +121,8 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
         // The framework would empty all selected cells for what an input method is about to write.
         compositionstart: view => typeOverCells(view, ''),
         beforeinput(view, event) {
+          // WebKit deletes before it tells that a composition starts.
+          if (event.inputType === 'deleteByComposition' && leaveLentCells(view)) event.preventDefault();
           const isTyped = event.inputType === 'insertText' && !!event.data && typeOverCells(view, event.data);
           if (isTyped) event.preventDefault();
           return isTyped;

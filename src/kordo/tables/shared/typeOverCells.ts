@@ -3,7 +3,9 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
 import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
+import { typeText } from '../../base/writer/typeText';
 import { recordOf } from '../cells/cellValues';
+import { leaveLentCells } from './lentCellsPlugin';
 
 /** The selected cells that take text, from the first to the last. */
 function cellsForText(selection: CellSelection): TableInfo[] {
@@ -22,10 +24,15 @@ function isInPickedCell({ $from }: Selection): boolean {
 }
 
 /**
- * Text that is typed over selected cells replaces that of the cells which take text, and leaves the others alone.
- * True: nothing is left to do with the text.
+ * Text that is typed over selected cells replaces that of the cells which take text, and leaves the others alone. If
+ * nobody has chosen the cells, it replaces nothing. True: nothing is left to do with the text.
  */
 export function typeOverCells(view: EditorView, text: string): boolean {
+  if (leaveLentCells(view)) {
+    if (text) typeText(view, text);
+    else keepCaretAtComposition(view);
+    return text !== '' || isInPickedCell(view.state.selection);
+  }
   const { selection, tr, schema } = view.state;
   if (!view.editable) return false;
   if (!(selection instanceof CellSelection)) return isInPickedCell(selection);

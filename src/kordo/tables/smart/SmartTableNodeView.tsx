@@ -20,6 +20,7 @@ import {
   headInfosOf,
   readHeadInfos,
 } from '../../base/tables/headInfos';
+import { lendCells } from '../../base/tables/LentCells';
 import type { TableInfo } from '../../base/tables/tableFinders';
 import { forEachSelectedCell } from '../../base/tables/tableSelection';
 import { lateComponent } from '../../base/views/lateComponent';
@@ -29,7 +30,6 @@ import { degreeBounds } from '../cells/cellValues';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { getCellTypeRecord } from '../cells/smartTableFormats';
 import { columnTitleRequest } from '../commands/columnHeadCommands';
-import { selectForMenu } from '../shared/cellSelecting';
 import { KeptColumn } from '../shared/KeptColumn';
 import { make, TableFrame } from '../shared/TableFrame';
 import type { LineKind } from '../shared/tableHandles';
@@ -209,7 +209,10 @@ export class SmartTableNodeView extends TableFrame {
     const { view } = this;
     const ends = this.endsOfLine(kind, index);
     if (!this.editable || !ends || platform.getIsMobileClient()) return;
-    selectForMenu(view, CellSelection.create(view.state.doc, ends[1], ends[0]));
+    const { selection, doc, tr } = view.state;
+    const cells = CellSelection.create(doc, ends[1], ends[0]);
+    // Who has chosen them by hand still has.
+    if (!selection.eq(cells)) view.dispatch(lendCells(tr.setSelection(cells), selection));
     desktopMenus.use(menus => {
       if (kind === 'column') menus.showSmartTableColumnMenu(view, at, leading);
       else menus.showSmartTableCellMenu(view, at.clientX, at.clientY);

@@ -1,7 +1,8 @@
-import { TextSelection } from 'prosemirror-state';
+import { TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { XmlElement } from 'yjs';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { pluginsOf } from '../../base/editor/EditorFeature';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -9,14 +10,17 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import type { CellTypeInfo } from '../../base/tables/cellTypeInfo';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import { headInfosOf, newHeadInfo } from '../../base/tables/headInfos';
+import { lendCells } from '../../base/tables/LentCells';
 import { block, p, schema } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
+import { typeText } from '../../base/writer/typeText';
 import { noteFragment } from '../../collab/binding/sharedTypes';
 import { type Client, closeAll, openShared, started, synchronize } from '../../collab/testing/testClients';
 import { optionsIn } from '../cells/cellValues';
 import { setColumnType } from '../cells/setColumnType';
 import { smartTable } from '../commands/smartTableCommands';
 import { pasteIntoCells } from '../shared/cellGrid';
+import { endsOfLine } from '../shared/tableHandles';
 import {
   columnSettings,
   deleteColumns,
@@ -94,6 +98,31 @@ it('a row keeps its cells under their columns when others come and go at the sam
     expect(widths(client)).toEqual([3, 3, 3, 3]);
     expect(texts(client)).toEqual(['', 'x', '']);
   }
+});
+
+it.each<[string, (a: Client, b: Client) => unknown]>([
+  ['another adds a row', (_, { view }) => view.dispatch(insertRow(view.state.tr, 0, 0))],
+  ['another adds a column', (_, { view }) => view.dispatch(insertColumn(view.state.tr, 0, 0))],
+  [
+    'one deletes them and takes that back',
+    ({ view }) => {
+      const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(tr));
+      smartTable.deleteColumn.execCommand!({ name: '', state: view.state, dispatch, view });
+      pluginKeys.yUndo.getState(view.state)!.undoManager.undo();
+    },
+  ],
+])('cells that a menu has selected keep their text when %s and one writes on', async (_, change) => {
+  const [a, b] = await pair();
+  a.view.dispatch(a.view.state.tr.insertText('ab', 4));
+  await settle(a, b);
+  const { tr, doc } = a.view.state;
+  const ends = endsOfLine(doc.firstChild!, 0, 'column', 0)!;
+  const caret = TextSelection.create(doc, 6);
+  a.view.dispatch(lendCells(tr.setSelection(CellSelection.create(doc, ...ends)), caret));
+  change(a, b);
+  await settle(a, b);
+  typeText(a.view, 'x');
+  expect(a.view.state.doc.textContent).toBe('abxend');
 });
 
 it('keeps the options that two add to a column at once, and their cells', async () => {

@@ -4,6 +4,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { defaultHeadBackground, headInfosOf, suitText } from '../../base/tables/headInfos';
+import { lendCells } from '../../base/tables/LentCells';
 import { forEachSelectedCell, selectTable } from '../../base/tables/tableSelection';
 import { lendSelection } from '../../base/writer/lendSelection';
 
@@ -45,7 +46,8 @@ export const alignmentRows = {
 /** Where the page may not copy, the host does. */
 export function copyTable(view: EditorView, pos: number): void {
   lendSelection(view);
-  view.dispatch(selectTable(view.state.tr, view.state.doc.resolve(pos)));
+  const { selection, doc, tr } = view.state;
+  view.dispatch(lendCells(selectTable(tr, doc.resolve(pos)), selection));
   view.focus();
   let isCopied = false;
   try {

@@ -14,6 +14,7 @@ import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
 import { writeBelowBlock } from '../../base/writer/placeBelow';
+import { typeText } from '../../base/writer/typeText';
 import { runCommand } from './runCommand';
 
 declare module '../../base/editor/pluginKeys' {
@@ -36,14 +37,6 @@ function isPlain(selection: Selection): boolean {
 /** A field within a selected block, for its name or a memo, has the focus itself and keeps its own text. */
 const needsHelp = (view: EditorView): boolean =>
   view.editable && view.hasFocus() && !isPlain(view.state.selection);
-
-/** As a key of a real keyboard writes. */
-export function typeText(view: EditorView, text: string): void {
-  const { from, to } = view.state.selection;
-  const write = () => view.state.tr.insertText(text).scrollIntoView();
-  if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, write)))
-    view.dispatch(write());
-}
 
 /** From code to something below it. */
 const leavesCode = ({ $from, $to }: Selection): boolean =>
