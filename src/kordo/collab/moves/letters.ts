@@ -82,7 +82,7 @@ export const asLetter = (element: XmlElement): Letter => ({
 });
 
 /** The formats of what stands behind a format's begin or end. */
-export function formatsBehind(formats: Formats, { key, value }: ContentFormat): Formats {
+export function formatsBehind(formats: Formats, { key, value }: { key: string; value: unknown }): Formats {
   const { [key]: _, ...others } = formats;
   return value === null ? others : { ...others, [key]: value };
 }

@@ -18,6 +18,7 @@ import {
   type Counts,
   deletedIn,
   type Formats,
+  formatsBehind,
   idOf,
   isAlive,
   isGone,
@@ -667,28 +668,27 @@ class TakeBack {
     if (!others) {
       others = new Map();
       this.othersByText.set(text, others);
-      const isNews: Counts = item =>
-        isFormat(item) &&
-        this.isOthersNews(item) &&
-        !isReplaced(item) &&
-        (this.stood(item) || this.isTidied(item));
-      if ([...itemsOf(text)].some(isNews))
-        for (const letter of lettersOfText(text, () => true, isNews)) others.set(letter.id, letter.formats);
+      const isNews: Counts = item => isFormat(item) && this.isOthersNews(item) && !isReplaced(item);
+      let [lasting, all]: Formats[] = [{}, {}];
+      for (const item of [...itemsOf(text)].some(isNews) ? itemsOf(text) : []) {
+        const [isThere, isMade] = [this.stood(item), isNews(item)];
+        if (!isFormat(item)) {
+          // The library tidies away what stands on no text. Other formats that are gone were taken back.
+          if (isThere) all = lasting;
+          for (let i = 0; i < item.length; i++) others.set(letterId(item.id) + i, all);
+        } else if (isThere || isMade) {
+          const { key, value } = item.content as ContentFormat;
+          // What others have made may end with a format of this user, or an older one.
+          const made = { key, value: isMade ? value : null };
+          all = formatsBehind(all, made);
+          if (isThere) lasting = formatsBehind(lasting, made);
+        }
+      }
     }
     const own = this.formatting.before.get(id);
     if (!own && !others.size) return;
     const { [commentsAttribute]: _, ...formats } = { ...own, ...others.get(id) };
     return formats;
-  }
-
-  /** A format that is gone stood on no text. Else somebody has taken it back. */
-  private isTidied(format: Item): boolean {
-    const isNew = addedIn(this.mover.transaction);
-    return (['left', 'right'] as const).some(side => {
-      let item = format[side];
-      while (item && (isFormat(item) || isNew(item))) item = item[side];
-      return !!item && !this.stood(item);
-    });
   }
 
   /**
@@ -733,16 +733,25 @@ class TakeBack {
     }
   }
 
-  /** What others have typed between two letters is formatted along with them, or stays as it is. */
+  /**
+   * What others have typed between two letters is formatted along with them. At the edge of such letters it loses what
+   * they lose, and takes on nothing.
+   */
   private formatsBetween(sides: readonly (LetterId | undefined)[], typed: Formats = {}): Formats | undefined {
     const [one, other] = sides.map(id => {
-      const had = id === undefined ? undefined : this.formatsFound(id);
-      const wanted = id === undefined ? undefined : (this.reformatted.get(id) ?? had);
+      const had: Formats | undefined = id === undefined ? {} : this.formatsFound(id);
+      const wanted = id === undefined ? had : (this.reformatted.get(id) ?? had);
       const names = had && wanted && changedNames(had, wanted).filter(name => name !== commentsAttribute);
       return names && [formatsNamed(names, wanted), formatsNamed(names, had)];
     });
-    if (!one || !other || !deepEqual(one, other)) return;
-    return { [commentsAttribute]: null, ...formatsUndone(typed, ...one) };
+    if (!one || !other) return;
+    const isWithin = deepEqual(one, other);
+    const undone = [one, other].reduce(
+      (formats: Formats, [before, after]) => formatsUndone(formats, before, after),
+      typed,
+    );
+    const kept = Object.entries(undone).filter(([name]) => isWithin || name in typed);
+    return { [commentsAttribute]: null, ...Object.fromEntries(kept) };
   }
 
   /**

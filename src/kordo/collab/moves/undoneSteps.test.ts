@@ -267,6 +267,43 @@ test.each<[string, [who: 0 | 1, change: Change][], string]>([
     ],
     'ab*cd*ef/*gh*ijk',
   ],
+  [
+    'deleted a letter before another made one italic, and that was extended and taken back',
+    [
+      [0, tr => tr.delete(13, 14)],
+      [1, tr => tr.addMark(11, 12, schema.marks.italic.create())],
+      [0, tr => tr.addMark(12, 13, schema.marks.italic.create())],
+      [0, undefined],
+    ],
+    'ab*cd*ef/*gh**i*jk',
+  ],
+  [
+    'deleted a letter before another made one italic, right behind a deleted one, and took that back',
+    [
+      [1, tr => tr.insertText('x', 2)],
+      [1, tr => tr.delete(2, 3)],
+      [0, tr => tr.delete(6, 7)],
+      [1, tr => tr.addMark(2, 3, schema.marks.italic.create())],
+      [1, undefined],
+    ],
+    'ab*cd*ef/*gh*ijk',
+  ],
+  [
+    'made a word plain before another typed in front of it',
+    [
+      [0, tr => tr.removeMark(3, 5, bold)],
+      [1, tr => tr.insertText('x', 3)],
+    ],
+    'abx*cd*ef/*gh*ijk',
+  ],
+  [
+    'made a line’s first word plain before another typed in front of it',
+    [
+      [0, tr => tr.removeMark(9, 11, bold)],
+      [1, tr => tr.insertText('x', 9)],
+    ],
+    'ab*cd*ef/x*gh*ijk',
+  ],
 ])(
   'who takes back to have %s finds each letter as it was, or as others want it',
   async (_, changes, expected) => {
