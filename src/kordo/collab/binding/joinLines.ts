@@ -124,10 +124,15 @@ const unknownLetter = '\ufffd';
 /** Stands for each letter that wasn't there at all. Unlike the other it is no part of a word. */
 const newLetter = '\ufffc';
 
-function withoutNew(text: string, line: Node, older: Older): string {
+/** Which letters of a newer line are new, if that is known. What stands behind a new lock or picture is written anew. */
+function newIn(text: string, line: Node, older: Older): boolean[] | undefined {
   const isNew = older.addedSince?.(line);
-  // What stands behind a new lock or picture is written anew.
-  if (line.children.some(child => !child.isText) || isNew?.length !== text.length) return text;
+  return line.children.every(child => child.isText) && isNew?.length === text.length ? isNew : undefined;
+}
+
+function withoutNew(text: string, line: Node, older: Older): string {
+  const isNew = newIn(text, line, older);
+  if (!isNew) return text;
   return text
     .split('')
     .map((letter, at) => (isNew[at] ? newLetter : letter))
@@ -207,6 +212,7 @@ function withChanges(
   const things: string[] = [];
   const [text, then, now] = [newer, before, written].map(line => lettersOf(line, things));
   const left = withoutNew(text, newer, older);
+  const isNew = newIn(text, newer, older);
   const old = left.split(newLetter).join('');
   const was = readsAs(old, then) ? old : then;
   const since = editsSince(was, left);
@@ -218,6 +224,14 @@ function withChanges(
       !since.some(edit => edit.from < to && edit.to > from) &&
       readsAs(left.slice(first, end), was.slice(from, to));
     const start = isThere ? first : placeAfter(since, from);
+    const addition = written.content.cut(newFrom, newTo);
+    if (isNew && hasLocked([written.copy(addition)], [before])) {
+      // Of what one has locked nothing stays in the clear but what the other has written there since.
+      let rest = Fragment.empty;
+      for (let at = start; at < end; at++) if (isNew[at]) rest = rest.append(content.cut(at, at + 1));
+      content = content.cut(0, start).append(rest).append(addition).append(content.cut(end));
+      continue;
+    }
     const added = now.slice(newFrom, newTo);
     const isInWord =
       (startOfWord(added) && !readsAs(endOfWord(text.slice(0, start)), endOfWord(was.slice(0, from)))) ||
@@ -225,7 +239,7 @@ function withChanges(
     if (!isLocked && added && (isInWord || (!isThere && start < end))) return;
     content = content
       .cut(0, start)
-      .append(written.content.cut(newFrom, newTo))
+      .append(addition)
       .append(content.cut(isThere ? end : start));
   }
   return content === newer.content ? newer : newer.copy(content);
@@ -307,7 +321,9 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
     const source = line === written ? newer : written;
     const [from, to] = [source, line].map(line => lettersOf(line, things));
     const edits = textEdits(from, to);
-    const placeOf: PlaceOf = (at, isStart) => placeAfter(edits, at, isStart);
+    // What has only come before a word isn't part of it; what has taken the place of its first letters is.
+    const isInsertion = (at: number) => edits.some(({ from, to }) => from === at && to === at);
+    const placeOf: PlaceOf = (at, isStart) => placeAfter(edits, at, isStart && isInsertion(at));
     return withMarks(withFormats(line, before, source, placeOf), source, placeOf);
   }
   return withAdditions(kept, other, isSame ? 1 : leastLikeness);

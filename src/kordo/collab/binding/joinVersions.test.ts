@@ -405,6 +405,14 @@ test.each([
   ['one/my pin 1234 is/end', 'one/my pin 1234 new is/end', 'one/my pin * is/end', 'one/my pin * new is/end'],
   // A new line may be as long as what was locked.
   ['one/my pin/end', 'one/new 12/my pin/end', 'one/*/end', 'one/new 12/*/end'],
+  ['one/my pin 1234 today/end', 'one/my pin 1234/end', 'one/my * today/end', 'one/my * today/end'],
+  ['one/my pin 1234/end', 'one/my new pin 1234/end', 'one/*/end', 'one/new */end'],
+  [
+    'one/the pin 1234 is/end',
+    'one/the pin of Bob 1234 is/end',
+    'one/the * is/end',
+    'one/the of Bob * is/end',
+  ],
   // Here no blanks part the words, and an accent doesn't either.
   [
     'one/たのしいです/end',
@@ -492,6 +500,33 @@ test.each([schema.marks.bold.create(), schema.marks.link.create({ href: 'https:/
           [' three', undefined],
         ]);
       }
+      closeAll();
+    }
+  },
+);
+
+test.each([
+  ['two', 'Two'],
+  ['10', '20'],
+])(
+  'a link on "%s" that one makes in an older version stays on what another has corrected to "%s"',
+  async (word, now) => {
+    const old = [line('one'), line(`${word} three`)];
+    const link = schema.marks.link.create({ href: 'https://a/', guid: 'own' });
+    const linked = nodes.p.create(null, [schema.text(word, [link]), schema.text(' three')]);
+    const versions = [
+      { blocks: [line('one'), line(`${now} three`)], loaded: old },
+      { blocks: [line('one'), linked], saved: old },
+    ];
+    for (const order of [versions, [...versions].reverse()]) {
+      const pages = await shareVersions(...order);
+      expect(join(pages[1])).toBe(true);
+      synchronize(...pages);
+      for (const { view } of pages)
+        expect(view.state.doc.child(1).children.map(({ text, marks }) => [text, marks.length])).toEqual([
+          [now, 1],
+          [' three', 0],
+        ]);
       closeAll();
     }
   },
