@@ -35,7 +35,7 @@ export const whole = (kind: string, names: string): RedactionTable =>
 /** Fields that hold, wherever they stand, what gives access, as addresses may, or what a user has written. */
 const secretNames = new Set(
   (
-    'authToken businessAuthToken auth token shareKey hint plainText cryptInfo href url src ' +
+    'authToken businessAuthToken auth token shareKey hint plainText cryptInfo href link url src ' +
     'title content html vqml yDoc commentYDoc plain text firstLine quote latex data mark marks filename newname ' +
     'currentName taskName speakerName dialogueData userText bookText formElements bodyText'
   ).split(' '),

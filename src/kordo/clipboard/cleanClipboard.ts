@@ -48,10 +48,13 @@ function keepDrawnText(root: ParentNode): void {
  * as the other editor lets it, has no digest: that stays text.
  */
 const openLocks =
-  'div.vq-crypt[data-ciphertext], blockquote.vq-crypt[data-ciphertext][data-hash]:not([data-hash=""])';
+  'div[data-ciphertext], blockquote.vq-crypt[data-ciphertext]:not([data-ciphertext=""])[data-hash]:not([data-hash=""])';
 
 function lockAgain(root: ParentNode): void {
+  // What a browser has copied by itself bears the digest from before the change.
+  const isByEditor = root.querySelector('[style*="-vq-clipboard"]') !== null;
   for (const open of root.querySelectorAll<HTMLElement>(openLocks)) {
+    if (open.localName === 'blockquote' && !isByEditor) continue;
     const lock = inertDocument.createElement('img');
     lock.className = 'vq-crypt';
     lock.src = cryptPlaceholderImage;

@@ -694,6 +694,17 @@ test('a lock that was open when it was cut is locked where it is pasted', () => 
   expect(getVQML(view.state.doc, schema)).toMatch(/>abcd <vq-crypt hint="h">U2Vj<\/vq-crypt> <\/div>/);
 });
 
+test.each([
+  ['as a browser copies it', '', 'new words'],
+  ['without its ciphertext', 'style="-vq-clipboard: true;"', 'new words'],
+])('an open lock of the older editor keeps its words %s', (_, style, words) => {
+  const view = editor('<div>ab</div>');
+  const cipher = style ? '' : 'U2Vj';
+  const lock = `<blockquote class="vq-crypt" data-ciphertext="${cipher}" data-hash="a1"><div>${words}</div></blockquote>`;
+  paste(view, `<div ${style}>${lock}</div>`);
+  expect(view.state.doc.textContent).toContain(words);
+});
+
 test('foreign markup becomes ordinary blocks in a step of its own', () => {
   const view = editor();
   paste(view, '<div><p style="float:left">a</p><p>b</p></div>');

@@ -57,13 +57,16 @@ export class ClipboardListener extends BasePlugin {
     return Boolean(this.editor!.config.clipboard.intercept);
   }
 
-  /** The browser knows nothing of selected cells, nor of tasks. */
+  /** The browser knows nothing of selected cells, of tasks, nor of what has changed in a locked text that is open. */
   private get fills(): boolean {
-    const { multirange, plugins } = this.editor!;
+    const { multirange, plugins, field } = this.editor!;
+    const range = this.editor!.getRange();
+    const isSelected = (section: Element) => range?.collapsed === false && range.intersectsNode(section);
     return (
       this.intercepts ||
       !multirange.isEmpty() ||
-      plugins.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.())
+      plugins.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.()) ||
+      [...field.querySelectorAll('.vq-crypt-revealed')].some(isSelected)
     );
   }
 

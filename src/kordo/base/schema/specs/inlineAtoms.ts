@@ -50,8 +50,7 @@ export const crypt: KordoNodeSpec = {
     if (node.attrs.revealed) {
       // Others get what the user sees. Back in a note, it is locked as before.
       const shown = parseInert(escapeHtml(node.attrs.plaintext).replaceAll('\n', '<br/>'));
-      for (const [name, value] of Object.entries({ ...own, class: 'vq-crypt' }))
-        shown.setAttribute(name, value);
+      for (const [name, value] of Object.entries(own)) shown.setAttribute(name, value);
       return shown;
     }
     return [
