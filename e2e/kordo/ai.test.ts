@@ -156,6 +156,22 @@ test('an assistant that is switched on later opens, and inserts at once', async 
   expect(await page.locator('vq-noteheader textarea').inputValue()).toBe('Notebook');
 });
 
+test('who closes the assistant keeps the line, though the app has pasted into its prompt', async () => {
+  const { page } = await open('kordo-mac.html');
+  await openNote(page, '<div>Roses are red</div>');
+  await page.getByText('Roses').click();
+  await page.keyboard.press('End');
+  await call(page, 'execCommand', 'ai');
+  const panel = page.getByRole('dialog');
+  await panel.waitFor();
+  await call(page, 'execCommand', 'paste', { values: [{ type: 'text/plain', value: 'more' }] });
+  await panel.getByRole('textbox').fill('');
+  await page.keyboard.press('Escape');
+  await panel.waitFor({ state: 'detached' });
+  await page.keyboard.type('!');
+  expect(await content(page)).toContain('Roses are red!');
+});
+
 test('the page goes along with an answer below a long note', async () => {
   const { page } = await open('kordo-mac.html');
   await openNote(page, `${'<div>line</div>'.repeat(60)}<div>last</div>`);

@@ -225,6 +225,21 @@ test('who turns elsewhere while the note is locked is not led back', async () =>
   ]);
 });
 
+test('who reads on with the space bar while the note is locked scrolls on, and writes nothing', async () => {
+  await editor.setup(`<vq-note>${'<div>a line</div>'.repeat(200)}</vq-note>`, { editable: true });
+  await page.getByText('a line').first().dblclick();
+  const before = await editor.content();
+  const scrolled = () => page.evaluate(() => window.scrollY / window.innerHeight);
+  await lockForAWhile(async () => {
+    await page.keyboard.press('PageDown');
+    await expect.poll(scrolled).toBeGreaterThan(0.6);
+  });
+  const place = await scrolled();
+  await page.keyboard.press('Space');
+  await expect.poll(scrolled).toBeGreaterThan(place);
+  expect(await editor.content()).toBe(before);
+});
+
 test('a symbol that takes the place of a part of a formula is taken back', async () => {
   await open();
   const field = await ask('mathblock');

@@ -265,6 +265,28 @@ test('who answers a comment goes on with that once the note, which was locked fo
   expect(await reply.inputValue()).toBe('half a reply');
 });
 
+test('who writes in the text while a new comment is open goes on there after a lock', async () => {
+  const { pages } = await share('<p>one word here</p>', 'web');
+  const [editor] = pages;
+  const { page } = editor;
+  await page.getByText('one word').dblclick({ position: { x: 5, y: 5 } });
+  await expect.poll(() => editor.call('queryCommandEnabled', 'comment')).toBe(true);
+  await editor.call('execCommand', 'triggerThreadEditor');
+  const field = page.getByPlaceholder('Write a comment…');
+  await field.fill('why');
+  await page.getByText('one word').click();
+  await page.keyboard.press('End');
+  await editor.call('execCommand', 'active', false);
+  await field.waitFor({ state: 'detached' });
+  await editor.call('execCommand', 'active', true);
+  await field.waitFor();
+  await page.keyboard.type('!');
+  expect([await field.inputValue(), await editor.content()]).toEqual([
+    'why',
+    expect.stringContaining('here!'),
+  ]);
+});
+
 test('a word that is composed in a reply stands once, though its thread is resolved and others go', async () => {
   const { pages } = await share('<p>one</p><p>two</p><p>three</p>', 'web', 'web');
   const [a, b] = pages;

@@ -423,6 +423,10 @@ test('cells go over the column whose menu was opened and closed, and text to whe
   await openMenu();
   await paste('text/plain', 'x');
   expect(await cells(page)).toBe('a b c / d e fx');
+  await openMenu();
+  await editor.call('execCommand', 'resources', { action: 'insert', mime: 'image/png', url: 'data:,' });
+  expect(await cell(page, 'fx').locator('img, vq-media, vq-img').count()).toBeGreaterThan(0);
+  await editor.call('execCommand', 'undo');
   await drag(page, await centre(cell(page, 'a')), await centre(cell(page, 'd')));
   await page.getByRole('menu').waitFor();
   await page.keyboard.press('Escape');

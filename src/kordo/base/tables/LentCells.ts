@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellBookmark, CellSelection } from 'prosemirror-tables';
 import type { Mappable } from 'prosemirror-transform';
+import type { EditorView } from 'prosemirror-view';
 import { isTableCell } from './tableFinders';
 
 /** What the history keeps of them. */
@@ -68,4 +69,12 @@ export function lendCells(tr: Transaction, before: Selection): Transaction {
   const { $anchorCell } = selection;
   const isInTable = now > $anchorCell.start(-1) && now < $anchorCell.end(-1);
   return tr.setSelection(new LentCells(selection, isInTable ? now : endOfFirst(selection)));
+}
+
+/** From cells that a menu or a command has selected to where one writes on. False: others are selected, or none. */
+export function leaveLentCells(view: EditorView): boolean {
+  const { selection, tr } = view.state;
+  if (!view.editable || !(selection instanceof LentCells)) return false;
+  view.dispatch(tr.setSelection(selection.caret));
+  return true;
 }

@@ -7,13 +7,16 @@ import { platform } from '../config/platform';
  */
 export function goOnAfterLock(life: NoteLife, field: HTMLElement, goOn: () => unknown): void {
   const page = field.ownerDocument;
+  const { scrollY } = window;
+  /** The focus would scroll back, and the space bar, which has only scrolled, would write. */
+  const readsElsewhere = () => Math.abs(window.scrollY - scrollY) > window.innerHeight / 2;
   const end = () => {
     for (const untie of ties) untie();
   };
   const resume = () => {
     if (!life.access.canWrite || !page.hasFocus()) return;
     end();
-    if ((page.activeElement ?? page.body) === page.body) goOn();
+    if ((page.activeElement ?? page.body) === page.body && !readsElsewhere()) goOn();
   };
   /** On phones a tap doesn't lead the caret into a text that can't be written in. */
   const onPress = ({ target }: Event) => {

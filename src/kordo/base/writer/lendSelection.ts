@@ -26,21 +26,25 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     writer.drop();
     for (const untie of ties) untie();
   };
-  // A finger that stays on a word selects it, and is no press of a mouse.
+  let pressedAt: Selection | undefined;
+  /** A press that only scrolls, or is refused, leaves selected what was: that is still lent. */
+  const hasChosen = () => !!pressedAt && !pressedAt.eq(view.state.selection);
   const onPress = ({ target }: Event) => {
+    if (hasChosen()) end();
     // One may press the menu's button again.
-    if (view.dom.contains(target as Node) && !(target as Element).closest('button')) end();
+    else if (view.dom.contains(target as Node) && !(target as Element).closest('button'))
+      pressedAt = view.state.selection;
   };
   const giveBack = () => {
+    const isLeft = hasChosen();
     end();
-    if (life.isOver || writer.isGone || view.state.selection.empty || !view.hasFocus()) return false;
+    if (isLeft || life.isOver || writer.isGone || view.state.selection.empty) return false;
     const { tr, doc } = view.state;
     view.dispatch(tr.setSelection(Selection.near(doc.resolve(writer.to), -1)));
     return true;
   };
   /** The keys of an open menu or form choose what it does. While a part of it closes, nothing has the focus. */
-  const isForNote = ({ target }: Event) =>
-    view.dom.contains(target as Node) && !(target as Element).closest('[role=menu]');
+  const isForNote = ({ target }: Event) => view.hasFocus() && !(target as Element).closest('[role=menu]');
   const onKey = (event: KeyboardEvent) => {
     if (!isForNote(event) || !leavesBlock(event) || !giveBack()) return;
     const target = document.activeElement;

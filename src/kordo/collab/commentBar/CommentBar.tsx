@@ -60,7 +60,8 @@ function Bar() {
   useWayOut(bar);
   const active = useStoreValue(state => state.commentNavBar.activeThreadIds) ?? [];
   const isEditable = useCanWrite();
-  const selection = useStoreValue(state => (isEditable ? state.commentNavBar.ySelection : null));
+  const selection = useStoreValue(state => state.commentNavBar.ySelection);
+  const isBegun = isEditable && !!selection;
   const isOutlineOpen = useStoreValue(state => !state.tableContentNavBar.folded);
   const list = useRef<HTMLUListElement>(null);
   // What the toolbar takes from the page.
@@ -92,7 +93,7 @@ function Bar() {
       </header>
       <ul ref={list} className={classes.list}>
         {selection && (
-          <li className={classes.thread} aria-current="true">
+          <li className={classes.thread} aria-current="true" hidden={!isEditable}>
             <span className={classes.quote}>{quoteLabel(selection.quote.type, selection.quote.text)}</span>
             <CommentEditor
               key={selection.range.join()}
@@ -115,14 +116,10 @@ function Bar() {
           </li>
         )}
         {threads.map(thread => (
-          <ThreadCard
-            key={thread.guid}
-            thread={thread}
-            isActive={!selection && active.includes(thread.guid)}
-          />
+          <ThreadCard key={thread.guid} thread={thread} isActive={!isBegun && active.includes(thread.guid)} />
         ))}
       </ul>
-      {!threads.length && !selection && (
+      {!threads.length && !isBegun && (
         <p className={classes.none}>{kordoL10n.t(isEditable ? 'Comment none' : 'Comment none to read')}</p>
       )}
     </aside>

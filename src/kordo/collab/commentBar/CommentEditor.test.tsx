@@ -1,9 +1,12 @@
 import { createRoot } from 'react-dom/client';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setCommentContacts, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { standingNote } from '../../base/testing/standingNote';
 import { CommentEditor } from './CommentEditor';
+
+beforeEach(standingNote);
 
 test.each([
   ['at the end', 'Ask ', '', 'Ask @Ann'],

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -35,6 +36,7 @@ export function CommentEditor(props: CommentEditorProps) {
   const [name, setName] = useState<string>();
   const [choice, setChoice] = useState(0);
   const contacts: Contact[] = useStoreValue(state => state.commentNavBar.contacts) ?? [];
+  const isEditable = useCanWrite();
   const field = useRef<HTMLTextAreaElement>(null);
   const fieldRef = useReturningField(draftKey, field);
   useEffect(() => {
@@ -99,7 +101,8 @@ export function CommentEditor(props: CommentEditorProps) {
     else return;
     event.preventDefault();
   };
-  if (isResting && !value) return null;
+  // Only the field goes with a lock: back again, it doesn't ask for the focus as one that opens.
+  if (!isEditable || (isResting && !value)) return null;
   return (
     <div className={classes.editor}>
       <textarea

@@ -116,7 +116,7 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
           </span>
         )}
       </div>
-      {isEditable && isEdited ? (
+      {isEdited && (
         <CommentEditor
           autoFocus
           draftKey={`edit ${guid}`}
@@ -130,9 +130,8 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
             return refusal;
           }}
         />
-      ) : (
-        <p>{text}</p>
       )}
+      {!(isEditable && isEdited) && <p>{text}</p>}
       {isEditable && isAsking && (
         <DeleteQuestion
           text={guid === threadId ? 'Comment delete thread?' : 'Comment delete?'}

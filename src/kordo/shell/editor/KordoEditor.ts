@@ -3,6 +3,7 @@ import { EditorState, type Plugin, Selection, type Transaction } from 'prosemirr
 import type { EditorView } from 'prosemirror-view';
 import type { WebsocketProvider } from '../../../common/collab/WebsocketProvider';
 import { FocusHold } from '../../../common/dom/FocusHold';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
@@ -25,6 +26,7 @@ import { ResourceManager } from '../../base/resources/ResourceManager';
 import * as actions from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import type { StyleState } from '../../base/store/slices/toolbar/styleState';
+import { leaveLentCells } from '../../base/tables/LentCells';
 import { generateNoteDoc, readBlocks, readFirstScreen } from '../../base/vqml/generateNoteDoc';
 import { cutHiddenElements } from '../../base/vqml/staging/hiddenElements';
 import { getVQML, writeAhead } from '../../base/vqml/vqmlWriter';
@@ -275,7 +277,12 @@ export class KordoEditor implements EditorInstance {
       const { current: life } = noteLives;
       leaveComposition(this.view);
       if (!life.isOver)
-        this.focusHold.start(life, () => goOnAfterLock(life, this.view.dom, () => this.returnToText()));
+        this.focusHold.start(life, () => {
+          const { loadedDoc } = ChangeState.getInstance();
+          // In another text nobody knows where one was.
+          const isSame = () => loadedDoc === ChangeState.getInstance().loadedDoc;
+          goOnAfterLock(life, this.view.dom, () => isSame() && this.returnToText());
+        });
     }
     this.refreshView();
     if (canWrite()) this.focusHold.stop();
@@ -402,7 +409,12 @@ export class KordoEditor implements EditorInstance {
     const exec = this.commands.execs.get(name);
     if (!exec) return false;
     this.note.loadWaiting();
-    if (putsIn(name, value)) giveSelectionBack();
+    // A paste can be meant for a field.
+    if (putsIn(name, value) && !(name === 'paste' && fieldInUse())) {
+      giveSelectionBack();
+      // Copied cells go over selected ones, and lists are made of them.
+      if (!/^paste$|list$|todo$/.test(name)) leaveLentCells(this.view);
+    }
     const { view } = this;
     const fillsView = name === 'content' && !this.note.isShown;
     if (fillsView) this.prepareForContent();

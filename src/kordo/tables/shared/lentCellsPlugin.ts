@@ -1,15 +1,6 @@
 import { Plugin } from 'prosemirror-state';
-import type { EditorView } from 'prosemirror-view';
 import { inputMethodKey } from '../../../common/dom/inputMethod';
-import { LentCells } from '../../base/tables/LentCells';
-
-/** From cells that a menu or a command has selected to where one writes on. False: others are selected, or none. */
-export function leaveLentCells(view: EditorView): boolean {
-  const { selection, tr } = view.state;
-  if (!view.editable || !(selection instanceof LentCells)) return false;
-  view.dispatch(tr.setSelection(selection.caret));
-  return true;
-}
+import { LentCells, leaveLentCells } from '../../base/tables/LentCells';
 
 /** Backspace, Enter and the keys of a phone or an input method write, too: before any rule for them. */
 export const lentCellsPlugin = (): Plugin =>

@@ -4,9 +4,9 @@ import { CellSelection, cellAround, fixTables, tableEditing, tableEditingKey } f
 import { Mapping } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { isCut } from '../../base/editor/sharedMetas';
+import { leaveLentCells } from '../../base/tables/LentCells';
 import { findAnyTable, findCellOf } from '../../base/tables/tableFinders';
 import { cellOfDom, cellUnderMouse, domCellAt, domCellUnderMouse } from './domCells';
-import { leaveLentCells } from './lentCellsPlugin';
 import { typeOverCells } from './typeOverCells';
 
 /** Text that changes inside one block can't break the grid of a table. */

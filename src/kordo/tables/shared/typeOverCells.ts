@@ -2,10 +2,10 @@ import { type Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
+import { leaveLentCells } from '../../base/tables/LentCells';
 import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 import { typeText } from '../../base/writer/typeText';
 import { recordOf } from '../cells/cellValues';
-import { leaveLentCells } from './lentCellsPlugin';
 
 /** The selected cells that take text, from the first to the last. */
 function cellsForText(selection: CellSelection): TableInfo[] {
