@@ -89,9 +89,13 @@ export class WebsocketProvider {
     this.removeSuspension = installSuspension?.(this);
   }
 
+  private get isClosing(): boolean {
+    return Number(this.ws?.readyState) > WebSocket.OPEN;
+  }
+
   connect(): void {
     this.shouldConnect = true;
-    if (Number(this.ws?.readyState) > WebSocket.OPEN) this.leaveSocket();
+    if (this.isClosing) this.leaveSocket();
     this.setupWS();
   }
 
@@ -151,8 +155,7 @@ export class WebsocketProvider {
   readonly send: Send = frame => {
     if (this.messageSuspend) return;
     if (this.websocketDebug) logFrame('sent', frame);
-    const isClosing = Number(this.ws?.readyState) > WebSocket.OPEN;
-    if (this.wsconnected && !isClosing) this.ws?.send(frame as BufferSource);
+    if (this.wsconnected && !this.isClosing) this.ws?.send(frame as BufferSource);
   };
 
   setupWS(): void {

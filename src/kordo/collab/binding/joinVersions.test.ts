@@ -453,25 +453,32 @@ test.each([
   },
 );
 
-test('a link that one has made leads there still when another writes in an older version of its line', async () => {
-  const old = [line('one'), line('two'), line('end')];
-  const versions = [
-    { blocks: [line('one'), linked('two'), line('end')], loaded: old },
-    { blocks: [line('one'), line('two new'), line('end')], saved: old },
-  ];
+/** What each page has of two versions once they are joined, whichever comes first. */
+async function joinedNotes(...versions: Version[]): Promise<Node[]> {
+  const notes: Node[] = [];
   for (const order of [versions, [...versions].reverse()]) {
     const pages = await shareVersions(...order);
     expect(join(pages[1])).toBe(true);
     synchronize(...pages);
-    for (const { view } of pages) {
-      const [, { textContent, firstChild }] = view.state.doc.children;
-      expect([textContent, firstChild!.text, firstChild!.marks[0]?.attrs.href]).toEqual([
-        'two new',
-        'two',
-        'https://a/',
-      ]);
-    }
+    notes.push(...pages.map(({ view }) => view.state.doc));
     closeAll();
+  }
+  return notes;
+}
+
+test('a link that one has made leads there still when another writes in an older version of its line', async () => {
+  const old = [line('one'), line('two'), line('end')];
+  const notes = await joinedNotes(
+    { blocks: [line('one'), linked('two'), line('end')], loaded: old },
+    { blocks: [line('one'), line('two new'), line('end')], saved: old },
+  );
+  for (const note of notes) {
+    const { textContent, firstChild } = note.child(1);
+    expect([textContent, firstChild!.text, firstChild!.marks[0]?.attrs.href]).toEqual([
+      'two new',
+      'two',
+      'https://a/',
+    ]);
   }
 });
 
@@ -480,27 +487,18 @@ test.each([schema.marks.bold.create(), schema.marks.link.create({ href: 'https:/
   async mark => {
     const old = [line('one'), line('two three')];
     const marked = nodes.p.create(null, [schema.text('two', [mark]), schema.text(' three')]);
-    const versions = [
-      { blocks: [line('one'), line('new two three')], loaded: old },
-      { blocks: [line('one'), marked], saved: old },
+    const [one, other] = [line('new two three'), marked].map(changed => [line('one'), changed]);
+    const notes = [
+      ...(await joinedNotes({ blocks: one, loaded: old }, { blocks: other, saved: old })),
+      ...(await joinedNotes({ blocks: other, loaded: old }, { blocks: one, saved: old })),
     ];
-    const others = [
-      { blocks: [line('one'), marked], loaded: old },
-      { blocks: [line('one'), line('new two three')], saved: old },
-    ];
-    for (const order of [versions, [...versions].reverse(), others, [...others].reverse()]) {
-      const pages = await shareVersions(...order);
-      expect(join(pages[1])).toBe(true);
-      synchronize(...pages);
-      for (const { view } of pages) {
-        const runs = view.state.doc.child(1).children.map(({ text, marks }) => [text, marks[0]?.type.name]);
-        expect(runs).toEqual([
-          ['new ', undefined],
-          ['two', mark.type.name],
-          [' three', undefined],
-        ]);
-      }
-      closeAll();
+    for (const note of notes) {
+      const runs = note.child(1).children.map(({ text, marks }) => [text, marks[0]?.type.name]);
+      expect(runs).toEqual([
+        ['new ', undefined],
+        ['two', mark.type.name],
+        [' three', undefined],
+      ]);
     }
   },
 );
@@ -514,21 +512,15 @@ test.each([
     const old = [line('one'), line(`${word} three`)];
     const link = schema.marks.link.create({ href: 'https://a/', guid: 'own' });
     const linked = nodes.p.create(null, [schema.text(word, [link]), schema.text(' three')]);
-    const versions = [
+    const notes = await joinedNotes(
       { blocks: [line('one'), line(`${now} three`)], loaded: old },
       { blocks: [line('one'), linked], saved: old },
-    ];
-    for (const order of [versions, [...versions].reverse()]) {
-      const pages = await shareVersions(...order);
-      expect(join(pages[1])).toBe(true);
-      synchronize(...pages);
-      for (const { view } of pages)
-        expect(view.state.doc.child(1).children.map(({ text, marks }) => [text, marks.length])).toEqual([
-          [now, 1],
-          [' three', 0],
-        ]);
-      closeAll();
-    }
+    );
+    for (const note of notes)
+      expect(note.child(1).children.map(({ text, marks }) => [text, marks.length])).toEqual([
+        [now, 1],
+        [' three', 0],
+      ]);
   },
 );
 

@@ -71,8 +71,8 @@ export function lostFormats(
       for (const { id, formats } of before) {
         const had = formats[key];
         if (had === undefined || meant.has(id) || !now.has(id)) continue;
-        const [source, before] = [sources.get(id), sourcesBefore.get(id)];
-        if (source && before && hadSeen(source, before)) continue;
+        const [source, sourceBefore] = [sources.get(id), sourcesBefore.get(id)];
+        if (source && sourceBefore && hadSeen(source, sourceBefore)) continue;
         if ([now, withDeleted].some(letters => deepEqual(letters.get(id)![key], had))) continue;
         lost.set(id, { ...lost.get(id), [key]: had });
       }

@@ -1,5 +1,6 @@
 import { ContentFormat, type Doc, type Item, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
+import { changedNames, formatsNamed } from './formatting';
 import { type Counts, type Formats, isLive, itemOf, itemsOf, type LetterId, lettersOfText } from './letters';
 
 /** What has become of the formats of letters. Null takes a format away. */
@@ -18,10 +19,8 @@ export function formatChangesIn(text: XmlText, counts: Counts, later: Counts): F
   );
   now.forEach(({ id, formats }, i) => {
     const before = then[i].formats;
-    const names = Object.keys({ ...before, ...formats }).filter(
-      name => !deepEqual(before[name], formats[name]),
-    );
-    if (names.length) changes.set(id, Object.fromEntries(names.map(name => [name, formats[name] ?? null])));
+    const names = changedNames(before, formats);
+    if (names.length) changes.set(id, formatsNamed(names, formats));
   });
   return changes;
 }
