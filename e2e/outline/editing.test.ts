@@ -595,6 +595,20 @@ test('on Android, a keyboard that names no keys breaks, deletes and corrects tex
     }
 });
 
+test.each([
+  [true, 'Root(a(bwo!))'],
+  [false, 'Root(a bwo(!))'],
+])('Tab does its work while a word is being composed (outline: %s)', async (outlineModeEnabled, expected) => {
+  const outline = await OutlinePage.load(browser, 'android', androidAgent);
+  await outline.setup(root(node('a'), node('b')), 'android', {}, { outlineModeEnabled });
+  if (outlineModeEnabled) await outline.write('b');
+  else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'b')));
+  await outline.press('End');
+  await composeWord(await outline.page.context().newCDPSession(outline.page), 'wo');
+  await outline.press('Tab', '"!"');
+  await expect.poll(() => outline.shape()).toBe(expected);
+});
+
 test('a word that is being composed stays, and is written on, while the page is drawn anew by the host or a button', async () => {
   const outline = await OutlinePage.open(browser, root(node('a'), node('b')), 'mac');
   await outline.write('b');

@@ -19,12 +19,12 @@ import {
   Slate,
   useSlateStatic,
 } from 'slate-react';
-import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { inputMethodKey, isInputMethodKey } from '../../../common/dom/inputMethod';
 import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { chosenMarks, settleSoon } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
 import type { EditorProps } from './EditorProps';
-import { takeInLastWord, takeInLetters } from './finishComposing';
+import { finishComposing, takeInLastWord, takeInLetters } from './finishComposing';
 import { isHotkey } from './hotkeys';
 import { isMark, marks } from './marks';
 import type { RichTextEditor } from './RichTextEditor';
@@ -204,7 +204,9 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (noteMode === 'flowchart' && !isHotkey('shift?+cmd+z', event)) event.stopPropagation();
-    if (isInputMethodKey(event.nativeEvent)) return;
+    // A keyboard that lets Tab through is done with its word.
+    if (event.key === 'Tab' && event.keyCode !== inputMethodKey) finishComposing(editor);
+    else if (isInputMethodKey(event.nativeEvent)) return;
     // The editor may take these steps itself, from where it believes the caret to be.
     if (/^(ArrowLeft|ArrowRight|Backspace|Delete)$/.test(event.key)) catchUpSelection(editor);
     if (event.shiftKey && event.key.startsWith('Arrow')) dropCaretFormat(editor);

@@ -1,4 +1,4 @@
-import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { inputMethodKey } from '../../../common/dom/inputMethod';
 import type { Untie } from '../../../common/note/NoteLife';
 import { localStore } from '../../../common/storage/localStore';
 import { env } from '../../base/platform';
@@ -105,7 +105,7 @@ export function listenToKeys(layout: TreeLayout): void {
       !isInBox && (event.target as Element).closest?.('input, textarea, [contenteditable], #modalRoot');
     if (isInDialog || !layout.canWrite) return;
     // On a selected node such a key begins a word, and opens the text box for it.
-    if (event.isComposing || (layout.editingNode && isInputMethodKey(event))) return;
+    if ((event.isComposing && key !== KEY_CODE.TAB) || (layout.editingNode && key === inputMethodKey)) return;
     if (document.getElementById('mindmap__preview-container')) return;
 
     // These leave a text also when something else has closed it: what comes next is meant for another node.
