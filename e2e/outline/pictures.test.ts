@@ -130,17 +130,20 @@ test("the host's snapshot, the kept picture and the export reach the last row", 
   await expect.poll(() => outline.page.locator('#outline__snapshot-title, .outline--drawn').count()).toBe(0);
 });
 
-test("the row that one reads in a long outline stays where it is after the host's snapshot", async () => {
-  const long = rows(200).map(row => ({ ...row, name: 'a row of several lines '.repeat(12) }));
-  const outline = await OutlinePage.open(browser, root(...long), 'android');
-  const row = outline.page.locator(`.outline__node[id="${long[150].id}"]`);
-  await row.evaluate(element => element.scrollIntoView({ block: 'center' }));
-  const place = async () => Math.round((await row.boundingBox())!.y);
-  const before = await place();
-  for (const command of ['snapshotStart', 'snapshotFinish']) await outline.exec(command);
-  await outline.page.waitForSelector('.outline:not(.outline--drawn)');
-  expect(await place()).toBe(before);
-});
+test.each([150, 199])(
+  "row %i of 200, which one reads, stays where it is after the host's snapshot",
+  async i => {
+    const long = rows(200).map(row => ({ ...row, name: 'a row of several lines '.repeat(12) }));
+    const outline = await OutlinePage.open(browser, root(...long), 'android');
+    const row = outline.page.locator(`.outline__node[id="${long[i].id}"]`);
+    await row.evaluate(element => element.scrollIntoView({ block: 'center' }));
+    const place = async () => Math.round((await row.boundingBox())!.y);
+    const before = await place();
+    for (const command of ['snapshotStart', 'snapshotFinish']) await outline.exec(command);
+    await outline.page.waitForSelector('.outline:not(.outline--drawn)');
+    expect(await place()).toBe(before);
+  },
+);
 
 test('a click on an image edits its node; there it is copied and resized', async () => {
   const outline = await OutlinePage.open(browser, withImage, 'zentova', resources);

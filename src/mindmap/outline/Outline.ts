@@ -84,14 +84,19 @@ function rowInSight(): Element | null | undefined {
   return nodeElementOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))?.firstElementChild;
 }
 
-/** Of a scrolled outline the part that one looks at stays where it is, whatever comes above it. */
-function keepInPlace(change: () => void): void {
+/**
+ * Of a scrolled outline the part that one looks at stays where it is, whatever comes above it. Answers how much too low
+ * it stands where the outline has become too short for that: a later change makes up for it.
+ */
+function keepInPlace(change: () => void, tooLow = 0): number {
   const row = window.scrollY > 0 ? rowInSight() : undefined;
   const id = row?.parentElement?.id ?? '';
   const before = row?.getBoundingClientRect().top ?? 0;
   change();
-  const after = elementOfNode(id)?.firstElementChild?.getBoundingClientRect().top ?? before;
-  if (after !== before) window.scrollBy(0, after - before);
+  const distance = () =>
+    (elementOfNode(id)?.firstElementChild?.getBoundingClientRect().top ?? before) - before + tooLow;
+  if (distance() !== 0) window.scrollBy(0, distance());
+  return distance();
 }
 
 type ViewOptions = Partial<Pick<MindMapConfigs, 'readonly' | 'theme' | 'platform' | 'margin' | 'module'>>;
@@ -104,6 +109,8 @@ export class Outline implements EditorDelegator {
   private readonly life = new NoteLife();
   private root?: Root;
   private waiting?: () => void;
+  /** Of the rows in sight, while the host's snapshot shows the outline shorter than it is. */
+  private tooLow = 0;
 
   constructor({ data, ...configs }: Partial<MindMapConfigs>) {
     this.init(readTree(data), configs);
@@ -371,7 +378,7 @@ export class Outline implements EditorDelegator {
 
   snapshotStart({ title = '' }: { title?: string } = {}): void {
     try {
-      keepInPlace(() => startSnapshot(title));
+      this.tooLow = keepInPlace(() => startSnapshot(title), this.tooLow);
     } catch (error) {
       this.dispatch('snapshotReady', false);
       throw new Error(`[SNAPSHOT_START FAILED]: ${error}`);
@@ -381,7 +388,8 @@ export class Outline implements EditorDelegator {
 
   snapshotFinish(): void {
     try {
-      keepInPlace(endSnapshot);
+      keepInPlace(endSnapshot, this.tooLow);
+      this.tooLow = 0;
     } catch (error) {
       throw new Error(`[SNAPSHOT_FINISH FAILED]: ${error}`);
     }
