@@ -223,7 +223,7 @@ export class CollabBinding {
   };
 
   /** Who only reads changes nothing; but the note may be read-only for a while to somebody who has written in it. */
-  private get putsRight(): boolean {
+  get putsRight(): boolean {
     return !this.isBehind && (this.view.editable || this.mender.hasWritten);
   }
 

@@ -84,8 +84,8 @@ function followMovedBlocks(view: EditorView, doc: Node, written: readonly Node[]
 }
 
 function learnPlaces(view: EditorView): void {
-  if (!view.isDestroyed && isRealtime() && !showsVersion(view.state))
-    followMovedBlocks(view, view.state.doc, [view.state.doc]);
+  if (view.isDestroyed || !isRealtime() || showsVersion(view.state)) return;
+  if (bindingOf(view.state)?.putsRight) followMovedBlocks(view, view.state.doc, [view.state.doc]);
 }
 
 const changesFontSize = ({ steps }: Transaction) =>

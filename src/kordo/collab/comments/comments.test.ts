@@ -134,6 +134,26 @@ test('who may only read a note changes no comment, and writes nothing when someb
   expect(written).not.toHaveBeenCalled();
 });
 
+test('who may only read a note shows a thread on what others make of its block, and writes nothing', async () => {
+  await openNote(p('one'), block('ul', block('li', p('two'))));
+  commentOn(6);
+  const [{ guid }] = threads('undeleted');
+  const { doc } = bindingOf(view.state)!;
+  const writer = openShared();
+  ({ view } = openShared([], [commentPlugin()]));
+  view.setProps({ editable: () => false });
+  await started();
+  const reader = bindingOf(view.state)!.doc;
+  for (const other of [writer.doc, reader]) applyUpdate(other, encodeStateAsUpdate(doc), 'REMOTE');
+  expect(commentedBlocks()).toBe('ul');
+  const { range } = delegator.getThread(guid)!;
+  writer.view.dispatch(writer.view.state.tr.setNodeMarkup(5, schema.nodes.ol));
+  applyUpdate(reader, encodeStateAsUpdate(writer.doc), 'REMOTE');
+  await started();
+  expect(commentedBlocks()).toBe('ol');
+  expect(delegator.getThread(guid)!.range).toEqual(range);
+});
+
 test('a thread on a block stays with it when it moves', async () => {
   await openNote(p('one'), block('callout', p('in')), p('two'), p('3'));
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
