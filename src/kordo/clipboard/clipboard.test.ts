@@ -681,7 +681,7 @@ test.each([
 });
 
 test('a lock that was open when it was cut is locked where it is pasted', () => {
-  const view = editor('<div>ab <vq-crypt hint="h">U2Vj</vq-crypt> cd</div>');
+  const view = editor('<p>ab <vq-crypt hint="h">U2Vj</vq-crypt> cd</p>');
   view.state.doc.descendants((node, pos) => {
     if (node.type.name !== 'crypt') return;
     const attrs = { ...node.attrs, revealed: true, plaintext: 'SECRET\nwords' };
@@ -691,7 +691,7 @@ test('a lock that was open when it was cut is locked where it is pasted', () => 
   expect(parseInert(html).textContent).toContain('SECRET');
   view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
   paste(view, html as PasteRequest);
-  expect(getVQML(view.state.doc, schema)).toMatch(/>abcd <vq-crypt hint="h">U2Vj<\/vq-crypt> <\/div>/);
+  expect(getVQML(view.state.doc, schema)).toMatch(/>abcd <vq-crypt hint="h">U2Vj<\/vq-crypt> <\/p>/);
 });
 
 test.each([

@@ -52,8 +52,7 @@ function addLines(block: Element, lines: string[]): string[] {
  */
 export const renderedText = (field: HTMLElement): string => addLines(field, []).join('\n').trim();
 
-/** Asked after every burst of typing, and without regard to lines: here one question to the browser does. */
+/** Asked after every burst of typing, and without regard to lines: here one question to the browser mostly does. */
 export const characterCount = (field: HTMLElement): number =>
-  shownText(field)
-    .trim()
-    .replace(/[\r\n]/g, '').length;
+  (field.querySelector(openSection) ? renderedText(field) : shownText(field).trim()).replace(/[\r\n]/g, '')
+    .length;

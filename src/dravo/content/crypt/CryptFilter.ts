@@ -1,3 +1,4 @@
+import { parseInert } from '../../../common/dom/inertDocument';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import {
@@ -45,10 +46,23 @@ const generic = {
   },
 };
 
+const otherSections =
+  `img.${CRYPT_CLASS}[data-ciphertext]:not(.${CRYPT_HIDDEN_CLASS}), ` +
+  'div[data-ciphertext]:not([data-ciphertext=""])';
+
 /** Shows encrypted sections as placeholders; only their cipher text is ever stored. */
 export class CryptFilter extends BasePlugin<typeof generic & Partial<typeof win>> {
   constructor() {
     super('dravo.filters.CryptFilter', { win, generic });
+  }
+
+  /** Kordo's sections, and those that Windows has saved open. One that was open when it was copied is locked again. */
+  override prepareContentsHtml(markup: string): string {
+    if (this.editor!.context.format === format.VQML || !markup.includes('data-ciphertext')) return markup;
+    const content = parseInert(markup);
+    for (const section of content.querySelectorAll<HTMLElement>(otherSections))
+      section.replaceWith(createCryptoPlaceholder(getCryptInfoFromNode(section)));
+    return content.innerHTML;
   }
 
   override prepareContentsDom(content: DocumentFragment): void {
@@ -56,8 +70,6 @@ export class CryptFilter extends BasePlugin<typeof generic & Partial<typeof win>
     for (const marked of allCrypt(content)) {
       if (!marked.matches('img[data-ciphertext], blockquote.vq-crypt-revealed[data-ciphertext]'))
         marked.classList.remove(CRYPT_CLASS, CRYPT_HIDDEN_CLASS);
-      else if (marked.localName === 'img' && isOpen(marked))
-        marked.replaceWith(createCryptoPlaceholder(getCryptInfoFromNode(marked)));
       else if (isOpen(marked)) marked.contentEditable = String(!this.editor!.config.crypt.readOnly);
     }
     if (context.format !== format.VQML) this.client.importHTML?.(content);

@@ -4,6 +4,7 @@ import { plainText } from '../../base/dom/plainText';
 import type { Editor } from '../../base/editor/Editor';
 import { setDarkmode } from '../../base/store/actions';
 import { dispatch } from '../../base/store/pageStore';
+import { characterCount } from '../../commands/information/renderedText';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { selectLetters } from '../testing/selectLetters';
 import { selectMarked } from '../testing/selectMarked';
@@ -279,6 +280,19 @@ test.each(['win', 'mac'])(
   },
 );
 
+test('what Kordo has locked is locked where it is pasted, though it was open, and a tap opens it', async () => {
+  editor = await startEditor('<vq-note><div>a</div></vq-note>');
+  const decrypt = vi.fn();
+  editor.on('decrypt', decrypt);
+  editor.selection.placeCursorAtEnd();
+  const closed = '<img class="vq-crypt vq-crypt-placeholder" data-ciphertext="x1">';
+  const value = `<div>b${closed}c<div data-ciphertext="x2">SECRET</div>d</div>`;
+  editor.execCommand('paste', { value });
+  expect(savedContent(editor)).toMatch(/^<div>ab<vq-crypt[^>]*>x1<.vq-crypt>c<vq-crypt[^>]*>x2<.vq-crypt>d</);
+  for (const section of editor.field.querySelectorAll<HTMLElement>('.vq-crypt')) section.click();
+  expect(decrypt.mock.calls.map(([{ cryptInfo }]) => cryptInfo.cipherText)).toEqual(['x1', 'x2']);
+});
+
 test('a copied part of a revealed section gives no hint of the rest', async () => {
   await reveal(around, 'SECRET');
   const after = section().nextSibling!;
@@ -288,7 +302,7 @@ test('a copied part of a revealed section gives no hint of the rest', async () =
   expect(html).not.toContain(hash('SECRET'));
 });
 
-test('neither the host’s preview nor the assistant reads a revealed section', async () => {
+test('neither the host’s preview, nor the assistant, nor the count of characters reads a revealed section', async () => {
   await reveal(`${around}<div>ef</div>`, 'SECRET');
   const query = (name: string) => JSON.stringify(editor.queryCommandValue(name));
   expect(query('stats')).toContain('"firstLine":"abcd"');
@@ -297,6 +311,7 @@ test('neither the host’s preview nor the assistant reads a revealed section', 
   for (const name of ['stats', 'plainContent', 'aiformatrequest'])
     expect(query(name)).not.toContain('SECRET');
   expect(save({ type: 'plain' }).value).toBe('abcd\nef');
+  expect(characterCount(editor.field)).toBe(6);
 });
 
 test('the pictures that Windows gives for its sections are sections', async () => {

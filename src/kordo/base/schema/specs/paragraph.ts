@@ -179,7 +179,9 @@ export const p: KordoNodeSpec = {
     for (const name of ['tagName', 'textAlign', 'textAlignLast', 'indent', 'aiBlockId']) delete shown[name];
     if (!copiesSummary(node)) delete shown['data-summary'];
     shown.style = storedStyle(node, shown.style);
-    return [node.attrs.tagName, shown, content(node)];
+    // Encrypted text that one has opened is a block there, at which a `p` would end.
+    const isOpen = node.children.some(({ attrs }) => attrs.revealed);
+    return [isOpen ? 'div' : node.attrs.tagName, shown, content(node)];
   },
   toDOM: node => [node.attrs.tagName, paragraphDomAttrs(node), 0],
 };
