@@ -9,6 +9,8 @@ const browser = await launch();
 afterAll(() => browser.close());
 
 const table = '<table><tr><td><div>cell</div></td></tr></table>';
+const smartTable =
+  '<table style="--vq-headInfos:[{},{}];--vq-type:smarttable;"><tr><td><div>ab</div></td><td><div>cd</div></td></tr></table>';
 const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
 const picture = media('picture');
 
@@ -54,6 +56,8 @@ const selections: [name: string, between: string, selection: object, expected: s
   ['a formula', formula('x'), block, 'top你end', 'top*你end'],
   ['into a table', table, text(2, 10), 't你end'],
   ['out of a table', table, text(10, 19), 'top你nd'],
+  // As one drags the end of a phone's selection.
+  ['into the next cell', smartTable, text(10, 16), 'top你cdend'],
   ['into code', codeBlock('code'), text(2, 8), 't你deend'],
   ['passages of a book', bookLine('g', 'a') + thoughtLine('g', 'b'), text(1, 10), '你end'],
   ['into a passage', bookLine('g', 'ab') + thoughtLine('g', 'c'), text(2, 7), 't你bcend'],

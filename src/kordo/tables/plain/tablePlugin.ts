@@ -3,7 +3,7 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
-import { findAnyCell, findDataCell, findTable } from '../../base/tables/tableFinders';
+import { findDataCell, findTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import type { TableSpec } from '../shared/activeTable';
 import { armCellSelectionDrag, selectCellAtPointer } from '../shared/cellSelecting';
@@ -52,11 +52,6 @@ export const tablePlugin = () =>
     afterDoubleTap(view, { clientX, clientY }) {
       openMenu(view, clientX, clientY, false);
       analyticsHelper('table_cell_double_click', 'note_editor_block');
-    },
-    mendSelection({ selection, doc, tr }) {
-      const cell = findTable(selection.$from) && findAnyCell(selection.$anchor);
-      if (!cell || findAnyCell(selection.$head)?.pos === cell.pos) return null;
-      return tr.setSelection(CellSelection.create(doc, cell.pos));
     },
     dropHandler: tableDropHandler,
     props: {

@@ -25,8 +25,6 @@ interface OwnWays {
   /** A double tap has selected a cell, so many milliseconds after it. */
   afterDoubleTap: (view: EditorView, tap: MouseEvent) => void;
   doubleTapDelay: number;
-  /** Puts right a text selection inside one table. */
-  mendSelection?: (state: EditorState) => Transaction | null;
   dropHandler: DropHandler;
   props: EditorProps;
 }
@@ -52,6 +50,16 @@ export function pressControl(event: MouseEvent): boolean {
   if (target.closest('.block-insert-handle')) return false;
   event.preventDefault();
   return true;
+}
+
+/**
+ * Text is selected in one cell alone: what is typed over more would join them. On a phone one can drag an end of the
+ * selection into another cell.
+ */
+function keepToCell({ selection, doc, tr }: EditorState): Transaction | null {
+  const cell = findAnyCell(selection.$anchor);
+  if (!cell || findAnyCell(selection.$head)?.pos === cell.pos) return null;
+  return tr.setSelection(CellSelection.create(doc, cell.pos));
 }
 
 /** What tables of both kinds do with keys, the selection, drops and the page's scrolling. */
@@ -80,7 +88,7 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
       if (selection instanceof CellSelection || selection instanceof NodeSelection) return null;
       // A note can be opened with such a selection.
       const covering = coverTables(state.tr, selection);
-      return covering ?? (selection.eq(old.selection) ? null : own.mendSelection?.(state));
+      return covering ?? (selection.eq(old.selection) ? null : keepToCell(state));
     },
     view() {
       const scheduler = cellScrollScheduler({ findTable });
