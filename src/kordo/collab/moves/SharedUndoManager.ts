@@ -44,10 +44,11 @@ export class SharedUndoManager extends UndoManager {
       meta.set('formatting', formattingOf(captured));
     });
     this.on('stack-item-updated', ({ stackItem: { meta } }) => {
-      const { before, after }: Formatting = meta.get('formatting');
+      const { before, after, beside }: Formatting = meta.get('formatting');
       const later = formattingOf(captured);
       for (const [id, formats] of later.before) before.set(id, { ...formats, ...before.get(id) });
       for (const [id, formats] of later.after) after.set(id, { ...after.get(id), ...formats });
+      for (const [text, letters] of later.beside) beside.set(text, letters);
     });
   }
 

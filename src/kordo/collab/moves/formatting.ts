@@ -9,7 +9,7 @@ import {
 import { deepEqual } from '../../../common/data/deepEqual';
 import { commentsAttribute } from '../binding/sharedMarks';
 import type { FormatChanges } from './formatChanges';
-import { type Formats, isLive, itemsOf, lettersOfText, stoodBefore, writtenIn } from './letters';
+import { type Formats, isLive, itemsOf, type Letter, lettersOfText, stoodBefore, writtenIn } from './letters';
 
 /** How a change has found letters formatted, and how it left them. */
 export interface Formatting {
@@ -17,6 +17,8 @@ export interface Formatting {
   before: FormatChanges;
   /** All formats of letters that it wrote while it deleted some, and what it has changed of the others'. */
   after: FormatChanges;
+  /** What stands right beside letters that it has deleted, and how it has left that. */
+  beside: Map<XmlText, Pick<Letter, 'id' | 'formats'>[]>;
 }
 
 /**
@@ -39,10 +41,13 @@ export function formattingOf(transaction: Transaction): Formatting {
     if ((hasDeleted || isFormat(item)) && item.parent instanceof XmlText) texts.add(item.parent);
 
   const [before, after]: FormatChanges[] = [new Map(), new Map()];
+  const beside: Formatting['beside'] = new Map();
   for (const text of texts) {
     if (![...itemsOf(text)].some(isFormat)) continue;
     const found = new Map(lettersOfText(text, wasThere).map(({ id, formats }) => [id, formats]));
-    for (const { id, formats } of lettersOfText(text, isLive)) {
+    const order = [...found.keys()];
+    const left = lettersOfText(text, isLive);
+    for (const { id, formats } of left) {
       const had = found.get(id);
       found.delete(id);
       const names = had && changedNames(had, formats).filter(name => name !== commentsAttribute);
@@ -53,8 +58,12 @@ export function formattingOf(transaction: Transaction): Formatting {
       }
     }
     for (const [id, formats] of found) before.set(id, formats);
+    if (!found.size) continue;
+    const edges = new Set(order.filter((_, i) => [i - 1, i + 1].some(at => found.has(order[at]))));
+    const kept = left.filter(({ id }) => edges.has(id));
+    beside.set(text, kept);
   }
-  return { before, after };
+  return { before, after, beside };
 }
 
 /** Null stands for a format that isn't there. */

@@ -287,7 +287,8 @@ class TakeBack {
       if (isLater(client, clock) || covers(step.insertions, id)) return;
       if (isAlive(doc, id)) return id;
       const lock = ledger.lockOn(id);
-      const moves = [lock, ...ledger.copiesOf(id).map(({ span }) => span)].flatMap(span => span?.move ?? []);
+      const spans = ledger.copiesOf(id).flatMap(({ span }) => (span.isReturn ? [] : span));
+      const moves = [lock, ...spans].flatMap(span => span?.move ?? []);
       // This user's own later steps are undone by now.
       const isOthers = ({ client, isMending }: Move) => client !== doc.clientID || isMending;
       if (!moves.some(move => isOthers(move) && isLater(move.client, move.start))) return;
@@ -377,7 +378,10 @@ class TakeBack {
     }
   }
 
-  /** What others had typed in a line before they saw it deleted stands in a line of its own, until theirs comes back. */
+  /**
+   * What others had typed in a line before they saw it deleted, or have brought back since, stands in a line of its own
+   * until theirs comes back.
+   */
   private bringWordsHome(): void {
     const { lines } = this.mover;
     for (const item of this.itemsIn(this.step.deletions)) {
@@ -399,10 +403,11 @@ class TakeBack {
     for (const [index, { id }] of letters.entries()) {
       const now = covers(step.deletions, id) ? undefined : ledger.whereIs(id);
       const lineage = now === undefined ? [] : ledger.lineageOf(now);
-      const moves = lineage.slice(0, lineage.indexOf(id)).map(copy => ledger.sourceOf(copy)!.span.move);
-      const shelter = moves.length && moves.every(({ isMending }) => isMending) ? lineOf(now!) : undefined;
-      if (!shelter || shelter === home || !moves[0].hasMade(shelter)) continue;
-      shelters.set(shelter, moves[0]);
+      const spans = lineage.slice(0, lineage.indexOf(id)).map(copy => ledger.sourceOf(copy)!.span);
+      const isWaiting = spans.length > 0 && spans.every(({ move, isReturn }) => move.isMending || isReturn);
+      const shelter = isWaiting ? lineOf(now!) : undefined;
+      if (!shelter || shelter === home || !spans[0].move.hasMade(shelter)) continue;
+      shelters.set(shelter, spans[0].move);
       places.set(now!, index);
     }
     const isHome = (id: LetterId) => {
@@ -687,8 +692,18 @@ class TakeBack {
     }
     const own = this.formatting.before.get(id);
     if (!own && !others.size) return;
-    const { [commentsAttribute]: _, ...formats } = { ...own, ...others.get(id) };
+    const { [commentsAttribute]: _, ...formats } = { ...this.withoutLost(text, own), ...others.get(id) };
     return formats;
+  }
+
+  /** A format that others have taken from all that had it beside the deleted letters is gone from those, too. */
+  private withoutLost(text: XmlText, own: Formats = {}): Formats {
+    const beside = this.formatting.beside.get(text)?.filter(({ id }) => this.formatsFound(id));
+    const isKept = ([name, value]: [string, unknown]) => {
+      const same = beside?.filter(({ formats }) => deepEqual(formats[name], value));
+      return !same?.length || same.some(({ id }) => name in this.formatsFound(id)!);
+    };
+    return Object.fromEntries(Object.entries(own).filter(isKept));
   }
 
   /**

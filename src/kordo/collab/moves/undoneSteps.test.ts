@@ -304,6 +304,33 @@ test.each<[string, [who: 0 | 1, change: Change][], string]>([
     ],
     'ab*cd*ef/x*gh*ijk',
   ],
+  [
+    'deleted a letter before another took back to have made its line italic',
+    [
+      [1, tr => tr.addMark(1, 7, schema.marks.italic.create())],
+      [0, tr => tr.delete(2, 3)],
+      [1, undefined],
+    ],
+    'ab*cd*ef/*gh*ijk',
+  ],
+  [
+    'deleted the rest of a line before another took back to have deleted its end',
+    [
+      [1, tr => tr.delete(11, 14)],
+      [0, tr => tr.delete(5, 11)],
+      [1, undefined],
+    ],
+    'ab*cd*ef/*gh*ijk',
+  ],
+  [
+    'deleted letters before another took back to have joined their line to the one above',
+    [
+      [1, tr => tr.delete(5, 11)],
+      [0, tr => tr.delete(6, 8)],
+      [1, undefined],
+    ],
+    'ab*cd*ef/*gh*ijk',
+  ],
 ])(
   'who takes back to have %s finds each letter as it was, or as others want it',
   async (_, changes, expected) => {
