@@ -1,10 +1,11 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node as DocNode } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Plugin, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../base/config/platform';
 import { hasLeft } from '../base/document/selectionRanges';
 import { pluginKeys } from '../base/editor/pluginKeys';
-import { showsShared } from '../base/editor/sharedMetas';
+import { asNoChange, showsShared } from '../base/editor/sharedMetas';
 import { wholeRect } from '../base/geometry/domGeometry';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { kordoL10n } from '../base/l10n/localizer';
@@ -17,8 +18,9 @@ import {
   showReCryptPopover,
 } from '../base/store/actions';
 import { dispatchToStore, editorStore } from '../base/store/editorStore';
+import { SetAttrsStep } from '../base/views/SetAttrsStep';
 import { goOnBeside } from '../base/writer/leaveSelection';
-import { selectedText } from './lockedText';
+import { markupShownBy, selectedText } from './lockedText';
 
 const key = pluginKeys.crypt;
 
@@ -139,6 +141,15 @@ function onClick(view: EditorView, event: MouseEvent): boolean {
   return false;
 }
 
+/** Only the pass phrase opens what is hidden again: a step back to when it was shown doesn't. */
+function hideAgain({ doc, tr }: EditorState): Transaction | null {
+  doc.descendants((node, pos) => {
+    if (isCrypt(node) && node.attrs.revealed && markupShownBy(node) === undefined)
+      tr.step(new SetAttrsStep(pos, { ...node.attrs, plaintext: '', revealed: false }));
+  });
+  return tr.docChanged ? asNoChange(tr) : null;
+}
+
 /** Opens and closes the popovers around encrypted text. It never sees a pass phrase. */
 export function cryptPlugin(): Plugin {
   return new Plugin({
@@ -152,6 +163,8 @@ export function cryptPlugin(): Plugin {
         return null;
       },
     },
+    appendTransaction: (transactions, _, state) =>
+      transactions.some(isHistoryTransaction) ? hideAgain(state) : null,
     props: {
       handleClick: (view, _pos, event) => onClick(view, event),
       handleTap: (view, { target }) => onTap(view, target),

@@ -1,3 +1,4 @@
+import { history, redo, undo } from 'prosemirror-history';
 import { Fragment } from 'prosemirror-model';
 import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
@@ -5,6 +6,7 @@ import { afterEach, expect, it } from 'vitest';
 import { createSchema } from '../base/schema/createSchema';
 import { markupText } from '../base/text/readableText';
 import { ClipboardSerializer } from '../clipboard/ClipboardSerializer';
+import { cryptPlugin } from './cryptPlugin';
 import {
   lockedBefore,
   lockSelection,
@@ -54,6 +56,25 @@ it('keeps the lines of what it locks', async () => {
   restoreText(view, end, text!);
   expect(lines()).toEqual(['a <b>one', 'two & three', 'end']);
   view.state.doc.check();
+});
+
+it('stays hidden when a step is undone that was made while it was shown', async () => {
+  open('one two');
+  select(1, 4);
+  await lockSelection(view, 'pass', '');
+  view.updateState(view.state.reconfigure({ plugins: [history(), cryptPlugin()] }));
+  showText(view, 2, 'one');
+  const line = view.state.doc.firstChild!;
+  view.dispatch(view.state.tr.replaceWith(0, line.nodeSize, [p(''), line]));
+  showText(view, 4, null);
+  for (const [step, end] of [
+    [undo, 2],
+    [redo, 4],
+    [undo, 2],
+  ] as const) {
+    step(view.state, view.dispatch);
+    expect(lockedBefore(view, end)?.attrs).toMatchObject({ revealed: false, plaintext: '' });
+  }
 });
 
 it('gives the lines of a marked passage back to it', async () => {
