@@ -356,13 +356,11 @@ test.each(kinds)('%s: on a phone, a cell whose menu was open keeps its text', as
   await editor.setup(vqml(style), { editable: true });
   const { page } = editor;
   const { x, y } = await centre(cell(page, 'b'));
-  const touch = await page.context().newCDPSession(page);
-  const tap = [
-    { type: 'touchStart', touchPoints: [{ x, y }] },
-    { type: 'touchEnd', touchPoints: [] },
-  ] as const;
-  // None waits for the one before: two taps that lie apart are no double tap.
-  await Promise.all([...tap, ...tap].map(step => touch.send('Input.dispatchTouchEvent', step as never)));
+  // However late the second tap comes on a busy machine, no time has passed for the page.
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  for (let taps = 0; taps < 2; taps++) await page.touchscreen.tap(x, y);
+  await page.clock.resume();
   await expect.poll(() => page.locator('.selectedCell').count()).toBe(1);
   if (style) await page.getByRole('button', { name: 'Cancel' }).tap();
   await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
