@@ -431,28 +431,32 @@ test('whoever writes far from the root still sees it when a newer tree comes fro
   expect(await height()).toBeCloseTo(before, 0);
 });
 
-/** Two hundred rows, scrolled to where `r150` stands in the middle. */
-async function openLongOutline() {
+/** Two hundred rows, scrolled to where that one stands in the middle. */
+async function openLongOutline(middle = 'r150') {
   const rows = Array.from({ length: 200 }, (_, i) => node(`r${i}`));
   const editor = await open('outline');
   await editor.setup(root(...rows), 'windows');
   await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
-  await editor.page.evaluate(() => document.getElementById('r150')!.scrollIntoView({ block: 'center' }));
+  await editor.page.evaluate(id => document.getElementById(id)!.scrollIntoView({ block: 'center' }), middle);
   const height = async (id: string) => (await editor.row(id).boundingBox())!.y;
   return { editor, rows, height };
 }
 
-test.each(['writes', 'reads'])(
-  'a long outline stays where one %s when somebody else adds and moves rows above',
-  async what => {
-    const { editor, rows, height } = await openLongOutline();
-    if (what === 'writes') await editor.write('r150');
-    const before = await height('r150');
+test.each([
+  ['writes', 'r150'],
+  ['reads', 'r150'],
+  ['writes', 'r3'],
+])(
+  'a long outline stays where one %s (%s) when somebody else adds and moves rows above',
+  async (what, id) => {
+    const { editor, rows, height } = await openLongOutline(id);
+    if (what === 'writes') await editor.write(id);
+    const before = await height(id);
     const added = Array.from({ length: 5 }, (_, i) => node(`new${i}`));
     const newer = root(...added, rows[199], ...rows.slice(0, 199));
     await editor.exec('content', JSON.stringify({ content: payloadOf(newer, 'windows').rte.vqml }));
     await editor.row('new0').waitFor({ state: 'attached' });
-    expect(await height('r150')).toBeCloseTo(before, 0);
+    expect(await height(id)).toBeCloseTo(before, 0);
   },
 );
 

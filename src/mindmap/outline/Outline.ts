@@ -75,21 +75,25 @@ function withoutPassing(id: string, before: MindMapRoot, after: MindMapRoot): Mi
   return isPassed ? tree : undefined;
 }
 
-/** The row in the middle of the window, or the one that is written there. */
+/** The row that is being written, if it is in sight. */
+function writtenRow(): Element | null | undefined {
+  const row = elementOfNode(getState().editNodeId)?.firstElementChild;
+  const { top = -1, bottom = 0 } = row?.getBoundingClientRect() ?? {};
+  if (top >= 0 && bottom <= window.innerHeight) return row;
+}
+
+/** Of a scrolled outline that row, or the one in the middle of the window. */
 function rowInSight(): Element | null | undefined {
-  const { innerWidth, innerHeight } = window;
-  const written = elementOfNode(getState().editNodeId)?.firstElementChild;
-  const { top = -1, bottom = 0 } = written?.getBoundingClientRect() ?? {};
-  if (top >= 0 && bottom <= innerHeight) return written;
-  return nodeElementOf(document.elementFromPoint(innerWidth / 2, innerHeight / 2))?.firstElementChild;
+  if (window.scrollY === 0) return;
+  const middle = document.elementFromPoint(window.innerWidth / 2, window.innerHeight / 2);
+  return writtenRow() ?? nodeElementOf(middle)?.firstElementChild;
 }
 
 /**
- * Of a scrolled outline the part that one looks at stays where it is, whatever comes above it. Answers how much too low
- * it stands where the outline has become too short for that: a later change makes up for it.
+ * The row stays where it is, whatever comes above it. Answers how much too low it stands where the outline has become
+ * too short for that: a later change makes up for it.
  */
-function keepInPlace(change: () => void, tooLow = 0): number {
-  const row = window.scrollY > 0 ? rowInSight() : undefined;
+function keepInPlace(row: Element | null | undefined, change: () => void, tooLow = 0): number {
   const id = row?.parentElement?.id ?? '';
   const before = row?.getBoundingClientRect().top ?? 0;
   change();
@@ -226,7 +230,7 @@ export class Outline implements EditorDelegator {
   }
   update(data: MindMapRoot): void {
     removeMarks();
-    keepInPlace(() => this.replaceTree(readTree(data)));
+    keepInPlace(writtenRow() ?? rowInSight(), () => this.replaceTree(readTree(data)));
   }
 
   private replaceTree(tree: MindMapRoot): void {
@@ -378,7 +382,7 @@ export class Outline implements EditorDelegator {
 
   snapshotStart({ title = '' }: { title?: string } = {}): void {
     try {
-      this.tooLow = keepInPlace(() => startSnapshot(title), this.tooLow);
+      this.tooLow = keepInPlace(rowInSight(), () => startSnapshot(title), this.tooLow);
     } catch (error) {
       this.dispatch('snapshotReady', false);
       throw new Error(`[SNAPSHOT_START FAILED]: ${error}`);
@@ -388,7 +392,7 @@ export class Outline implements EditorDelegator {
 
   snapshotFinish(): void {
     try {
-      keepInPlace(endSnapshot, this.tooLow);
+      keepInPlace(rowInSight(), endSnapshot, this.tooLow);
       this.tooLow = 0;
     } catch (error) {
       throw new Error(`[SNAPSHOT_FINISH FAILED]: ${error}`);
