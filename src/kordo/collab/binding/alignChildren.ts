@@ -19,7 +19,8 @@ export function longestInOrder(pairs: readonly Pair[]): Pair[] {
   return found.reverse();
 }
 
-const mostComparisons = 10_000;
+/** More pairs than these aren't compared each with each, but in turn. */
+export const mostComparisons = 10_000;
 
 /** The pairs in order whose likeness adds up to the most. Children without likeness are never paired. */
 export function bestInOrder(

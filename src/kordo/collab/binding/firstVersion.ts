@@ -23,7 +23,7 @@ import { sharedNodeAttrs } from './sharedAttrs';
 import { commentsAttribute, formatsAttribute, hiddenAttributes } from './sharedMarks';
 import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from './sharedTypes';
 import { type AddedLetters, noteVersion, sharedVersions } from './sharedVersions';
-import { commonRun } from './textEdits';
+import { tellingRuns } from './textEdits';
 import { wordsIn } from './words';
 import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
 
@@ -124,8 +124,9 @@ function linesIn(note: Node): Set<string> {
 /** Lines that weren't made of others, which have gone since. */
 function newLinesIn(now: Node, then: Node): Set<string> {
   const [lines, known] = [now, then].map(linesIn);
-  const gone = [...known].filter(text => !lines.has(text)).map(wordsIn);
-  const isNew = (text: string) => !known.has(text) && !gone.some(words => commonRun(words, wordsIn(text)));
+  const runsIn = (text: string) => tellingRuns(wordsIn(text));
+  const gone = new Set([...known].filter(text => !lines.has(text)).flatMap(runsIn));
+  const isNew = (text: string) => !known.has(text) && !runsIn(text).some(run => gone.has(run));
   return new Set([...lines].filter(isNew));
 }
 

@@ -195,3 +195,29 @@ test('a line that the host hands over changed at both ends stays indented by ano
   for (const { view } of pages)
     expect(view.state.doc.children.map(({ attrs }) => attrs.indent)).toEqual([0, 1, 0]);
 });
+
+test('in a long note, lines stay what they are though the host has changed all of them', async () => {
+  const words = languages[0].words.split(' ');
+  const lines = Array.from({ length: 120 }, (_, i) => {
+    const own = [1, 3, 5, 7].map(step => words[(i * step + (i >> 3)) % words.length]);
+    return [...own, `${i}`, 'Tom', ['remark', 'window'][[60, 80].indexOf(i)] ?? 'tea', ...own];
+  });
+  const pages = await openTwo(noteOf(lines).children);
+  const [host, other] = pages;
+  const at = placeOf(host, 'remark', ' ');
+  host.view.dispatch(addCommentMark(host.view.state.tr, at, at + 6, { id: 'a', status: 0 }));
+  synchronize(...pages);
+  const middle = placeOf(other, 'window', ' ') + 3;
+  overwrite(other, 'XYZ', middle, middle);
+  const line = other.view.state.doc.resolve(middle).before();
+  other.view.dispatch(other.view.state.tr.setNodeAttribute(line, 'indent', 1));
+  const changed = [['first'], ...lines.map(line => line.map(word => (word === 'Tom' ? 'Tim' : word)))];
+  handOver(host, noteOf(changed));
+  await started();
+  synchronize(...pages);
+  for (const page of pages) {
+    expect(textsOf(page)).toEqual(changed.map(line => line.join(' ').replace('window', 'winXYZdow')));
+    expect(commentedIn(page)).toBe('remark');
+    expect(page.view.state.doc.children.findIndex(({ attrs }) => attrs.indent)).toBe(81);
+  }
+});

@@ -84,6 +84,21 @@ export function commonRun(
   return best;
 }
 
+/**
+ * The shortest runs of pieces that tell enough. Texts have a run in common if they share one of these: that takes no
+ * comparing of each text with each.
+ */
+export function tellingRuns(pieces: readonly Piece[], least = leastWord): string[] {
+  return [...pieces.keys()].flatMap(i => {
+    let [text, worth, end] = ['', 0, i];
+    while (pieces[i].worth && worth < least && end < pieces.length) {
+      text += pieces[end].text;
+      worth += pieces[end++].worth;
+    }
+    return worth < least ? [] : [text];
+  });
+}
+
 /** A word that was corrected, or has another ending, is still that word: most of it stands at its ends. */
 function alikeEnds({ text: old }: Piece, { text: now }: Piece): [start: number, end: number] {
   const [start, end] = commonEnds(old, now);

@@ -4,7 +4,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { attributesOf } from '../moves/letters';
-import { bestInOrder, longestInOrder, type Pair } from './alignChildren';
+import { bestInOrder, longestInOrder, mostComparisons, type Pair } from './alignChildren';
 import { followHeads } from './columnHeads';
 import { childMatchScore, sameTextRuns, sameTypeAndNode } from './compareShared';
 import { elementOfDescription } from './elementDescription';
@@ -26,7 +26,7 @@ import {
   type SharedChild,
   type SharedParent,
 } from './sharedTypes';
-import { commonEnds, commonRun, type Stretch, textEdits, typedEdits } from './textEdits';
+import { commonEnds, commonRun, type Stretch, tellingRuns, textEdits, typedEdits } from './textEdits';
 import { type Piece, wordsIn } from './words';
 
 /** Makes a shared text read as these text nodes do. Formats that this editor doesn't show stay. */
@@ -287,7 +287,10 @@ class Writer {
     };
     const pairs: Pair[] = [];
     let [old, now] = [0, 0];
-    for (const next of [...longestInOrder(same), [olds.length, nows.length] as Pair]) {
+    const [allOlds, allNows] = [free(0, olds.length, takenOlds), free(0, nows.length, takenNows)];
+    const known = this.knownByWords(olds, nows, allOlds, allNows);
+    const sure = known.length ? [...same, ...known].sort(([, a], [, b]) => a - b) : same;
+    for (const next of [...longestInOrder(sure), [olds.length, nows.length] as Pair]) {
       const [someOlds, someNows] = [free(old, next[0], takenOlds), free(now, next[1], takenNows)];
       const isInPlace = someOlds.length === someNows.length;
       // Who deletes from within one line into another keeps the first.
@@ -298,6 +301,28 @@ class Writer {
       [old, now] = [next[0] + 1, next[1] + 1];
     }
     return pairs.slice(0, -1);
+  }
+
+  /** Of too many blocks to compare each with each, those are the same that hold words which no other held. */
+  private knownByWords(
+    olds: readonly SharedChild[],
+    nows: readonly Node[],
+    someOlds: readonly number[],
+    someNows: readonly number[],
+  ): Pair[] {
+    if (someOlds.length * someNows.length <= mostComparisons) return [];
+    const runsIn = (node: Node | undefined) => (node ? tellingRuns(this.wordsOf(node), leastKnown) : []);
+    const owners = new Map<string, number>();
+    for (const old of someOlds)
+      for (const run of new Set(runsIn(this.mapping.nodeOf(olds[old]))))
+        owners.set(run, owners.has(run) ? -1 : old);
+    return someNows.flatMap((now): Pair[] => {
+      const old = runsIn(nows[now])
+        .flatMap(run => owners.get(run) ?? [])
+        .find(owner => owner >= 0);
+      if (old === undefined || !this.likeness(olds[old], nows[now], false, false)) return [];
+      return [[old, now]];
+    });
   }
 
   /** What was typed over a selection stands behind the start of its first line, though it may read like the last. */
@@ -343,6 +368,8 @@ class Writer {
 
 /** Lines that share fewer letters than these at their ends are different lines. */
 const leastLikeness = 8;
+/** Fewer letters in a row may stand in any other line, too. */
+const leastKnown = 12;
 
 /**
  * Makes a shared element, or the note's fragment, equal to the editor's node, by the smallest change that
