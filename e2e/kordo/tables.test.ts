@@ -386,25 +386,24 @@ test.each([
   ['x', 'Insert Column Left', 'a  b c / d  ex f'],
   ['x', 'Insert Row Above', '   / a b c / d ex f'],
   ['Backspace', '', 'a b c / d  f'],
-  ['Delete', '', 'a  c / d  f'],
-  ['Delete', 'Insert Column Left', 'a   c / d   f'],
-])(
-  'the key “%s” after a column’s menu (%s) writes where one was, or empties the column',
-  async (key, item, expected) => {
-    const { page } = await open(smart);
-    await cell(page, 'e').click();
-    await page.locator('[data-column="1"]').click({ button: 'right', position: { x: 30, y: 15 } });
-    if (item) await page.getByRole('menuitem', { name: item }).click();
-    else {
-      await page.getByRole('menu').waitFor();
-      await page.keyboard.press('Escape');
-    }
-    await page.getByRole('menu').waitFor({ state: 'detached' });
-    await page.keyboard.press(key);
-    await expect.poll(() => cells(page)).toBe(expected);
-    await page.close();
-  },
-);
+  ['Delete', '', 'a b c / d e f'],
+  ['Delete', 'Insert Column Left', 'a  b c / d  e f'],
+  ['ArrowUp x', '', 'a xb c / d e f'],
+  ['Control+a x', '', 'a b c / d x f'],
+])('the keys “%s” after a column’s menu (%s) begin where one was', async (keys, item, expected) => {
+  const { page } = await open(smart);
+  await cell(page, 'e').click();
+  await page.locator('[data-column="1"]').click({ button: 'right', position: { x: 30, y: 15 } });
+  if (item) await page.getByRole('menuitem', { name: item }).click();
+  else {
+    await page.getByRole('menu').waitFor();
+    await page.keyboard.press('Escape');
+  }
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  for (const key of keys.split(' ')) await page.keyboard.press(key);
+  await expect.poll(() => cells(page)).toBe(expected);
+  await page.close();
+});
 
 test('cells go over the column whose menu was opened and closed, and text to where one was', async () => {
   const editor = await open(smart);

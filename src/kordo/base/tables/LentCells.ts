@@ -24,8 +24,8 @@ class LentCellsBookmark extends CellBookmark {
 }
 
 /**
- * Cells that a menu or a command has selected, and nobody by hand. They are what is copied, changed, emptied or pasted
- * over next. But who writes on means the place where the writer was, and doesn't want to replace their text.
+ * Cells that a menu or a command has selected, and nobody by hand. They are what is copied, cut, changed or pasted over
+ * next. But any key that writes, deletes or leads on means the place where the writer was, and leaves their text alone.
  */
 export class LentCells extends CellSelection {
   constructor(

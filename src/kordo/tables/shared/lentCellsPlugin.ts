@@ -1,18 +1,21 @@
 import { Plugin } from 'prosemirror-state';
-import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { LentCells, leaveLentCells } from '../../base/tables/LentCells';
 
-/** Backspace, Enter and the keys of a phone or an input method write, too: before any rule for them. */
+/** Keys that only hold others, those for the menu, and all shortcuts but that for a selection of all. */
+const concernsCells = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  /^(?:Shift|Control|Alt|Meta|CapsLock|ContextMenu|F10)$/.test(key) ||
+  ((ctrlKey || metaKey) && /^[^a]$/i.test(key));
+
+/** Whatever key writes, deletes or leads on begins where one was: before any rule for it. */
 export const lentCellsPlugin = (): Plugin =>
   new Plugin({
     props: {
       handleDOMEvents: {
-        keydown(view, { key, keyCode, target }) {
+        keydown(view, event) {
           if (!(view.state.selection instanceof LentCells)) return false;
           // The handle of a column or row, whose menu was closed, still has the focus.
-          if ((target as Element).matches('[role=button]')) view.focus();
-          const writes = keyCode === inputMethodKey || /^(?:Backspace|Enter)$/.test(key);
-          if (writes && view.hasFocus()) leaveLentCells(view);
+          if ((event.target as Element).matches('[role=button]')) view.focus();
+          if (!concernsCells(event) && view.hasFocus()) leaveLentCells(view);
           return false;
         },
       },
