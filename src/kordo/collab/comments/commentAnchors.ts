@@ -215,7 +215,7 @@ export function passThreadsOn(
 /** The blocks with which threads have gone: an undo may bring back those from which they were made. */
 const goneBlocks = new WeakMap<CollabBinding, Map<string, Node>>();
 
-function visitCommentMarks(
+export function visitCommentMarks(
   doc: Node,
   visit: (mark: Node['marks'][number], from: number, to: number) => void,
 ): void {

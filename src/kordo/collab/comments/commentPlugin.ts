@@ -4,7 +4,7 @@ import { AddMarkStep, RemoveMarkStep } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { showsOthersChange, showsShared, showsVersion } from '../../base/editor/sharedMetas';
+import { isLock, showsOthersChange, showsShared, showsVersion } from '../../base/editor/sharedMetas';
 import { editorStore } from '../../base/store/editorStore';
 import { commentManager } from './CommentManager';
 import type { CommentThread } from './commentAccessors';
@@ -21,6 +21,7 @@ import type { CommentChangeOrigin } from './commentOrigin';
 import { getThreadIdsAtSelection } from './commentSelection';
 import { ThreadStatus } from './commentStatus';
 import { contactsCache } from './contactsCache';
+import { followLocks } from './lockedQuotes';
 import { bindingOf } from './rangePositions';
 import { currentUserId, delegatorOfNote, toThreadInfo } from './threadRecords';
 
@@ -120,6 +121,8 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
         const isTyping = platform.getIsIos() && tr.docChanged;
         const isShown = showsShared(tr);
         if (tr.docChanged && !isShown) commentManager.updateDisplayComment();
+        if (isLock(tr) || tr.getMeta(pluginKeys.ySync)?.isUndoRedoOperation)
+          queueMicrotask(() => followLocks(before.doc, state.doc));
         if (!isMoved || isIgnored || isTyping) return value;
         const selectionComments = getThreadIdsAtSelection(state);
         commentManager.setActiveComment(selectionComments);

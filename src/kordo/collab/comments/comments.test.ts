@@ -6,7 +6,7 @@ import { applyUpdate, encodeStateAsUpdate, snapshot } from 'yjs';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { writeBlocksAnew } from '../../base/editor/sharedMetas';
+import { asLock, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -152,6 +152,26 @@ test('who may only read a note shows a thread on what others make of its block, 
   await started();
   expect(commentedBlocks()).toBe('ol');
   expect(delegator.getThread(guid)!.range).toEqual(range);
+});
+
+test('what one has locked can’t be read in a comment on it, until that is undone', async () => {
+  await openNote(p('one two three'));
+  const quotes = () => threads('undeleted').map(({ quote }) => quote);
+  for (const [from, to] of [
+    [1, 14],
+    [5, 8],
+  ]) {
+    select(from, to);
+    run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  }
+  const lock = view.state.schema.nodes.crypt.create({ ciphertext: 'x1' });
+  view.dispatch(asLock(asUndoStep(view.state.tr.replaceWith(5, 8, lock))));
+  await expect.poll(quotes).toEqual(['one ****** three', '******']);
+  const { undoManager } = pluginKeys.yUndo.getState(view.state)!;
+  undoManager.undo();
+  await expect.poll(quotes).toEqual(['one two three', 'two']);
+  undoManager.redo();
+  await expect.poll(quotes).toEqual(['one ****** three', '******']);
 });
 
 test('a thread on a block stays with it when it moves', async () => {
