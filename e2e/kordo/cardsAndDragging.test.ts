@@ -166,11 +166,13 @@ test('locked text that one has clicked into stays when one writes on', async () 
   expect(await editor.content()).toMatch(/a<vq-crypt.*<\/vq-crypt>!b/);
 });
 
-test('the arrow of locked text answers a finger on a touch screen, too', async () => {
+test('the arrow of locked text answers a finger on a touch screen, too, once the note can be written in', async () => {
   const editor = await EditorPage.open(browser, 'win', { hasTouch: true });
   await editor.initialize();
   const locked = '<vq-crypt hint="h" cipher="AES" length="128">U2VjcmV0</vq-crypt>';
-  await editor.setup(`<vq-note><div>top</div><div>a${locked}</div></vq-note>`, { editable: true });
+  await editor.setup(`<vq-note><div>top</div><div>a${locked}</div></vq-note>`, { editable: false });
+  await editor.page.locator('.crypt').waitFor();
+  await editor.call('execCommand', 'active', true);
   await editor.page.locator('.svgarrowblock').tap();
   await editor.page.getByRole('menuitem', { name: 'Reveal encrypted content' }).waitFor();
 });

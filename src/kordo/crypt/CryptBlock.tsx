@@ -1,6 +1,7 @@
 import { commonIcons } from '../../common/ui/icons/commonIcons';
 import { Icon } from '../../common/ui/icons/Icon';
 import { defineIcon } from '../../common/ui/icons/iconSprite';
+import { useCanWrite } from '../base/editor/useCanWrite';
 import { kordoL10n } from '../base/l10n/localizer';
 import type { NodeViewProps } from '../base/views/BaseNodeView';
 
@@ -10,7 +11,8 @@ const lock = defineIcon(
 );
 
 /** Encrypted text: a lock with dots, or what it says while it is revealed. */
-export function CryptBlock({ node, selected, view }: NodeViewProps) {
+export function CryptBlock({ node, selected }: NodeViewProps) {
+  const canWrite = useCanWrite();
   const { revealed, plaintext } = node.attrs;
   const names = ['crypt', 'svgbox', selected && 'selected', revealed && 'revealed'];
   const label = kordoL10n.t(revealed ? 'Hide content' : 'Reveal encrypted content');
@@ -26,7 +28,7 @@ export function CryptBlock({ node, selected, view }: NodeViewProps) {
           </span>
         </>
       )}
-      {view.editable && (
+      {canWrite && (
         <button type="button" tabIndex={-1} className="svgarrowblock" aria-label={label} aria-haspopup="menu">
           <Icon icon={commonIcons.chevronDown} size={12} className="svgarrow" />
         </button>
