@@ -2,6 +2,7 @@ import path from 'node:path';
 import type { Browser, Frame, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { media, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
 
@@ -37,6 +38,23 @@ test('the toolbar follows the caret, folds what does not fit, and gives the focu
   await page.keyboard.press('Enter');
   await page.keyboard.type('after the divider');
   expect(await editor.content()).toMatch(/New <\/h2><hr \/>.*after the divider/);
+});
+
+test('the toolbar makes a heading of the line at the caret, where a recording stood that was folded', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  await editor.initialize();
+  const marks = Array.from({ length: 12 }, (_, time) => ({ time, text: 'memo' }));
+  await showNote(editor, media('audio', marks));
+  const { page } = editor;
+  await page.locator('.audio-marks .fold').click();
+  await expect.poll(() => editor.notifications('attachmentStatusChanged')).toHaveLength(1);
+  await page.getByText('Before').click();
+  await page.keyboard.press('End');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('new');
+  await page.getByRole('button', { name: 'Text style' }).click();
+  await page.getByRole('menuitemradio', { name: 'Heading 2' }).click();
+  await expect.poll(() => editor.content()).toMatch(/<h2[^>]*>.*new/);
 });
 
 const body = (markup: string) =>

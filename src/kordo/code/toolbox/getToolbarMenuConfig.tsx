@@ -135,7 +135,8 @@ function blockMenu(view: EditorView, node: Node, getPos: () => number | undefine
         component: row(icon, kordoL10n.t(menuText)),
         checked: name === 'codeblock',
         action: then(pos => {
-          if (name !== 'codeblock') pageCommands().execCommand('convertblock', { pos, blockType: name });
+          if (name !== 'codeblock')
+            pageCommands().execCommand('convertblock', { pos: tellBlock(view, pos), blockType: name });
         }),
       })),
     },

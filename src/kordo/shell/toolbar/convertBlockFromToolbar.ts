@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { AllSelection, NodeSelection, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { tellBlock } from '../../base/document/toldBlocks';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { isListKind } from '../../base/lists/lists';
 
@@ -47,5 +48,5 @@ export function convertBlockFromToolbar(command: string, value: string | undefin
   const unwraps = current === 'blockquote' && blockType === 'blockquote';
   const wraps = blockType === 'codeblock' && current !== 'codeblock' && !selection.empty;
   if (isListChange || unwraps || wraps) pageCommands().execCommand(command, null);
-  else pageCommands().execCommand('convertblock', { pos, blockType });
+  else pageCommands().execCommand('convertblock', { pos: tellBlock(view, pos), blockType });
 }
