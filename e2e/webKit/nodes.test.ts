@@ -166,11 +166,6 @@ test('in a long outline, the rows stay where one presses and writes while a pict
   const isSame = () =>
     browser.run(async () => {
       scrollTo(0, document.documentElement.scrollHeight * 0.7);
-      // The rows that come into sight grow to their height.
-      for (let height = 0; height !== document.documentElement.scrollHeight; ) {
-        height = document.documentElement.scrollHeight;
-        await new Promise(resolve => setTimeout(resolve, 500));
-      }
       const pressed = () => document.elementFromPoint(innerWidth / 2, 300)?.closest('.outline__node')?.id;
       const before = pressed();
       const { prototype } = XMLSerializer;
@@ -203,4 +198,23 @@ test('in a long outline, the rows stay where one presses and writes while a pict
     VQ.execCommand('snapshotFinish');
   });
   expect(await isWritten()).toBe(true);
+});
+
+test('in a long outline, the rows stay where they are once one has scrolled there', async () => {
+  const name = 'a row of several lines '.repeat(12);
+  const rows = Array.from({ length: 200 }, (_, i) =>
+    node(`r${i}`, { name, children: [node(`c${i}`, { name })] }),
+  );
+  await open(true, ...rows);
+  const places = await browser.run(async () => {
+    const row = document.getElementById('r100')!;
+    row.scrollIntoView({ block: 'center' });
+    const seen: number[] = [];
+    for (let i = 0; i < 4; i++) {
+      seen.push(Math.round(row.getBoundingClientRect().top));
+      await new Promise(requestAnimationFrame);
+    }
+    return seen;
+  });
+  expect(new Set(places).size).toBe(1);
 });

@@ -1,4 +1,3 @@
-import { browserChecks } from '../../../common/dom/browserChecks';
 import type { Untie } from '../../../common/note/NoteLife';
 import { noteLives } from '../../base/noteLives';
 import { SNAPSHOT_TITLE_ID } from '../constants';
@@ -31,13 +30,10 @@ export function startSnapshot(title: string): void {
 
 /**
  * A browser that begins again to leave rows out knows only in its next frame which of them are in sight: a press that
- * came before would find none of them. Safari's engine knows at once. It doesn't scroll along with rows that grow
- * above: until then, the text that one goes on writing in would be elsewhere, and the page scroll there.
+ * came before would find none of them.
  */
-function leaveRowsOut({ classList }: HTMLElement): void {
-  if (browserChecks.isWebKit) classList.remove(drawnClass);
-  else requestAnimationFrame(() => isSnapshotShown() || classList.remove(drawnClass));
-}
+const leaveRowsOut = ({ classList }: HTMLElement): number =>
+  requestAnimationFrame(() => isSnapshotShown() || classList.remove(drawnClass));
 
 export function endSnapshot(): void {
   document.getElementById(SNAPSHOT_TITLE_ID)?.remove();
