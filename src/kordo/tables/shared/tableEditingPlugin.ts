@@ -1,5 +1,5 @@
 import type { ResolvedPos } from 'prosemirror-model';
-import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
+import { type EditorState, Plugin, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, cellAround, fixTables, tableEditing, tableEditingKey } from 'prosemirror-tables';
 import { Mapping } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
@@ -127,6 +127,13 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
           if (isTyped) event.preventDefault();
           return isTyped;
         },
+      },
+      handleKeyDown(view, event) {
+        const { selection } = view.state;
+        // From selected text an arrow key leads to its end, and not into the next cell.
+        const isText = selection instanceof TextSelection && !selection.empty && !event.shiftKey;
+        if (isText && (event.key === 'ArrowLeft' || event.key === 'ArrowRight')) return false;
+        return spec.props?.handleKeyDown?.call(this, view, event);
       },
       handleTextInput: (view, _from, _to, text) => typeOverCells(view, text),
     },
