@@ -334,12 +334,28 @@ test('a table is pasted into the cells of another', () => {
   expect(view.state.doc.textContent).toBe('1b2d');
 });
 
+test('a table of a spreadsheet that counts in points is as wide as there', () => {
+  const view = editor();
+  paste(
+    view,
+    '<table width=150 style="width:112.5pt"><col width=64 style="width:48pt"><col width=86 style="width:64.5pt"><tr><td>1<td>2</table>',
+  );
+  const { cols, width } = view.state.doc.firstChild!.attrs;
+  expect({ cols, width }).toEqual({ cols: [{ width: 64 }, { width: 86 }], width: '150px' });
+});
+
 const cells = (...texts: string[]) =>
   `<table><tr>${texts.map(text => `<td>${text}</td>`).join('')}</tr></table>`;
 
 test.each([
   ['two cells keep their text', cells('a', 'b'), cells('1', '2'), '12|'],
   ['one cell goes in as its text', cells('a', 'b'), cells('1'), 'a1|b'],
+  [
+    'one cell goes in as its text, also in a smart table',
+    cells('a', 'b').replace('<table', '<table style="--vq-type:smarttable"'),
+    cells('1'),
+    'a1|b',
+  ],
   ['code stays in the cell', cells('a', 'b'), '<p>1</p><div style="--vq-codeblock:true">2</div>', 'a12|b'],
   [
     'a line with code leaves the rest of the line outside',

@@ -12,7 +12,8 @@ import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste } from '../base/editor/sharedMetas';
 import { insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
 import { hasRole } from '../base/schema/nodeRoles';
-import { isInTable } from '../base/tables/tableFinders';
+import { typeInfoOf } from '../base/tables/cellTypeInfo';
+import { findAnyCell, isInTable } from '../base/tables/tableFinders';
 import { leaveText } from '../base/writer/leaveSelection';
 import { writeBelowBlock } from '../base/writer/placeBelow';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
@@ -53,7 +54,9 @@ function onlyCell({ content }: Slice): Node | null {
 
 /** What stands around the caret neither gives way to the content nor falls into it. */
 function fitToCaret(slice: Slice, { $from }: Selection): Slice {
-  const cell = isInTable($from) ? onlyCell(slice) : null;
+  const around = findAnyCell($from);
+  const isForText = !!around && (isInTable($from) || typeInfoOf(around.node).type === 'text');
+  const cell = isForText ? onlyCell(slice) : null;
   if (cell) return Slice.maxOpen(cell.content);
   const { content, openStart } = slice;
   const endsInCode = content.childCount > 1 && content.lastChild!.type.name === 'codeblock';

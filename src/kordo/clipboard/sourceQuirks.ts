@@ -108,6 +108,10 @@ export function repairSourceQuirks(root: ParentNode): void {
     replaceElementTag(heading, 'p');
   for (const column of root.querySelectorAll<HTMLElement>('col[width]'))
     column.style.width ||= `${column.getAttribute('width')}px`;
+  for (const part of root.querySelectorAll<HTMLElement>(':is(table, col, td, th)[style*="width"]')) {
+    const [, points] = /^([\d.]+)pt$/.exec(part.style.width) ?? [];
+    if (points) part.style.width = `${Math.round(Number(points) / 0.75)}px`;
+  }
   // A spreadsheet gives its tables no width but that of their columns.
   for (const table of root.querySelectorAll<HTMLElement>('table[style*="width"]'))
     if (Number.parseInt(table.style.width, 10) === 0) table.style.width = '';

@@ -147,9 +147,11 @@ export function pasteCellGrid(
   for (let row = bottom - 1; row >= top; row--) {
     const cells = grid.rows[row - top].content.map((cell, i) => {
       const blockId = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
-      if (!isSmart) return cell.type.create({ ...cell.attrs, blockId }, cell.content);
+      // Columns that are pasted over stay as wide as they are.
+      const colwidth = adapt === pastedCell ? null : cell.attrs.colwidth;
+      if (!isSmart) return cell.type.create({ ...cell.attrs, colwidth, blockId }, cell.content);
       const { attrs, content } = adapt(cell, typeOfColumn(table, left + columns[row - top][i]));
-      return cell.type.schema.nodes.td.create({ ...attrs, blockId }, content);
+      return cell.type.schema.nodes.td.create({ ...attrs, colwidth, blockId }, content);
     });
     const [from, to] = [left, right].map(column => tableStart + map.positionAt(row, column, table));
     tr.replaceWith(from, to, cells);
@@ -185,8 +187,11 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
     const single = grid ? null : asCell(slice, schema);
     if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
     place = selectedRect(selection);
-    // What is pasted is repeated in all selected cells, as far as they go.
-    if (grid) grid = repeatGrid(grid, place.right - place.left, place.bottom - place.top);
+    // What is pasted is repeated in all selected cells, as far as they go; from a single one on it has all the room.
+    const least = selection.ranges.length === 1 ? grid : null;
+    const width = Math.max(place.right - place.left, least?.width ?? 0);
+    const height = Math.max(place.bottom - place.top, least?.height ?? 0);
+    if (grid) grid = repeatGrid(grid, width, height);
   } else if (grid && cell) place = cellRectAt(table, cell.pos);
   // A cell whose value is picked takes no text.
   else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);

@@ -11,6 +11,7 @@ import type { DropAnswer } from '../../base/editor/viewHooks';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
 import type { CellOption, CellTypeData, CellTypeInfo } from '../../base/tables/cellTypeInfo';
+import { getColumnWidths } from '../../base/tables/columnWidths';
 import { createSmartTable } from '../../base/tables/createSmartTable';
 import type { HeadInfo } from '../../base/tables/headInfos';
 import { tableKinds } from '../../base/tables/tableKinds';
@@ -127,6 +128,24 @@ describe('the structure', () => {
     pasteIntoCells(view, new Slice(Fragment.from(block('table', ...rows)), 0, 0));
     expect(dispatch.mock.calls[0][0].steps.length).toBeLessThan(210);
     expect(types()).toBe(Array(200).fill('text number percent').join(' / '));
+  });
+
+  it('takes in all rows that are pasted over a single selected cell, and keeps the width of its columns', async () => {
+    const columns = [type('text'), type('text')];
+    await open(
+      smart(columns, [
+        ['a', 'b'],
+        ['c', 'd'],
+      ]),
+    );
+    const widths = () => getColumnWidths(view.state.doc.firstChild!).map(({ width }) => width);
+    const before = widths();
+    const row = (...cells: string[]) =>
+      block('tr', ...cells.map(text => block('td', { colwidth: [64] }, p(text))));
+    view.dispatch(view.state.tr.setSelection(CellSelection.create(view.state.doc, cellPos(0, 0))));
+    pasteIntoCells(view, new Slice(Fragment.from(block('table', row('1', '2'), row('3', '4'))), 0, 0));
+    expect(texts()).toBe('1 2 / 3 4');
+    expect(widths()).toEqual(before);
   });
 
   it('has room for other tables in its cells, where one can write and select', async () => {
