@@ -53,7 +53,7 @@ import {
   type SharedType,
 } from '../moves/letters';
 import { MergeMender, mendingOrigin } from '../moves/MergeMender';
-import { type Lock, MoveLedger } from '../moves/MoveLedger';
+import { type Lock, ledgerOf, type MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { recordPastedLocks, recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
@@ -181,7 +181,7 @@ export class CollabBinding {
     this.useFallback = typeof getFallbackNode === 'function';
     if (getFallbackNode && !getFallbackNode()?.type) throw new Error('getFallbackNode must return a node');
     this.lines = new Lines(view.state.schema);
-    this.ledger = new MoveLedger(this.doc);
+    this.ledger = ledgerOf(this.doc);
     this.typed = new TypedWords(this.ledger, this.lines);
     this.madeComments = new MadeComments(this.ledger);
     this.cutWords = new CutWords(this.ledger);

@@ -221,3 +221,15 @@ test('in a long note, lines stay what they are though the host has changed all o
     expect(page.view.state.doc.children.findIndex(({ attrs }) => attrs.indent)).toBe(81);
   }
 });
+
+test('what one has deleted stays so, though the host hands over the text again before others are heard who reshaped the line', async () => {
+  const pages = await openTwo(read('<div>one</div><div>eggs ham tea</div>').children);
+  const [a, b] = pages;
+  a.view.dispatch(a.view.state.tr.delete(14, 18));
+  handOver(a, read('<div>two</div><div>eggs ham</div>'));
+  await started();
+  b.view.dispatch(b.view.state.tr.setNodeMarkup(5, schema.nodes.h, { level: 2 }));
+  synchronize(...pages);
+  for (const { view } of pages)
+    expect(view.state.doc.children.map(line => line.textContent)).toEqual(['two', 'eggs ham']);
+});
