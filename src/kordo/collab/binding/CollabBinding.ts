@@ -782,7 +782,7 @@ export class CollabBinding {
           });
           return content && line.copy(Fragment.from(content));
         },
-        addedSince: line => addedSince(doc, mapping.elementOf(line), version.older),
+        addedSince: (line, other) => addedSince(doc, mapping.elementOf(line), mapping.elementOf(other)),
         setSince: block => namesSetSince(mapping.elementOf(block), version.older),
       })),
     );

@@ -23,7 +23,7 @@ import { sharedNodeAttrs } from './sharedAttrs';
 import { commentsAttribute, formatsAttribute, hiddenAttributes } from './sharedMarks';
 import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from './sharedTypes';
 import { type AddedLetters, noteVersion, sharedVersions } from './sharedVersions';
-import { tellingRuns } from './textEdits';
+import { type TextEdit, tellingRuns, textEdits } from './textEdits';
 import { wordsIn } from './words';
 import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
 
@@ -102,14 +102,18 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
 }
 
 /** The letters that can be read in some of a note's blocks, in their order. */
-function lettersIn(doc: Doc, start: number, end?: number): (ID & { line?: number; text: string })[] {
+function lettersIn(
+  doc: Doc,
+  start: number,
+  end?: number,
+): (ID & { line?: number; text: string; at: number })[] {
   const blocks = noteFragment(doc).toArray().slice(start, end) as XmlElement[];
   const texts = blocks.flatMap(block => [...block.createTreeWalker(type => type instanceof XmlText)]);
   return texts.flatMap(text => {
     const line = (text.parent as XmlElement)._item?.id.client;
     const letters = lettersOfText(text as XmlText, isLive);
     const all = letters.map(({ text }) => text).join('');
-    return letters.map(({ id }) => ({ ...sharedId(id), line, text: all }));
+    return letters.map(({ id }, at) => ({ ...sharedId(id), line, text: all, at }));
   });
 }
 
@@ -121,13 +125,15 @@ function linesIn(note: Node): Set<string> {
   return lines;
 }
 
-/** Lines that weren't made of others, which have gone since. */
-function newLinesIn(now: Node, then: Node): Set<string> {
+/** What is new in the lines that have come since. One that was made of another, which has gone, holds words of that. */
+function editsIn(now: Node, then: Node): Map<string, TextEdit[]> {
   const [lines, known] = [now, then].map(linesIn);
   const runsIn = (text: string) => tellingRuns(wordsIn(text));
-  const gone = new Set([...known].filter(text => !lines.has(text)).flatMap(runsIn));
-  const isNew = (text: string) => !known.has(text) && !runsIn(text).some(run => gone.has(run));
-  return new Set([...lines].filter(isNew));
+  const gone = [...known].filter(text => !lines.has(text));
+  const sources = new Map(gone.flatMap(text => runsIn(text).map(run => [run, text] as const)));
+  const sourceOf = (text: string) => sources.get(runsIn(text).find(run => sources.has(run)) ?? '') ?? '';
+  const come = [...lines].filter(text => !known.has(text));
+  return new Map(come.map(text => [text, textEdits(sourceOf(text), text)]));
 }
 
 /** So many blocks are compared in some hundredths of a second. */
@@ -150,12 +156,14 @@ function addedLetters(doc: Doc, saved: Node, older: Node, version: number): Adde
   writeFragment(changed, noteFragment(changed), now, draft.mapping);
   const [letters, sources] = [lettersIn(doc, start, saved.childCount - end), lettersIn(changed, 0)];
   if (letters.length !== sources.length) return [];
-  const newLines = newLinesIn(now, then);
+  const edits = editsIn(now, then);
   const added: AddedLetters = [version];
   for (const [i, { clock }] of letters.entries()) {
     // A heading that was made of a line is written anew, with letters that were there.
-    const { client, line, text } = sources[i];
-    if (client === draft.version || (line !== draft.version && !newLines.has(text))) continue;
+    const { client, line, text, at } = sources[i];
+    const isNew =
+      line === draft.version || edits.get(text)?.some(({ newFrom, newTo }) => newFrom <= at && at < newTo);
+    if (client === draft.version || !isNew) continue;
     if (added.length > 1 && added.at(-2)! + added.at(-1)! === clock) added[added.length - 1]++;
     else added.push(clock, 1);
   }

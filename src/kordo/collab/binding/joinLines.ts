@@ -1,7 +1,7 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
 import { formOf } from './plainBlocks';
-import { commonEnds, type TextEdit, textEdits } from './textEdits';
+import { type TextEdit, textEdits } from './textEdits';
 import { endOfWord, splitsWord, startOfWord } from './words';
 
 const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
@@ -42,18 +42,8 @@ const leastLikeness = 2;
 const splitsNumber = (text: string, at: number) =>
   /\d/.test(text.charAt(at - 1)) && /\d/.test(text.charAt(at));
 
-/** A shorter line that another only holds in two pieces, as "buy sweets" holds "bus", is another line. */
+/** Fewer letters that stay may stand around those that came by chance, as "bus" stands around "buy sweets". */
 const leastInPieces = 8;
-
-/** Whether words were added to a line, and not letters that happen to stand between its own. */
-const holdsWords = (longer: string, shorter: string): boolean =>
-  shorter.length >= leastInPieces ||
-  Array.from({ length: shorter.length + 1 }, (_, at) => at).some(
-    at =>
-      !splitsWord(shorter, at) &&
-      longer.startsWith(shorter.slice(0, at)) &&
-      longer.endsWith(shorter.slice(at)),
-  );
 
 /** What stands among the letters of a line reads as one of them, and the same in each line that holds it. */
 function letterFor(thing: Node, things: string[]): string {
@@ -65,45 +55,52 @@ function letterFor(thing: Node, things: string[]): string {
 const lettersOf = (line: Node, things: string[]): string =>
   line.children.map(child => child.text ?? letterFor(child, things)).join('');
 
+const lettersLeft = (text: string, edits: readonly TextEdit[]): number =>
+  edits.reduce((left, { from, to }) => left - (to - from), text.length);
+
 /** Fewer letters beside a locked text don't tell which line it was. */
 const leastBesideLock = 4;
 
-/** Whether one line reads as the other, with these `letters`, did before some of its words were locked. */
-function isLocked(line: Node, letters: string, things: string[]): boolean {
-  const texts = [''];
-  for (const child of line.children) {
-    const text = child.text ?? letterFor(child, things);
-    if (child.type.name === 'crypt' && !letters.includes(text)) texts.push('');
-    else texts.push(texts.pop() + text);
-  }
-  const [first, last] = [texts[0], texts.at(-1)!];
-  if (texts.length < 2 || texts.join('').trim().length < leastBesideLock) return false;
-  let end = letters.startsWith(first) ? first.length : -1;
-  for (const text of texts.slice(1, -1)) {
-    const at = end < 0 ? -1 : letters.indexOf(text, end);
-    end = at < 0 ? -1 : at + text.length;
-  }
-  return end >= 0 && letters.length >= end + last.length && letters.endsWith(last);
-}
-
-/** A line to which words were added holds the one without them. */
-function withAdditions(kept: Node, other: Node, leastWords: number): Node | undefined {
+/**
+ * What two have made of a line of which nobody knows how it was: the words of both, if each has only added some, or
+ * deleted some. What one has locked isn't in the clear again.
+ */
+function united(kept: Node, other: Node, leastWords: number): Node | undefined {
   const things: string[] = [];
   const [text, added] = [kept, other].map(line => lettersOf(line, things));
-  // What somebody has locked isn't in the clear again.
-  if (isLocked(kept, added, things)) return kept;
-  if (isLocked(other, text, things)) return kept.copy(other.content);
-  const [start, end] = commonEnds(text, added);
-  const least = Math.min(text.length, added.length);
-  const [shorter, longer] = text.length < added.length ? [text, added] : [added, text];
-  const isAddition = start + end === least && holdsWords(longer, shorter);
-  const words = Math.min(kept.textContent.length, other.textContent.length);
-  const isSure = words >= leastWords && ![start, longer.length - end].some(at => splitsNumber(longer, at));
-  const threads = threadsIn(kept);
-  if (!isAddition || !isSure || [...threadsIn(other).keys()].some(id => !threads.has(id))) return;
-  if (longer === text) return kept;
-  const addition = other.content.cut(start, added.length - end);
-  return kept.copy(kept.content.cut(0, start).append(addition).append(kept.content.cut(start)));
+  const edits = textEdits(text, added);
+  const same = lettersLeft(text, edits);
+  let least =
+    Math.min(text.length, added.length) === same ? leastWords : Math.max(text.length, added.length) / 2;
+  let { content } = kept;
+  for (const { from, to, newFrom, newTo } of edits.reverse()) {
+    const [own, others] = [kept.content.cut(from, to), other.content.cut(newFrom, newTo)];
+    const [isLocked, isLockedThere] = [
+      hasLocked([kept.copy(own)], [other]),
+      hasLocked([other.copy(others)], [kept]),
+    ];
+    if (isLocked || isLockedThere) least = leastBesideLock;
+    if (isLocked && isLockedThere) return;
+    if (isLocked) continue;
+    const [line, at] = from < to ? [text, from] : [added, newFrom];
+    const isAddition = from === to || newFrom === newTo;
+    const isInPieces =
+      same < leastInPieces && splitsWord(from < to ? added : text, from < to ? newFrom : from);
+    if (
+      !isLockedThere &&
+      (!isAddition ||
+        isInPieces ||
+        splitsNumber(line, at) ||
+        splitsNumber(line, at + to - from + newTo - newFrom))
+    )
+      return;
+    if (newFrom < newTo)
+      content = content
+        .cut(0, from)
+        .append(others)
+        .append(content.cut(isLockedThere ? to : from));
+  }
+  return same < least ? undefined : content === kept.content ? kept : kept.copy(content);
 }
 
 /** What somebody knows of blocks of which another has made new ones. */
@@ -112,8 +109,8 @@ export interface Older {
   isOutdated(block: Node): boolean;
   /** How a line stood then. Letters that were deleted before others had the note stand as `unknown` ones. */
   lineBefore?(line: Node, unknown: string): Node | undefined;
-  /** Which letters of a newer line weren't there then, as far as its page has told. */
-  addedSince?(line: Node): boolean[] | undefined;
+  /** Which letters of a line weren't in the version that its page and that of another line both had, if it has told. */
+  addedSince?(line: Node, other: Node): boolean[] | undefined;
   /** Which attributes somebody has set since, if the block is that old. */
   setSince?(block: Node): string[] | undefined;
 }
@@ -124,20 +121,21 @@ const unknownLetter = '\ufffd';
 /** Stands for each letter that wasn't there at all. Unlike the other it is no part of a word. */
 const newLetter = '\ufffc';
 
-/** Which letters of a newer line are new, if that is known. What stands behind a new lock or picture is written anew. */
-function newIn(text: string, line: Node, older: Older): boolean[] | undefined {
-  const isNew = older.addedSince?.(line);
-  return line.children.every(child => child.isText) && isNew?.length === text.length ? isNew : undefined;
+/** Which letters of a line are new to another's page. What stands behind a new lock or picture is written anew. */
+function newIn(line: Node, other: Node, older: Older): boolean[] | undefined {
+  const isNew = older.addedSince?.(line, other);
+  return line.children.every(child => child.isText) && isNew?.length === line.content.size
+    ? isNew
+    : undefined;
 }
 
-function withoutNew(text: string, line: Node, older: Older): string {
-  const isNew = newIn(text, line, older);
-  if (!isNew) return text;
-  return text
-    .split('')
-    .map((letter, at) => (isNew[at] ? newLetter : letter))
-    .join('');
-}
+const withoutNew = (text: string, isNew?: readonly boolean[], instead = newLetter): string =>
+  isNew
+    ? text
+        .split('')
+        .map((letter, at) => (isNew[at] ? instead : letter))
+        .join('')
+    : text;
 
 const readsAs = (text: string, before: string): boolean =>
   text.length === before.length &&
@@ -146,10 +144,10 @@ const readsAs = (text: string, before: string): boolean =>
     .every((letter, i) => letter === text[i] || (letter === unknownLetter && text[i] !== newLetter));
 
 /** Whether a line still reads as it did before another wrote in it. */
-function isStill(line: Node, before: Node, older: Older): boolean {
+function isStill(line: Node, before: Node, isNew?: readonly boolean[]): boolean {
   const things: string[] = [];
   const [text, was] = [line, before].map(line => lettersOf(line, things));
-  return readsAs(withoutNew(text, line, older), was);
+  return readsAs(withoutNew(text, isNew), was);
 }
 
 /** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
@@ -183,9 +181,9 @@ function editsSince(was: string, text: string): TextEdit[] {
     if (!isUnknown || newTo - newFrom < size) return edit;
     const written = text.slice(newFrom, newTo);
     if (written.includes(newLetter)) {
-      const first = written.search(/[^\ufffc]/);
-      const start = newFrom + first;
-      if (first < 0 || written.split(newLetter).join('') !== written.substr(first, size)) return edit;
+      const left = written.split(newLetter).join('');
+      if (left.length !== size || !written.includes(left)) return edit;
+      const start = newFrom + written.indexOf(left);
       return [
         { from, to: from, newFrom, newTo: start },
         { from: to, to, newFrom: start + size, newTo },
@@ -207,12 +205,11 @@ function withChanges(
   before: Node,
   written: Node,
   isLocked: boolean,
-  older: Older,
+  isNew?: readonly boolean[],
 ): Node | undefined {
   const things: string[] = [];
   const [text, then, now] = [newer, before, written].map(line => lettersOf(line, things));
-  const left = withoutNew(text, newer, older);
-  const isNew = newIn(text, newer, older);
+  const left = withoutNew(text, isNew);
   const old = left.split(newLetter).join('');
   const was = readsAs(old, then) ? old : then;
   const since = editsSince(was, left);
@@ -237,9 +234,12 @@ function withChanges(
       (startOfWord(added) && !readsAs(endOfWord(text.slice(0, start)), endOfWord(was.slice(0, from)))) ||
       (endOfWord(added) && !readsAs(startOfWord(text.slice(end)), startOfWord(was.slice(to))));
     if (!isLocked && added && (isInWord || (!isThere && start < end))) return;
+    const isJoining = !added && start < end && !splitsWord(now, newFrom);
+    if (isJoining && splitsWord(text.slice(0, start) + text.slice(end), start)) continue;
     content = content
       .cut(0, start)
       .append(addition)
+      .append(isInWord ? Fragment.from(newer.type.schema.text(' ')) : Fragment.empty)
       .append(content.cut(isThere ? end : start));
   }
   return content === newer.content ? newer : newer.copy(content);
@@ -266,12 +266,25 @@ function withFormats(line: Node, before: Node, written: Node, placeOf: PlaceOf):
   return tr.doc;
 }
 
+const unmarked = (line: Node): Node => line.copy(Fragment.from(line.children.map(child => child.mark([]))));
+
+/** What was said of a line, and how it was formatted since `before`, is so in what has been made of it and another. */
+function withMarksOf(source: Node, line: Node, before = unmarked(source)): Node {
+  const things: string[] = [];
+  const [from, to] = [source, line].map(line => lettersOf(line, things));
+  const edits = textEdits(from, to);
+  // What has only come before a word isn't part of it; what has taken the place of its first letters is.
+  const isInsertion = (at: number) => edits.some(({ from, to }) => from === at && to === at);
+  const placeOf: PlaceOf = (at, isStart) => placeAfter(edits, at, isStart && isInsertion(at));
+  return withMarks(withFormats(line, before, source, placeOf), source, placeOf);
+}
+
 /** Whether a line is a newer version of one that read like this before, of which somebody may have locked all words. */
-function isVersionOf(line: Node, before: Node, isLocked: boolean, older: Older): boolean {
+function isVersionOf(line: Node, before: Node, isLocked: boolean, isNew?: readonly boolean[]): boolean {
   const things: string[] = [];
   const [text, was] = [line, before].map(line => lettersOf(line, things));
   const known = was.split(unknownLetter).join('').length;
-  const left = withoutNew(text, line, older).split(newLetter).join('');
+  const left = withoutNew(text, isNew, '');
   // A new line may be as long by chance.
   if (text && !left) return false;
   if (readsAs(text, was)) return known > 0 || isLocked;
@@ -299,52 +312,87 @@ export function hasLocked(some: readonly Node[], others: readonly Node[]): boole
   return locks.some(lock => !known.includes(lock));
 }
 
+export const isNewLine = (line: Node, other: Node, older: Older): boolean =>
+  !!line.childCount && !!newIn(line, other, older)?.every(Boolean);
+
+/** How a line stood in the version that its page had, and that of `other`, too, as far as either has left it so. */
+function lineBefore(line: Node, other: Node, older: Older): Node | undefined {
+  const before = older.lineBefore?.(line, unknownLetter);
+  if (before || older.lineBefore?.(other, unknownLetter)) return before;
+  const [isNew, isNewThere] = [newIn(line, other, older), newIn(other, line, older)];
+  if (!isNew || isNewLine(line, other, older) || isNewLine(other, line, older)) return;
+  let text = withoutNew(line.textContent, isNew, '');
+  const left = isNewThere ? withoutNew(other.textContent, isNewThere, '') : text;
+  const edits = textEdits(text, left);
+  if (2 * lettersLeft(text, edits) > Math.min(text.length, left.length))
+    for (const { from, newFrom, newTo } of edits.reverse())
+      text = text.slice(0, from) + left.slice(newFrom, newTo) + text.slice(from);
+  return line.copy(text ? Fragment.from(line.type.schema.text(text)) : Fragment.empty);
+}
+
+const lettersAtEnds = 4;
+
+/** Lines that have neither their first nor their last letters in common needn't be compared, which takes long. */
+function mayBeAlike(...lines: [Node, Node]): boolean {
+  const [one, other] = lines.map(({ textContent }) => textContent);
+  const holdsEnd = (text: string, ends: string) =>
+    text.includes(ends.slice(0, lettersAtEnds)) || text.includes(ends.slice(-lettersAtEnds));
+  return holdsEnd(one, other) || holdsEnd(other, one);
+}
+
 /**
  * What two have made of one line. Nothing if these are likely two lines, unless it is known that it `isSame`. What both
  * have of an older version is where the newer one has it.
  */
 export function joinedLine(kept: Node, other: Node, older: Older, isSame = false): Node | undefined {
+  if (
+    !isSame &&
+    !mayBeAlike(kept, other) &&
+    ![kept, other].some(line => older.lineBefore?.(line, unknownLetter))
+  )
+    return;
+  const isOther = !isSame && kept.type === other.type;
+  if (isOther && isNewLine(kept, other, older) !== isNewLine(other, kept, older)) return;
   for (const [newer, written] of [
     [kept, other],
     [other, kept],
   ]) {
-    const before = older.lineBefore?.(written, unknownLetter);
+    const before = lineBefore(written, newer, older);
     if (!before) continue;
-    if (!isSame && !isVersionOf(newer, before, hasLocked([written], [before]), older)) continue;
+    const isNew = newIn(newer, written, older);
+    if (!isSame && !isVersionOf(newer, before, hasLocked([written], [before]), isNew)) continue;
     if (older.isOutdated(written)) return newer;
-    const isUntouched = isStill(newer, before, older) && formOf(newer.copy()) === formOf(written.copy());
+    const isUntouched = isStill(newer, before, isNew) && formOf(newer.copy()) === formOf(written.copy());
     const line = isUntouched
       ? written
-      : withChanges(newer, before, written, hasLocked([newer], [before]), older);
-    if (!line) return;
-    const things: string[] = [];
-    const source = line === written ? newer : written;
-    const [from, to] = [source, line].map(line => lettersOf(line, things));
-    const edits = textEdits(from, to);
-    // What has only come before a word isn't part of it; what has taken the place of its first letters is.
-    const isInsertion = (at: number) => edits.some(({ from, to }) => from === at && to === at);
-    const placeOf: PlaceOf = (at, isStart) => placeAfter(edits, at, isStart && isInsertion(at));
-    return withMarks(withFormats(line, before, source, placeOf), source, placeOf);
+      : withChanges(newer, before, written, hasLocked([newer], [before]), isNew);
+    return line && withMarksOf(line === written ? newer : written, line, before);
   }
-  return withAdditions(kept, other, isSame ? 1 : leastLikeness);
+  const line = united(kept, other, isSame ? 1 : leastLikeness);
+  return line && withMarksOf(kept, withMarksOf(other, line));
 }
 
 /**
  * What was written in some lines since another has locked what they said, if he has: a line as it is while `others` have it
- * as it was. Nobody knows that of lines which aren't so old.
+ * as it was. Nobody knows that of lines which aren't so old, unless one is `inPlace` of the lock.
  */
-export function addedTo(block: Node, others: readonly Node[], older: Older): Node | null | undefined {
+export function addedTo(
+  block: Node,
+  others: readonly Node[],
+  older: Older,
+  inPlace: boolean,
+): Node | null | undefined {
   if (!block.isTextblock) {
-    const parts = block.children.map(part => addedTo(part, others, older));
+    const parts = block.children.map(part => addedTo(part, others, older, inPlace));
     if (parts.every(part => part === undefined)) return;
     const left = parts.flatMap((part, i) => (part === undefined ? block.child(i) : (part ?? [])));
     if (!left.length) return null;
     return block.type.validContent(Fragment.from(left)) ? block.copy(Fragment.from(left)) : undefined;
   }
-  const before = older.lineBefore?.(block, unknownLetter);
+  const before = inPlace ? lineBefore(block, others[0], older) : older.lineBefore?.(block, unknownLetter);
   if (!before) return;
-  if (others.some(other => isStill(other, before, older))) return block;
-  const added = withChanges(block.copy(), before, block, true, older)!;
+  if (others.some(other => isStill(other, before, newIn(other, block, older)))) return block;
+  const added = withChanges(block.copy(), before, block, true)!;
   return added.content.size ? added : null;
 }
 

@@ -413,6 +413,7 @@ test.each([
     'one/the * is/end',
     'one/the of Bob * is/end',
   ],
+  ['one/call at noon/end', 'one/call after noon/end', 'one/call noon/end', 'one/call after noon/end'],
   // Here no blanks part the words, and an accent doesn't either.
   [
     'one/たのしいです/end',
@@ -465,6 +466,59 @@ async function joinedNotes(...versions: Version[]): Promise<Node[]> {
   }
   return notes;
 }
+
+test.each([
+  [
+    'one/finish report/end',
+    'one/finish letter/end',
+    'one new/finish report/end',
+    'one new/finish letter/end',
+  ],
+  [
+    'one/call Eve at two/end',
+    'one/call Eve soon at two/end',
+    'one/call at two/end',
+    'one/call soon at two/end',
+  ],
+  [
+    'one/buy milk and bread/end',
+    'one/buy milk/and bread/end',
+    'one new/buy milk and bread/end',
+    'one new/buy milk/and bread/end',
+  ],
+  ['one/buy milk/end', 'one/buy milk/end', 'one//buy milk/end', 'one//buy milk/end'],
+  ['one/my pin 1234/end', 'one/*/end', 'one/a new line/my pin 1234/end', 'one/a new line/*/end'],
+  ['one/my pin 1234/end', 'one/*/end', 'one/my pin 1234 new/end', 'one/ new/*/end'],
+  [
+    'one/my bank pin 1234/end',
+    'one/my bank pin */end',
+    'one/see my bank pin 1234/end',
+    'one/see my bank pin */end',
+  ],
+])(
+  'of the lines "%s" two devices have saved "%s" and "%s", and both see "%s"',
+  async (was, now, edited, all) => {
+    const [loaded, one, other] = [was, now, edited].map(text => text.split('/').map(lineOf));
+    for (const { children } of await joinedNotes({ blocks: one, loaded }, { blocks: other, loaded })) {
+      const lines = children.map(({ children }) => children.map(({ text }) => text ?? '*').join(''));
+      expect(lines.sort()).toEqual(all.split('/').sort());
+    }
+  },
+);
+
+test('of two saves of which nobody knows the older one, both keep their links and words', async () => {
+  const versions = [
+    [linked('call Eve'), line('end')],
+    [line('call Eve today'), line('new'), line('end')],
+  ];
+  for (const note of await joinedNotes(...versions.map(blocks => ({ blocks })))) {
+    expect(note.children.map(({ textContent }) => textContent)).toEqual(['call Eve today', 'new', 'end']);
+    expect(note.firstChild!.children.map(({ text, marks }) => [text, marks.length])).toEqual([
+      ['call Eve', 1],
+      [' today', 0],
+    ]);
+  }
+});
 
 test('a link that one has made leads there still when another writes in an older version of its line', async () => {
   const old = [line('one'), line('two'), line('end')];

@@ -5,7 +5,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { readHeadInfos } from '../../base/tables/headInfos';
 import { bestInOrder, type Pair } from './alignChildren';
-import { addedTo, hasLocked, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
+import { addedTo, hasLocked, isNewLine, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
 import { formOf, namesOfBlocks } from './plainBlocks';
 
 interface Joined {
@@ -273,10 +273,11 @@ function besideLocks(
   const owners = blocks.map(block =>
     common.has(block) ? -1 : sides.findIndex(side => side.includes(block)),
   );
-  // Of the older version one knows which blocks are new: these aren't what the other has locked, or had before.
-  const withoutNew = (some: readonly Node[]) => {
+  // Where one knows which blocks are new, these aren't what the other has locked, or had before.
+  const withoutNew = (some: readonly Node[], i: number, [own, beside]: (readonly Node[])[]) => {
     const isOlder = sides.some(side => side.includes(some[0]) && side.some(block => older.setSince?.(block)));
-    return isOlder ? some.filter(block => older.setSince?.(block)) : some;
+    const others = i ? own : beside;
+    return some.filter(block => (isOlder ? older.setSince?.(block) : !isNewLine(block, others[0], older)));
   };
   for (const [at, block] of blocks.entries()) {
     const side = owners[at];
@@ -288,10 +289,10 @@ function besideLocks(
     );
     const alike = cells ? beside : beside.filter(other => isAlike(block, other));
     if (!hasLocked(alike, sides[side])) continue;
-    const added = addedTo(block, beside.flatMap(linesOf), older);
+    const isInPlace = isInPlaceOfLock(block, [own, beside].map(withoutNew));
+    const added = addedTo(block, beside.flatMap(linesOf), older, isInPlace);
     if (added !== undefined) changes.set(block, added);
-    else if (cells ? !older.setSince?.(cells[side]) : isInPlaceOfLock(block, [own, beside].map(withoutNew)))
-      changes.set(block, null);
+    else if (cells ? !older.setSince?.(cells[side]) : isInPlace) changes.set(block, null);
   }
   return changes;
 }

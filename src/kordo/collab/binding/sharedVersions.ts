@@ -86,26 +86,32 @@ export function laterVersions(doc: Doc): LaterVersion[] {
 }
 
 /**
- * Which letters of a line came after these versions. Nothing if the line is that old, or nobody has told: pages of
- * earlier releases don't.
+ * Which letters of a line weren't in the latest version that its page and another line's both had. Nothing if there is
+ * none, or nobody has told: pages of earlier releases don't.
  */
 export function addedSince(
   doc: Doc,
   line: SharedType | undefined,
-  versions: ReadonlySet<number>,
+  other: SharedType | undefined,
 ): boolean[] | undefined {
-  if (!line?._item || versions.has(line._item.id.client)) return;
-  const added = new Map<number, unknown[]>();
-  for (const { version, older } of sharedVersions(doc))
-    for (const record of older)
-      if (Array.isArray(record) && versions.has(record[0])) added.set(version, record.slice(1));
-  const ranges = added.get(line._item.id.client);
-  if (!ranges) return;
+  if (!line?._item || !other?._item) return;
+  const versions = sharedVersions(doc);
+  const madeOf = ({ _item }: SharedType) => {
+    const writer = _item!.id.client;
+    const own = versions.find(({ client, version }) => writer === client || writer === version)?.version;
+    return versions
+      .filter(({ version }) => version === own)
+      .flatMap(({ version, older }) => [version, ...older]);
+  };
+  const [own, known] = [madeOf(line), new Set(madeOf(other))];
+  const isNewLine = !own.includes(line._item.id.client);
+  const told = own.find((record): record is number[] => Array.isArray(record) && known.has(record[0]));
+  if (!told && !(isNewLine && own.some(version => known.has(version)))) return;
+  const ranges = told?.slice(1) ?? [];
   const isAdded = ({ id: { client } }: Item, clock: number) =>
+    isNewLine ||
     client !== line._item!.id.client ||
-    ranges.some(
-      (first, i) => i % 2 === 0 && clock >= Number(first) && clock < Number(first) + Number(ranges[i + 1]),
-    );
+    ranges.some((first, i) => i % 2 === 0 && clock >= first && clock < first + ranges[i + 1]);
   return [...itemsOf(line)].filter(isLive).flatMap(item => {
     const inner = typeIn(item);
     if (!(inner instanceof XmlText)) return false;
