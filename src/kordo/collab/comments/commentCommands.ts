@@ -24,6 +24,7 @@ import type { commentingDelegator } from './commentDocument';
 import { canCommentSelection, ySelectionCommand } from './commentSelection';
 import { CommentStatus, ThreadStatus } from './commentStatus';
 import { contactsCache } from './contactsCache';
+import { quoteNow } from './lockedQuotes';
 import { bindingOf } from './rangePositions';
 import { findThread, scrollToThread } from './scrollToThread';
 import {
@@ -113,6 +114,7 @@ const addThread = exec(({ text = '', atMentionUsers = [], range, quote }, view) 
     if (!findThread(view.state.doc, guid)) return false;
     anchor = [];
   } else anchor = anchor.slice(0, 1 + anchor[0]);
+  const quoted = quoteNow(view.state, guid, anchor, quote.text ?? '');
   delegator.transact(() => {
     mention(delegator, atMentionUsers, guid, guid);
     const first = {
@@ -125,7 +127,7 @@ const addThread = exec(({ text = '', atMentionUsers = [], range, quote }, view) 
       updateTime: now,
       version: 1,
     };
-    delegator.newThread(first, anchor, encodeQuote(quote.type, quote.text ?? ''));
+    delegator.newThread(first, anchor, encodeQuote(quote.type, quoted));
   }, 'LOCAL');
   if (atMentionUsers.length) tellMentioned(atMentionUsers);
   scrollToThread(view, guid, true);

@@ -121,8 +121,9 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
         const isTyping = platform.getIsIos() && tr.docChanged;
         const isShown = showsShared(tr);
         if (tr.docChanged && !isShown) commentManager.updateDisplayComment();
-        if (isLock(tr) || tr.getMeta(pluginKeys.ySync)?.isUndoRedoOperation)
-          queueMicrotask(() => followLocks(before.doc, state.doc));
+        const isOwn = isLock(tr) || !!tr.getMeta(pluginKeys.ySync)?.isUndoRedoOperation;
+        if (tr.docChanged && (isOwn || isShown) && !showsVersion(before) && !showsVersion(state))
+          queueMicrotask(() => bindingOf(state)?.putsRight && followLocks(tr, isOwn));
         if (!isMoved || isIgnored || isTyping) return value;
         const selectionComments = getThreadIdsAtSelection(state);
         commentManager.setActiveComment(selectionComments);

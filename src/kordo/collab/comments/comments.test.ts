@@ -174,6 +174,46 @@ test('what one has locked can’t be read in a comment on it, until that is undo
   await expect.poll(quotes).toEqual(['one ****** three', '******']);
 });
 
+test('what somebody else has locked can’t be read in a comment either that was written meanwhile', async () => {
+  const lines = ['pin 1234', 'pin 1234 here', '1234', 'plan'];
+  const list = block('ul', block('li', p('a pin')));
+  await openNote(...lines.map(line => p(line)), block('callout', p('pin 1234')), list);
+  const places: [from: number, to: number][] = [];
+  view.state.doc.descendants((node, pos) => {
+    if (node.isText) places.push([pos, pos + node.nodeSize]);
+  });
+  const boxAt = places[4][0] - 2;
+  const comment = (selected: unknown) => run('addThread', { ...(selected as object), text: 'Why?' });
+  const selected = places.slice(0, 4).map(([from, to]) => {
+    select(from, to);
+    return ask('ySelection');
+  });
+  for (const at of [boxAt, places[5][0] - 2]) {
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, at)));
+    selected.push(ask('ySelection'));
+  }
+  selected.forEach(comment);
+  const other = openShared();
+  const { doc } = bindingOf(view.state)!;
+  applyUpdate(other.doc, encodeStateAsUpdate(doc), 'REMOTE');
+  const { tr } = other.view.state;
+  const { crypt } = tr.doc.type.schema.nodes;
+  tr.doc.descendants((node, pos) => {
+    const at = node.text?.indexOf('1234') ?? -1;
+    const [from, to] = [pos + at, pos + at + 4].map(place => tr.mapping.map(place));
+    if (at >= 0) tr.replaceWith(from, to, crypt.create({ ciphertext: `x${pos}` }));
+  });
+  // What is only deleted is still quoted.
+  other.view.dispatch(tr.delete(tr.mapping.map(places[3][0]), tr.mapping.map(places[3][1])));
+  applyUpdate(doc, encodeStateAsUpdate(other.doc), 'REMOTE');
+  const quotes = () => threads('undeleted').map(({ quote }) => quote);
+  const readable = ['pin ', 'pin ****** here', '******', 'plan', 'pin ', '未知模块'];
+  await expect.poll(quotes).toEqual(readable);
+  // These were begun before the lock.
+  for (const at of [0, 1, 4]) comment(selected[at]);
+  expect(quotes()).toEqual([...readable, 'pin ', 'pin ****** here', 'pin ']);
+});
+
 test('a thread on a block stays with it when it moves', async () => {
   await openNote(p('one'), block('callout', p('in')), p('two'), p('3'));
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));

@@ -1,45 +1,95 @@
 import type { Node } from 'prosemirror-model';
+import type { EditorState, Transaction } from 'prosemirror-state';
+import { changedBlocks } from '../../base/document/changedBlocks';
+import { followText } from '../../base/document/keptRanges';
 import { blockCommentsOf, visitCommentMarks } from './commentAnchors';
 import { decodeQuote, encodeQuote } from './commentCodecs';
-import { quoteTextOfNode } from './commentSelection';
+import { quoteTextOfNode, unknownBlockQuote } from './commentSelection';
+import { decodeRange } from './rangePositions';
 import { delegatorOfNote } from './threadRecords';
 
 const locked = '******';
 const isLock = ({ type }: Node) => type.name === 'crypt';
 
-function countLocks(doc: Node): number {
+function countLocks(blocks: readonly Node[]): number {
   let count = 0;
-  doc.descendants(node => {
+  const visit = (node: Node) => {
     if (isLock(node)) count++;
-  });
+    node.forEach(visit);
+  };
+  blocks.forEach(visit);
   return count;
 }
 
+/** Whether text is locked between two places, or right beside them. */
+function hasLock(doc: Node, from: number, to: number): boolean {
+  let found = false;
+  doc.nodesBetween(Math.max(from - 1, 0), Math.min(to + 1, doc.content.size), node => {
+    found ||= isLock(node);
+  });
+  return found;
+}
+
+interface Quote {
+  text: string;
+  from: number;
+  to: number;
+}
+
 /** What each thread is about, as it can be read in the note. */
-function quotesIn(doc: Node): Map<string, string> {
-  const quotes = new Map<string, string>();
-  const ranges = new Map<string, [from: number, to: number]>();
-  visitCommentMarks(doc, ({ attrs: { id } }, from, to) => ranges.set(id, [ranges.get(id)?.[0] ?? from, to]));
-  for (const [id, [from, to]] of ranges)
-    quotes.set(
-      id,
-      doc.textBetween(from, to, '', leaf => (isLock(leaf) ? locked : '')),
-    );
-  doc.descendants(node => {
-    for (const { id } of blockCommentsOf(node)) if (id) quotes.set(id, quoteTextOfNode(node));
+function quotesIn(doc: Node): Map<string, Quote> {
+  const quotes = new Map<string, Quote>();
+  const read = (from: number, to: number) =>
+    doc.textBetween(from, to, '', leaf => (isLock(leaf) ? locked : ''));
+  visitCommentMarks(doc, ({ attrs: { id } }, start, to) => {
+    const { text, from, to: end } = quotes.get(id) ?? { text: '', from: start, to: start };
+    // A lock has no part in the thread whose words are around it; other words there are none of its own.
+    quotes.set(id, { text: text + read(doc.textBetween(end, start) ? start : end, to), from, to });
+  });
+  doc.descendants((node, pos) => {
+    for (const { id } of blockCommentsOf(node))
+      if (id) quotes.set(id, { text: quoteTextOfNode(node), from: pos, to: pos + node.nodeSize });
   });
   return quotes;
 }
 
-/** A comment quotes what it is about: what is locked can't be read there either, until that is undone. */
-export function followLocks(before: Node, after: Node): void {
-  const more = countLocks(after) - countLocks(before);
-  if (!more) return;
-  const [were, are] = [before, after].map(quotesIn);
-  for (const id of new Set([...were.keys(), ...are.keys()])) {
-    const text = are.get(id) ?? (more > 0 ? locked : undefined);
+/**
+ * A comment quotes what it is about: what is locked can't be read there either, until that is undone. Who locks may
+ * not have heard of the comment yet.
+ */
+export function followLocks(tr: Transaction, isOwn: boolean): void {
+  const { before, doc } = tr;
+  const { olds, news } = changedBlocks(before, doc);
+  const more = countLocks(news) - countLocks(olds);
+  if (!more || (more < 0 && !isOwn)) return;
+  const [were, are] = [before, doc].map(quotesIn);
+  const isLocked = (id: string) => {
+    const { from, to } = are.get(id) ?? were.get(id)!;
+    if (are.has(id)) return hasLock(doc, from, to);
+    const ends = [followText(tr, from, 1).pos, followText(tr, to, -1).pos];
+    return hasLock(doc, Math.min(...ends), Math.max(...ends));
+  };
+  for (const id of (more > 0 ? were : are).keys()) {
+    const text = are.get(id)?.text ?? locked;
     const thread = delegatorOfNote()?.getThread(id);
-    if (thread && text !== undefined && text !== were.get(id))
-      thread.quote = encodeQuote(decodeQuote(thread.quote).type, text);
+    if (!thread || text === were.get(id)?.text || (more > 0 && !isLocked(id))) continue;
+    const known = decodeQuote(thread.quote);
+    if (known.text !== unknownBlockQuote) thread.quote = encodeQuote(known.type, text);
   }
+}
+
+/** Of what somebody has locked while the comment on it was written, a new thread quotes what can be read. */
+export function quoteNow(
+  state: EditorState,
+  threadId: string,
+  range: readonly number[],
+  text: string,
+): string {
+  const { doc } = state;
+  const from = decodeRange(state, range)[0]?.absolutePosition ?? doc.content.size;
+  const block = doc.nodeAt(from);
+  const quote =
+    quotesIn(doc).get(threadId) ??
+    (block && { text: quoteTextOfNode(block), from, to: from + block.nodeSize });
+  return quote && text !== unknownBlockQuote && hasLock(doc, quote.from, quote.to) ? quote.text : text;
 }
