@@ -1,4 +1,4 @@
-import { Fragment, type Node, type Schema, Slice } from 'prosemirror-model';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../common/dom/inertDocument';
@@ -16,6 +16,8 @@ import { readBlocks } from '../base/vqml/generateNoteDoc';
 import { outputRules } from '../base/vqml/MarkupSerializer';
 import { VqmlSerializer } from '../base/vqml/vqmlSerializer';
 import { decryptText, encryptText } from './cipher/textCipher';
+
+const threadId = 'thread-id';
 
 /** What a pass phrase is given for. Others may make its line a heading meanwhile, but code can hold nothing locked. */
 export const selectedText = ({ doc, selection: { $from, from, to } }: EditorState): Slice =>
@@ -37,11 +39,15 @@ function selectedParts({ doc, selection }: EditorState): { from: number; to: num
   return parts.filter(({ from, to }) => from < to);
 }
 
-/** Text is locked as markup, with its formats and links, its lines apart. */
+/** Text is locked as markup, with its formats, links and comments, its lines apart. */
 function markupOf({ doc, schema }: EditorState, from: number, to: number): string {
   // Letter by letter: in a password, a space is no other.
   const text = outputRules(schema.nodes, () => undefined, true);
-  const writer = new VqmlSerializer(text, VqmlSerializer.marksFromSchema(schema));
+  const marks = VqmlSerializer.marksFromSchema(schema);
+  const writer = new VqmlSerializer(text, {
+    ...marks,
+    comment: ({ attrs: { id } }) => ['span', { [threadId]: id }, 0],
+  });
   const texts = textBetween(doc, from, to);
   const lines = texts.flatMap(({ content }) => linesOf(content));
   return lines.map(line => writer.serializeFragment(line, {}, parseInert('')).innerHTML).join('<br/>');
@@ -56,8 +62,13 @@ export const markupShownBy = (node: Node | null): string | undefined =>
   node?.attrs.revealed ? revealedMarkup.get(node.attrs.ciphertext) : undefined;
 
 /** The blocks of a decrypted markup, which other editors have made of whatever was selected. */
-function blocksOf(markup: string, schema: Schema): Fragment {
-  const content = cleanForeignMarkup(markup);
+function blocksOf(markup: string, view: EditorView): Fragment {
+  const { schema } = view.state;
+  const content = cleanForeignMarkup(markup, { attributes: [threadId] });
+  for (const words of content.querySelectorAll(`[${threadId}]`)) {
+    const state = view.someProp('threadState', stateOf => stateOf(words.getAttribute(threadId)!));
+    words.className = state === 'there' ? 'vq-comment-text' : '';
+  }
   const holder = content.ownerDocument.createElement('div');
   holder.append(content);
   const isText = !holder.querySelector('div, p, li, table, pre, blockquote, h1, h2, h3, h4, h5, h6');
@@ -121,7 +132,7 @@ export function restoreText(view: EditorView, end: number, markup: string): void
   // The lines of a marked passage stay in it.
   const { summary = null } = doc.resolve(end).parent.attrs;
   const blocks = Fragment.from(
-    blocksOf(markup, schema).content.map(block =>
+    blocksOf(markup, view).content.map(block =>
       block.type === schema.nodes.p ? block.type.create({ ...block.attrs, summary }, block.content) : block,
     ),
   );

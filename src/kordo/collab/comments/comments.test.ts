@@ -12,6 +12,7 @@ import { setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
+import { lockSelection, restoreText, unlockSelection } from '../../crypt/lockedText';
 import { closeAll, openShared, started } from '../testing/testClients';
 import { annotationConverter } from './AnnotationConverter';
 import { commentManager } from './CommentManager';
@@ -172,6 +173,27 @@ test('what one has locked can’t be read in a comment on it, until that is undo
   await expect.poll(quotes).toEqual(['one two three', 'two']);
   undoManager.redo();
   await expect.poll(quotes).toEqual(['one ****** three', '******']);
+});
+
+test('comments stand on their words again when those are unlocked for good, unless they were deleted', async () => {
+  await openNote(p('one two three'));
+  for (const [from, to] of [
+    [1, 14],
+    [5, 8],
+    [5, 8],
+  ]) {
+    select(from, to);
+    run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  }
+  run('resolveThread', { threadId: threads('undeleted')[1].guid });
+  select(5, 8);
+  expect(await lockSelection(view, 'pass', '')).toBe(true);
+  expect(marks()).toEqual(['one :0', ' three:0']);
+  run('deleteThread', { threadId: threads('undeleted')[2].guid });
+  select(5, 6);
+  expect(await unlockSelection(view, 'pass', restoreText)).toBe(true);
+  await expect.poll(marks).toEqual(['one :0', 'two:0', 'two:1', ' three:0']);
+  expect(threads('undeleted').map(({ quote }) => quote)).toEqual(['one two three', 'two']);
 });
 
 test('what somebody else has locked can’t be read in a comment either that was written meanwhile', async () => {
