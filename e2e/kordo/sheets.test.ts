@@ -245,3 +245,19 @@ test('a table’s sheets colour all its heads, and set a cell’s time with the 
   await page.getByRole('button', { name: 'OK' }).tap();
   await expect.poll(() => page.locator('td.date').textContent(), long).toContain('07:30');
 });
+
+test('a finger takes hold of a column’s border beside the button of its cell', async () => {
+  const { page } = editor;
+  const cells = '<td><p>one</p></td><td><p>two</p></td>';
+  const style = '--vq-headInfos:[{},{}];--vq-type:smarttable;';
+  const cols = '<col style="width: 130px;"/>'.repeat(2);
+  await showNote(editor, `<table style="${style}"><colgroup>${cols}</colgroup><tr>${cells}</tr></table>`);
+  await page.getByText('one').tap();
+  const { x, y, width, height } = (await page.locator('[class*=columnGrip]').boundingBox())!;
+  const touch = await page.context().newCDPSession(page);
+  for (const [type, by] of [['touchStart', 0], ['touchMove', 30], ['touchMove', 60], ['touchEnd']] as const) {
+    const touchPoints = by === undefined ? [] : [{ x: x + width / 2 + by, y: y + height / 2 }];
+    await touch.send('Input.dispatchTouchEvent', { type, touchPoints });
+  }
+  await expect.poll(() => editor.content()).toMatch(/width: 190px;.*width: 130px;/);
+});
