@@ -131,6 +131,20 @@ test('a date is picked, typing over its column leaves it alone, and degrees get 
   await expect.poll(async () => (await saved()).widths).toBe('130px 130px 260px');
 });
 
+test('a press on a date or number is one on that cell, and with Shift selects all from there', async () => {
+  await open(smart([type('date'), text, type('number')], ['today a 1', 'soon b 2', 'late c 3']));
+  const press = (index: number, modifiers?: ['Shift']) =>
+    cell(index).click({ position: { x: 20, y: 20 }, modifiers });
+  await press(3);
+  for (const key of ['Escape', 'Delete']) await page.keyboard.press(key);
+  await expect.poll(texts).toBe('today a 1 /  b 2 / late c 3');
+  await press(2);
+  await press(5, ['Shift']);
+  await page.getByRole('menu').waitFor();
+  for (const key of ['Escape', 'Delete']) await page.keyboard.press(key);
+  await expect.poll(texts).toBe('today a  /  b  / late c 3');
+});
+
 test('a head is renamed and styled in its editor, and Escape drops the change', async () => {
   await open(smart([text, text], ['a b'], []));
   const title = page.getByRole('textbox', { name: 'Rename' });

@@ -277,21 +277,26 @@ test('cells are selected by the mouse, merged by the menu, and written in', asyn
   await page.close();
 });
 
-test.each(kinds)('%s: beside a selected word, an arrow key leads to its end', async (_tag, style) => {
-  const { page } = await open(style);
-  for (const [text, key] of [
-    ['b', 'ArrowRight'],
-    ['e', 'ArrowLeft'],
-  ]) {
-    const { x, y } = letterIn(await centre(cell(page, text)));
-    await page.mouse.dblclick(x, y);
-    await expect.poll(() => page.evaluate(() => String(getSelection()).trim())).toBe(text);
-    await page.keyboard.press(key);
-    await page.keyboard.type('z');
-  }
-  expect(await cells(page)).toContain('a bz c / d ze f');
-  await page.close();
-});
+test.each(kinds)(
+  '%s: from a selected word, an arrow key leads to its end, or to the cell above or below',
+  async (_tag, style) => {
+    const { page } = await open(style);
+    for (const [text, key] of [
+      ['b', 'ArrowRight'],
+      ['e', 'ArrowLeft'],
+      ['c', 'ArrowDown'],
+      ['d', 'ArrowUp'],
+    ]) {
+      const { x, y } = letterIn(await centre(cell(page, text)));
+      await page.mouse.dblclick(x, y);
+      await expect.poll(() => page.evaluate(() => String(getSelection()).trim())).toBe(text);
+      await page.keyboard.press(key);
+      await page.keyboard.type('z');
+    }
+    expect(await cells(page)).toContain('za bz c / d ze zf');
+    await page.close();
+  },
+);
 
 test.each(kinds.flatMap(([tag, style]) => ['typed', 'composed'].map(how => [tag, how, style] as const)))(
   '%s: what is %s over selected cells is undone at once',

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
 import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
 import { deepEqual } from '../../../common/data/deepEqual';
 import type { Untie } from '../../../common/note/NoteLife';
@@ -104,8 +105,22 @@ export class SmartTableCellView implements NodeView {
   private readonly onClick = (evt: MouseEvent): void => {
     // A busy browser tells of cells in sight long after they can be clicked.
     this._init();
-    if (!this.view.endDragSmartTableColumn) this.dataTypeBehaviorManager?.onClick({ evt, ...this.clicked });
+    const selectsCells = evt.shiftKey || evt.ctrlKey || evt.metaKey;
+    if (this.view.endDragSmartTableColumn || selectsCells) return;
+    if (!this.dataTypeManager.canInput) this.takeCaret(evt.target as Element);
+    this.dataTypeBehaviorManager?.onClick({ evt, ...this.clicked });
   };
+
+  /** Beside a value that isn't typed the browser puts the caret into the next cell, which Delete would change. */
+  private takeCaret(pressed: Element): void {
+    const { view, node } = this;
+    const { selection, doc, tr } = view.state;
+    const pos = this.getPos();
+    if (!view.editable || pos === undefined || pressed.closest('input, button')) return;
+    const isHere = selection.from > pos && selection.to < pos + node.nodeSize;
+    if (selection instanceof TextSelection && !isHere)
+      view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(pos + 2))).setMeta('addToHistory', false));
+  }
 
   private untie?: Untie;
   private readonly onAccessChange = (): void => {

@@ -1,5 +1,5 @@
 import type { ResolvedPos } from 'prosemirror-model';
-import { type EditorState, Plugin, TextSelection, type Transaction } from 'prosemirror-state';
+import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, cellAround, fixTables, tableEditing, tableEditingKey } from 'prosemirror-tables';
 import { Mapping } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
@@ -129,10 +129,17 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
         },
       },
       handleKeyDown(view, event) {
-        const { selection } = view.state;
-        // From selected text an arrow key leads to its end, and not into the next cell.
-        const isText = selection instanceof TextSelection && !selection.empty && !event.shiftKey;
-        if (isText && (event.key === 'ArrowLeft' || event.key === 'ArrowRight')) return false;
+        const { selection, tr } = view.state;
+        const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
+        const isText = selection instanceof TextSelection && cellAround(selection.$from);
+        if (!selection.empty && !shiftKey && (isText || selection instanceof CellSelection)) {
+          // From selected text an arrow key leads to its end, and not into the next cell,
+          if (isText && (key === 'ArrowLeft' || key === 'ArrowRight')) return false;
+          // or to the line, or cell, above or below, and not beside it.
+          const side = key === 'ArrowUp' ? selection.$from : key === 'ArrowDown' && selection.$to;
+          if (side && !ctrlKey && !metaKey && !altKey)
+            view.dispatch(tr.setSelection(Selection.near(side, key === 'ArrowUp' ? 1 : -1)));
+        }
         return spec.props?.handleKeyDown?.call(this, view, event);
       },
       handleTextInput: (view, _from, _to, text) => typeOverCells(view, text),
