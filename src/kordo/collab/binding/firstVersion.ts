@@ -101,19 +101,21 @@ function writeChanges(doc: Doc, note: Node, mapping: Mapping): void {
   });
 }
 
-/** The letters that can be read in some of a note's blocks, in their order. */
+/** The letters that can be read in some of a note's blocks, in their order, with the writer of the text they stand in. */
 function lettersIn(
   doc: Doc,
   start: number,
   end?: number,
-): (ID & { line?: number; text: string; at: number })[] {
+): (ID & { writer?: number; text: string; at: number })[] {
   const blocks = noteFragment(doc).toArray().slice(start, end) as XmlElement[];
   const texts = blocks.flatMap(block => [...block.createTreeWalker(type => type instanceof XmlText)]);
-  return texts.flatMap(text => {
-    const line = (text.parent as XmlElement)._item?.id.client;
-    const letters = lettersOfText(text as XmlText, isLive);
+  return [...new Set(texts.map(({ parent }) => parent as XmlElement))].flatMap(line => {
+    const texts = line.toArray().filter(part => part instanceof XmlText);
+    const letters = texts.flatMap(text =>
+      lettersOfText(text, isLive).map(letter => ({ ...letter, writer: text._item?.id.client })),
+    );
     const all = letters.map(({ text }) => text).join('');
-    return letters.map(({ id }, at) => ({ ...sharedId(id), line, text: all, at }));
+    return letters.map(({ id, writer }, at) => ({ ...sharedId(id), writer, text: all, at }));
   });
 }
 
@@ -159,10 +161,10 @@ function addedLetters(doc: Doc, saved: Node, older: Node, version: number): Adde
   const edits = editsIn(now, then);
   const added: AddedLetters = [version];
   for (const [i, { clock }] of letters.entries()) {
-    // A heading that was made of a line is written anew, with letters that were there.
-    const { client, line, text, at } = sources[i];
+    // A heading that was made of a line is written anew, with letters that were there, and so is what stands behind a lock.
+    const { client, writer, text, at } = sources[i];
     const isNew =
-      line === draft.version || edits.get(text)?.some(({ newFrom, newTo }) => newFrom <= at && at < newTo);
+      writer === draft.version || edits.get(text)?.some(({ newFrom, newTo }) => newFrom <= at && at < newTo);
     if (client === draft.version || !isNew) continue;
     if (added.length > 1 && added.at(-2)! + added.at(-1)! === clock) added[added.length - 1]++;
     else added.push(clock, 1);

@@ -2,7 +2,7 @@ import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
 import { formOf } from './plainBlocks';
 import { type TextEdit, textEdits } from './textEdits';
-import { endOfWord, splitsWord, startOfWord } from './words';
+import { endOfWord, type Piece, splitsWord, startOfWord, wordsIn } from './words';
 
 const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
   const threads = new Map<string, [number, number]>();
@@ -312,7 +312,7 @@ export function hasLocked(some: readonly Node[], others: readonly Node[]): boole
   return locks.some(lock => !known.includes(lock));
 }
 
-export const isNewLine = (line: Node, other: Node, older: Older): boolean =>
+const isNewLine = (line: Node, other: Node, older: Older): boolean =>
   !!line.childCount && !!newIn(line, other, older)?.every(Boolean);
 
 /** How a line stood in the version that its page had, and that of `other`, too, as far as either has left it so. */
@@ -330,14 +330,58 @@ function lineBefore(line: Node, other: Node, older: Older): Node | undefined {
   return line.copy(text ? Fragment.from(line.type.schema.text(text)) : Fragment.empty);
 }
 
-const lettersAtEnds = 4;
+const knownWords = new WeakMap<Node, Piece[]>();
 
-/** Lines that have neither their first nor their last letters in common needn't be compared, which takes long. */
-function mayBeAlike(...lines: [Node, Node]): boolean {
-  const [one, other] = lines.map(({ textContent }) => textContent);
-  const holdsEnd = (text: string, ends: string) =>
-    text.includes(ends.slice(0, lettersAtEnds)) || text.includes(ends.slice(-lettersAtEnds));
-  return holdsEnd(one, other) || holdsEnd(other, one);
+function wordsOf(line: Node): Piece[] {
+  const words = knownWords.get(line) ?? wordsIn(line.textContent);
+  knownWords.set(line, words);
+  return words;
+}
+
+/** Lines of which neither holds half of the other's words needn't be compared, which takes long. */
+function mayBeAlike(one: Node, other: Node): boolean {
+  const holdsHalf = ({ textContent: all }: Node, line: Node) =>
+    wordsOf(line).reduce((sum, { text, worth }) => sum + (all.includes(text) ? worth : -worth), 0) >= 0;
+  return holdsHalf(one, other) || holdsHalf(other, one);
+}
+
+/**
+ * What two have made of a line in which one has locked something: of what stood there before, that which both still have,
+ * and all that has come since. Nothing if nobody knows what has, or if both have written in one place.
+ */
+function unitedBesideLock(kept: Node, other: Node, older: Older): Node | undefined {
+  const lines = [kept, other];
+  const hasNewLock = (i: number, from = 0, to = lines[i].content.size) =>
+    hasLocked([lines[i].copy(lines[i].content.cut(from, to))], [lines[1 - i]]);
+  if (!hasNewLock(0) && !hasNewLock(1)) return;
+  const things: string[] = [];
+  const texts = lines.map(line => lettersOf(line, things));
+  const isNew = lines.map((line, i) => older.addedSince?.(line, lines[1 - i]) ?? []);
+  const edits = textEdits(texts[0], texts[1]);
+  if (isNew.some(({ length }, i) => length !== texts[i].length)) return;
+  if (lettersLeft(texts[0], edits) < leastBesideLock) return;
+  /** What has come between two places, with the blank beside it. */
+  const addedIn = (i: number, from: number, to: number) => {
+    const isBehind = isNew[i][to - 1] && !isNew[i][from];
+    let content = Fragment.empty;
+    for (let at = from; at < to; at++) {
+      const part = lines[i].content.cut(at, at + 1);
+      const isBlank = texts[i][at] === ' ' && isNew[i][at + (isBehind ? 1 : -1)];
+      if (isNew[i][at] || isBlank || !part.firstChild!.isText) content = content.append(part);
+    }
+    return { content, isBehind };
+  };
+  let { content } = kept;
+  for (const { from, to, newFrom, newTo } of edits.reverse()) {
+    const isLocked = [hasNewLock(0, from, to), hasNewLock(1, newFrom, newTo)];
+    const own = addedIn(0, from, to);
+    const others = addedIn(1, newFrom, newTo);
+    if (!isLocked.includes(true) && own.content.size && others.content.size) return;
+    const isOwnFirst = isLocked[0] ? others.isBehind : !own.isBehind;
+    const added = isOwnFirst ? own.content.append(others.content) : others.content.append(own.content);
+    content = content.cut(0, from).append(added).append(content.cut(to));
+  }
+  return kept.copy(content);
 }
 
 /**
@@ -353,6 +397,8 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
     return;
   const isOther = !isSame && kept.type === other.type;
   if (isOther && isNewLine(kept, other, older) !== isNewLine(other, kept, older)) return;
+  const besideLock = unitedBesideLock(kept, other, older);
+  if (besideLock) return withMarksOf(kept, withMarksOf(other, besideLock));
   for (const [newer, written] of [
     [kept, other],
     [other, kept],
@@ -373,27 +419,29 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
 }
 
 /**
- * What was written in some lines since another has locked what they said, if he has: a line as it is while `others` have it
- * as it was. Nobody knows that of lines which aren't so old, unless one is `inPlace` of the lock.
+ * What stays of a block beside what `others` have locked: what has come since, and the words that they still have.
+ * Nothing if nobody knows what has come.
  */
-export function addedTo(
-  block: Node,
-  others: readonly Node[],
-  older: Older,
-  inPlace: boolean,
-): Node | null | undefined {
+export function addedTo(block: Node, others: readonly Node[], older: Older): Node | null | undefined {
   if (!block.isTextblock) {
-    const parts = block.children.map(part => addedTo(part, others, older, inPlace));
+    const parts = block.children.map(part => addedTo(part, others, older));
     if (parts.every(part => part === undefined)) return;
     const left = parts.flatMap((part, i) => (part === undefined ? block.child(i) : (part ?? [])));
     if (!left.length) return null;
     return block.type.validContent(Fragment.from(left)) ? block.copy(Fragment.from(left)) : undefined;
   }
-  const before = inPlace ? lineBefore(block, others[0], older) : older.lineBefore?.(block, unknownLetter);
-  if (!before) return;
-  if (others.some(other => isStill(other, before, newIn(other, block, older)))) return block;
-  const added = withChanges(block.copy(), before, block, true)!;
-  return added.content.size ? added : null;
+  const isNew = newIn(block, others[0], older);
+  if (!isNew) return;
+  const known = new Set(others.flatMap(line => wordsOf(line).map(({ text }) => text)));
+  let content = Fragment.empty;
+  let stays = true;
+  for (const { text, at, size, worth } of wordsOf(block)) {
+    // A blank goes with the word before it.
+    if (worth) stays = known.has(text);
+    for (let i = at; i < at + size; i++)
+      if (isNew[i] || stays) content = content.append(block.content.cut(i, i + 1));
+  }
+  return content.size ? block.copy(content) : null;
 }
 
 /** Another version of a line takes its place. */

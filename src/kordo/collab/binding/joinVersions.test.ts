@@ -414,6 +414,9 @@ test.each([
     'one/the of Bob * is/end',
   ],
   ['one/call at noon/end', 'one/call after noon/end', 'one/call noon/end', 'one/call after noon/end'],
+  // One locks a word beside the one that the other has changed.
+  ['one/old pin code/end', 'one/new pin code/end', 'one/old * code/end', 'one/new * code/end'],
+  ['one/the old pin/end', 'one/the old */end', 'one/the new pin/end', 'one/the new */end'],
   // Here no blanks part the words, and an accent doesn't either.
   [
     'one/たのしいです/end',
@@ -489,6 +492,19 @@ test.each([
   ['one/buy milk/end', 'one/buy milk/end', 'one//buy milk/end', 'one//buy milk/end'],
   ['one/my pin 1234/end', 'one/*/end', 'one/a new line/my pin 1234/end', 'one/a new line/*/end'],
   ['one/my pin 1234/end', 'one/*/end', 'one/my pin 1234 new/end', 'one/ new/*/end'],
+  [
+    'one/finish old plan today/end',
+    'one/finish new plan today/end',
+    'one/* old plan today/end',
+    'one/* new plan today/end',
+  ],
+  [
+    'one/plan user code today/end',
+    'one/plan * code today/end',
+    'one/plan user * today/end',
+    'one/plan ** today/end',
+  ],
+  ['one/bank 1234/end', 'one/card 1234/end', 'one/bank */end', 'one/card/bank */end'],
   [
     'one/my bank pin 1234/end',
     'one/my bank pin */end',

@@ -5,7 +5,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { readHeadInfos } from '../../base/tables/headInfos';
 import { bestInOrder, type Pair } from './alignChildren';
-import { addedTo, hasLocked, isNewLine, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
+import { addedTo, hasLocked, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
 import { formOf, namesOfBlocks } from './plainBlocks';
 
 interface Joined {
@@ -273,12 +273,6 @@ function besideLocks(
   const owners = blocks.map(block =>
     common.has(block) ? -1 : sides.findIndex(side => side.includes(block)),
   );
-  // Where one knows which blocks are new, these aren't what the other has locked, or had before.
-  const withoutNew = (some: readonly Node[], i: number, [own, beside]: (readonly Node[])[]) => {
-    const isOlder = sides.some(side => side.includes(some[0]) && side.some(block => older.setSince?.(block)));
-    const others = i ? own : beside;
-    return some.filter(block => (isOlder ? older.setSince?.(block) : !isNewLine(block, others[0], older)));
-  };
   for (const [at, block] of blocks.entries()) {
     const side = owners[at];
     if (side < 0 || hasLocked([block], sides[1 - side])) continue;
@@ -289,10 +283,13 @@ function besideLocks(
     );
     const alike = cells ? beside : beside.filter(other => isAlike(block, other));
     if (!hasLocked(alike, sides[side])) continue;
-    const isInPlace = isInPlaceOfLock(block, [own, beside].map(withoutNew));
-    const added = addedTo(block, beside.flatMap(linesOf), older, isInPlace);
+    // A line that this side has parted may stand whole beside them.
+    const first = sides[1 - side].indexOf(beside[0]);
+    const around = sides[1 - side].slice(Math.max(first - 1, 0), first + beside.length + 1);
+    const added = addedTo(block, around.flatMap(linesOf), older);
     if (added !== undefined) changes.set(block, added);
-    else if (cells ? !older.setSince?.(cells[side]) : isInPlace) changes.set(block, null);
+    else if (cells ? !older.setSince?.(cells[side]) : isInPlaceOfLock(block, [own, beside]))
+      changes.set(block, null);
   }
   return changes;
 }

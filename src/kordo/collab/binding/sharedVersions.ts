@@ -106,7 +106,8 @@ export function addedSince(
   const [own, known] = [madeOf(line), new Set(madeOf(other))];
   const isNewLine = !own.includes(line._item.id.client);
   const told = own.find((record): record is number[] => Array.isArray(record) && known.has(record[0]));
-  if (!told && !(isNewLine && own.some(version => known.has(version)))) return;
+  const isCommon = isNewLine ? own.some(version => known.has(version)) : known.has(own[0]);
+  if (!told && !isCommon) return;
   const ranges = told?.slice(1) ?? [];
   const isAdded = ({ id: { client } }: Item, clock: number) =>
     isNewLine ||
