@@ -703,8 +703,9 @@ test('a lock that was open when it was cut is locked where it is pasted', () => 
     const attrs = { ...node.attrs, revealed: true, plaintext: 'SECRET\nwords' };
     view.dispatch(view.state.tr.setNodeMarkup(pos, null, attrs));
   });
-  const { html } = copy(view, 3, 6, 'cut');
+  const { html, plain } = copy(view, 3, 6, 'cut');
   expect(parseInert(html).textContent).toContain('SECRET');
+  expect(plain).toBe(' SECRET\nwords ');
   view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)));
   paste(view, html as PasteRequest);
   expect(getVQML(view.state.doc, schema)).toMatch(/>abcd <vq-crypt hint="h">U2Vj<\/vq-crypt> <\/p>/);

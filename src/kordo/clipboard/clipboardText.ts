@@ -9,7 +9,8 @@ export function clipboardTextSerializer(slice: Slice): string {
   let text = '';
   let written = false;
   slice.content.descendants(node => {
-    const shown = node.text ?? chipText(node);
+    // Of a locked text that is open, others get what the user sees.
+    const shown = node.text ?? (node.attrs.revealed ? node.attrs.plaintext : chipText(node));
     if (shown) {
       text += shown;
       written = true;
