@@ -145,6 +145,17 @@ test('a press on a date or number is one on that cell, and with Shift selects al
   await expect.poll(texts).toBe('today a  /  b  / late c 3');
 });
 
+test('the right button opens the menu of a cell also over its box, slider and rating', async () => {
+  await open(smart([type('checkBox'), type('progressBar'), type('degree')], [' 5 1']));
+  for (const control of ['vq-todo', 'input[type=range]', '[role=radio]']) {
+    await page.locator(`vq-note td ${control}`).first().click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Delete Selected Row(s)' }).waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByRole('menu').waitFor({ state: 'detached' });
+  }
+  expect(await texts()).toBe(' 5 1');
+});
+
 test('a head is renamed and styled in its editor, and Escape drops the change', async () => {
   await open(smart([text, text], ['a b'], []));
   const title = page.getByRole('textbox', { name: 'Rename' });

@@ -183,8 +183,11 @@ export class SmartTableCellView implements NodeView {
     return type !== 'selection' && !this.contentDOM.contains(target);
   }
 
-  stopEvent({ target }: Event): boolean {
+  /** The right button opens the cell's menu, also over a control. */
+  stopEvent(event: Event): boolean {
+    const { target } = event;
     return (
+      (event as MouseEvent).button !== 2 &&
       target instanceof Element &&
       !!this.viewContainer?.contains(target) &&
       target.matches('input, button, button *')

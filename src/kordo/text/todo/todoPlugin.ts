@@ -100,7 +100,7 @@ export const todoPlugin = () =>
     props: {
       handleDOMEvents: {
         mousedown(view, event) {
-          if (boxAt(view, event) === null) return false;
+          if (event.button || boxAt(view, event) === null) return false;
           event.preventDefault();
           return true;
         },
