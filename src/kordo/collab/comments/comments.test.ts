@@ -175,6 +175,15 @@ test('what one has locked can’t be read in a comment on it, until that is undo
   await expect.poll(quotes).toEqual(['one ****** three', '******']);
 });
 
+test('what is locked of the second line can’t be read in a comment on both', async () => {
+  await openNote(p('one'), p('two'));
+  select(1, 9);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  const lock = view.state.schema.nodes.crypt.create({ ciphertext: 'x1' });
+  view.dispatch(asLock(asUndoStep(view.state.tr.replaceWith(6, 9, lock))));
+  await expect.poll(() => threads('undeleted').map(({ quote }) => quote)).toEqual(['one']);
+});
+
 test('comments stand on their words again when those are unlocked for good, unless they were deleted', async () => {
   await openNote(p('one two three'));
   for (const [from, to] of [

@@ -64,8 +64,7 @@ export function followLocks(tr: Transaction, isOwn: boolean): void {
   if (!more || (more < 0 && !isOwn)) return;
   const [were, are] = [before, doc].map(quotesIn);
   const isLocked = (id: string) => {
-    const { from, to } = are.get(id) ?? were.get(id)!;
-    if (are.has(id)) return hasLock(doc, from, to);
+    const { from, to } = were.get(id)!;
     const ends = [followText(tr, from, 1).pos, followText(tr, to, -1).pos];
     return hasLock(doc, Math.min(...ends), Math.max(...ends));
   };
