@@ -338,6 +338,12 @@ function wordsOf(line: Node): Piece[] {
   return words;
 }
 
+/** What one can read in a block, and not in what has been made of it. */
+export function goneFrom(block: Node, now: Node): string[] {
+  const left = new Set(wordsOf(now).map(({ text }) => text));
+  return wordsOf(block).flatMap(({ text, worth }) => (worth && !left.has(text) ? text : []));
+}
+
 /** Lines of which neither holds half of the other's words needn't be compared, which takes long. */
 function mayBeAlike(one: Node, other: Node): boolean {
   const holdsHalf = ({ textContent: all }: Node, line: Node) =>

@@ -5,7 +5,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { readHeadInfos } from '../../base/tables/headInfos';
 import { bestInOrder, type Pair } from './alignChildren';
-import { addedTo, hasLocked, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
+import { addedTo, goneFrom, hasLocked, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
 import { formOf, namesOfBlocks } from './plainBlocks';
 
 interface Joined {
@@ -322,9 +322,12 @@ export function joinBlocks(
   const now = [...kept];
   let last = -1;
   let hasJoined = false;
+  /** What went from either version of the two that were joined last. */
+  let gone: string[][] = [];
   for (const [i, block] of others.entries()) {
     let place = placeOf[i];
     if (place !== undefined) {
+      gone = [];
       const commented = withMarks(kept[place], block);
       if (commented !== kept[place]) changes.set(kept[place], commented);
       const lines = linesOf(kept[place]);
@@ -333,6 +336,11 @@ export function joinBlocks(
       for (let next = last + 1; place === undefined && next < kept.length && !taken.has(next); next++) {
         const joined = joinedBlock(kept[next], block, twins, older);
         if (!joined) continue;
+        const left = [kept[next], block].map(version => goneFrom(version, joined));
+        // Both have parted a line: words that stand in its first part here, and in its second there, were deleted by nobody.
+        const isMoved = gone.some((words, side) => words.some(word => left[1 - side].includes(word)));
+        if (next === last + 1 && isMoved && hasRole(block, 'line', 'item')) continue;
+        gone = left;
         place = next;
         taken.add(next);
         hasJoined = true;
