@@ -49,24 +49,31 @@ import {
   isLive,
   itemOf,
   type LetterId,
-  Lines,
+  type Lines,
   type SharedType,
 } from '../moves/letters';
-import { MergeMender, mendingOrigin } from '../moves/MergeMender';
-import { type Lock, ledgerOf, type MoveLedger } from '../moves/MoveLedger';
+import { type MergeMender, mendingOrigin } from '../moves/MergeMender';
+import type { Lock, MoveLedger } from '../moves/MoveLedger';
 import { Mover } from '../moves/Mover';
 import { recordPastedLocks, recordWrite } from '../moves/recordWrite';
 import type { WhereIs } from '../moves/rehome';
-import { TypedWords } from '../moves/TypedWords';
+import type { TypedWords } from '../moves/TypedWords';
 import { isReplaced } from '../moves/takeBack';
 import { adoptAlike, adoptShown } from './adoptShown';
-import { CutWords } from './CutWords';
+import type { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
+import { memoryOf } from './documentMemory';
 import { joinAll } from './joinVersions';
 import { findElement, findSelection, findText, type KeptSelection, keepSelection } from './keptSelection';
 import { lostFormats } from './lostFormats';
-import { type Commented, KnownThreads, lostThreads, type ThreadState, type Threads } from './lostThreads';
-import { MadeComments } from './MadeComments';
+import {
+  type Commented,
+  type KnownThreads,
+  lostThreads,
+  type ThreadState,
+  type Threads,
+} from './lostThreads';
+import type { MadeComments } from './MadeComments';
 import {
   type DisplacedPosition,
   relativeSelection,
@@ -157,7 +164,7 @@ export class CollabBinding {
   readonly ledger: MoveLedger;
   private readonly mender: MergeMender;
   private readonly typed: TypedWords;
-  private readonly threads = new KnownThreads();
+  private readonly threads: KnownThreads;
   private readonly madeComments: MadeComments;
   private readonly cutWords: CutWords;
   /** A change that waits to be shown together with what mends it. */
@@ -180,12 +187,14 @@ export class CollabBinding {
     this.doc = type.doc!;
     this.useFallback = typeof getFallbackNode === 'function';
     if (getFallbackNode && !getFallbackNode()?.type) throw new Error('getFallbackNode must return a node');
-    this.lines = new Lines(view.state.schema);
-    this.ledger = ledgerOf(this.doc);
-    this.typed = new TypedWords(this.ledger, this.lines);
-    this.madeComments = new MadeComments(this.ledger);
-    this.cutWords = new CutWords(this.ledger);
-    this.mender = new MergeMender(this.ledger, this.lines, this.typed, this.cutWords);
+    const memory = memoryOf(this.doc, view.state.schema);
+    this.lines = memory.lines;
+    this.ledger = memory.ledger;
+    this.typed = memory.typed;
+    this.threads = memory.threads;
+    this.madeComments = memory.madeComments;
+    this.cutWords = memory.cutWords;
+    this.mender = memory.mender;
     this.whereIs = this.mender.whereIs;
     this.doc.on('beforeObserverCalls', this.mendMerge);
     this.doc.on('beforeAllTransactions', this.keepSelection);

@@ -3,11 +3,20 @@ import type { Node } from 'prosemirror-model';
 import { EditorState, Plugin } from 'prosemirror-state';
 import { afterEach, expect, test, vi } from 'vitest';
 import { storedNote } from '../../../common/testing/storedNotes';
+import { asCut, asPaste } from '../../base/editor/sharedMetas';
 import { schema } from '../../base/testing/noteView';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { addCommentMark } from '../comments/commentAnchors';
-import { type Client, closeAll, openShared, overwrite, started, synchronize } from '../testing/testClients';
+import {
+  type Client,
+  closeAll,
+  inEitherOrder,
+  openShared,
+  overwrite,
+  started,
+  synchronize,
+} from '../testing/testClients';
 
 vi.setConfig({ testTimeout: 120_000 });
 afterEach(closeAll);
@@ -232,4 +241,39 @@ test('what one has deleted stays so, though the host hands over the text again b
   synchronize(...pages);
   for (const { view } of pages)
     expect(view.state.doc.children.map(line => line.textContent)).toEqual(['two', 'eggs ham']);
+});
+
+test.each(['before the paste', 'before the others are heard'])(
+  'a comment that somebody else makes on a word stays on it, though one cuts and pastes that, and the host hands over the text %s',
+  async when => {
+    const pages = await openTwo(read('<div>plan word here</div><div>last</div>').children);
+    const [a, b] = pages;
+    a.view.dispatch(addCommentMark(a.view.state.tr, 6, 10, { id: 'a', status: 0 }));
+    b.view.dispatch(asCut(b.view.state.tr.delete(6, 10)));
+    const handOverSame = async () => {
+      handOver(b, b.view.state.doc);
+      await started();
+    };
+    if (when === 'before the paste') await handOverSame();
+    b.view.dispatch(asPaste(b.view.state.tr.insertText('word', b.view.state.doc.content.size - 1)));
+    if (when !== 'before the paste') await handOverSame();
+    synchronize(...pages);
+    for (const page of pages) {
+      expect(textsOf(page)).toEqual(['plan  here', 'lastword']);
+      expect(commentedIn(page)).toBe('word');
+    }
+  },
+);
+
+test('what another writes behind a word, be it the first, stands behind the one that the host puts in its place', async () => {
+  for (const word of ['first', 'good', 'plan'])
+    for await (const [a, b] of inEitherOrder(...read('<div>first good plan</div>').children)) {
+      const end = 1 + 'first good plan'.indexOf(word) + word.length;
+      overwrite(b, ' and more', end, end);
+      handOver(a, read(`<div>${'first good plan'.replace(word, 'other')}</div>`));
+      await started();
+      synchronize(a, b);
+      for (const page of [a, b])
+        expect(textsOf(page)).toEqual(['first good plan'.replace(word, 'other and more')]);
+    }
 });

@@ -1,13 +1,12 @@
 import { ContentString, createID, getState, Item, type XmlText } from 'yjs';
 import { itemsOf } from '../moves/letters';
 
-/** The item that ends at an index, if deleted ones follow it. */
-function beforeDeleted(text: XmlText, index: number): Item | undefined {
+/** The deleted item that begins at an index. */
+function deletedAt(text: XmlText, index: number): Item | undefined {
   let end = 0;
   for (const item of itemsOf(text)) {
-    if (item.deleted || !item.countable) continue;
-    end += item.length;
-    if (end >= index) return end === index && item.right?.deleted ? item : undefined;
+    if (end === index) return item.deleted ? item : undefined;
+    if (!item.deleted && item.countable) end += item.length;
   }
 }
 
@@ -16,17 +15,17 @@ function beforeDeleted(text: XmlText, index: number): Item | undefined {
  * the rest of a word to letters that have moved to another line, or to a place where others write.
  */
 export function insertText(text: XmlText, index: number, letters: string): void {
-  const left = letters ? beforeDeleted(text, index) : undefined;
-  if (!left) {
+  const right = letters ? deletedAt(text, index) : undefined;
+  if (!right) {
     text.insert(index, letters);
     return;
   }
   text.doc!.transact(transaction => {
     const { clientID, store } = transaction.doc;
     const id = createID(clientID, getState(store, clientID));
-    const right = left.right!;
+    const { left } = right;
     const content = new ContentString(letters);
-    new Item(id, left, left.lastId, right, right.id, text, null, content).integrate(transaction, 0);
+    new Item(id, left, left?.lastId ?? null, right, right.id, text, null, content).integrate(transaction, 0);
     // The library's shortcuts into the text count its letters.
     text._searchMarker?.splice(0);
   });

@@ -553,13 +553,3 @@ export class MoveLedger {
     return this.familyOf(id).find(member => isAlive(this.doc, member));
   }
 }
-
-const ledgers = new WeakMap<Doc, MoveLedger>();
-
-/** A page has one for each document: a text that the host hands over binds the view anew, and what was deleted stays so. */
-export function ledgerOf(doc: Doc): MoveLedger {
-  const ledger = ledgers.get(doc) ?? new MoveLedger(doc);
-  ledgers.set(doc, ledger);
-  ledger.readRecords();
-  return ledger;
-}
