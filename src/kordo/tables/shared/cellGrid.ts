@@ -173,6 +173,14 @@ function asCell({ content }: Slice, { nodes }: Schema): Node | null {
   return nodes.td.validContent(blocks) ? nodes.td.create(null, blocks) : null;
 }
 
+/** The grid's only cell, merged to the size. */
+function oneCell({ rows }: CellGrid, colspan: number, rowspan: number): CellGrid {
+  const { type, attrs, content } = rows[0].firstChild!;
+  const cell = type.create({ ...attrs, colspan, rowspan, colwidth: null }, content);
+  const below = Array.from({ length: rowspan - 1 }, () => Fragment.empty);
+  return { width: colspan, height: rowspan, rows: [Fragment.from(cell), ...below] };
+}
+
 /** Pastes cells into a table, or any content into its selected cells. False: there is neither. */
 export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
   let grid = sliceToCellGrid(slice);
@@ -187,11 +195,14 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
     const single = grid ? null : asCell(slice, schema);
     if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
     place = selectedRect(selection);
-    // What is pasted is repeated in all selected cells, as far as they go; from a single one on it has all the room.
-    const least = selection.ranges.length === 1 ? grid : null;
-    const width = Math.max(place.right - place.left, least?.width ?? 0);
-    const height = Math.max(place.bottom - place.top, least?.height ?? 0);
-    if (grid) grid = repeatGrid(grid, width, height);
+    const isSingle = selection.ranges.length === 1;
+    const [width, height] = [place.right - place.left, place.bottom - place.top];
+    // One value fills a single selected cell, which may be a merged one. Anything larger has all the room from there on.
+    if (grid && isSingle && grid.width * grid.height === 1) grid = oneCell(grid, width, height);
+    else if (grid && isSingle)
+      grid = repeatGrid(grid, Math.max(width, grid.width), Math.max(height, grid.height));
+    // In several it is repeated, as far as they go.
+    else if (grid) grid = repeatGrid(grid, width, height);
   } else if (grid && cell) place = cellRectAt(table, cell.pos);
   // A cell whose value is picked takes no text.
   else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);

@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { history, undo } from 'prosemirror-history';
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
-import { CellSelection, deleteCellSelection } from 'prosemirror-tables';
+import { CellSelection, deleteCellSelection, mergeCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { platform } from '../../base/config/platform';
@@ -146,6 +146,25 @@ describe('the structure', () => {
     pasteIntoCells(view, new Slice(Fragment.from(block('table', row('1', '2'), row('3', '4'))), 0, 0));
     expect(texts()).toBe('1 2 / 3 4');
     expect(widths()).toEqual(before);
+  });
+
+  it('keeps a merged cell as one when a value is pasted over it', async () => {
+    await open(
+      smart(
+        [type('text'), type('text')],
+        [
+          ['a', 'b'],
+          ['c', 'd'],
+        ],
+      ),
+    );
+    view.dispatch(
+      view.state.tr.setSelection(CellSelection.create(view.state.doc, cellPos(0, 0), cellPos(0, 1))),
+    );
+    mergeCells(view.state, view.dispatch);
+    const value = block('table', block('tr', block('td', {}, p('1'))));
+    pasteIntoCells(view, new Slice(Fragment.from(value), 0, 0));
+    expect(texts()).toBe('1 / c d');
   });
 
   it('has room for other tables in its cells, where one can write and select', async () => {
