@@ -609,6 +609,19 @@ test.each([
   await expect.poll(() => outline.shape()).toBe(expected);
 });
 
+test('a press far from the word that is being composed opens the row that one presses', async () => {
+  const outline = await OutlinePage.load(browser, 'android', androidAgent);
+  await outline.setup(root(...Array.from({ length: 60 }, (_, i) => node(`r${i}.`))), 'android');
+  await outline.write('r0.');
+  await composeWord(await outline.page.context().newCDPSession(outline.page), 'wo');
+  const row = outline.row('r50.', '.outline__node-content');
+  await row.evaluate(element => element.scrollIntoView({ block: 'center' }));
+  await row.tap();
+  await outline.row('r50.', '[contenteditable]:focus').waitFor();
+  await outline.press('"!"');
+  await expect.poll(() => outline.shape()).toMatch(/r0\.wo .* r50\.! /);
+});
+
 test('a word that is being composed stays, and is written on, while the page is drawn anew by the host or a button', async () => {
   const outline = await OutlinePage.open(browser, root(node('a'), node('b')), 'mac');
   await outline.write('b');

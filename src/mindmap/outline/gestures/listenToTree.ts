@@ -1,3 +1,4 @@
+import { ReactEditor } from 'slate-react';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { namesOf, writeList } from '../../../common/text/mindMapMarks';
@@ -73,6 +74,19 @@ function holdCaret({ target }: FocusEvent): void {
     selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
 }
 
+/**
+ * A press ends the word that is being composed. The browser would scroll back to that word, and the click would miss
+ * what one has pressed.
+ */
+function endWord({ target }: MouseEvent): void {
+  const editor = openEditor();
+  const isElsewhere = nodeElementOf(target as Element)?.id !== getState().editNodeId;
+  if (!editor || !isElsewhere || !ReactEditor.isComposing(editor)) return;
+  const { scrollX, scrollY } = window;
+  ReactEditor.blur(editor);
+  window.scrollTo(scrollX, scrollY);
+}
+
 /** Hears what concerns more than one item. Answers with how to end that. */
 export function listenToTree(): () => void {
   const container = treeContainer();
@@ -122,6 +136,7 @@ export function listenToTree(): () => void {
 
   container?.addEventListener('focusin', holdCaret, { signal });
   container?.addEventListener('pointerdown', handleMouseDown, { signal });
+  container?.addEventListener('mousedown', endWord, { signal, capture: true });
   container?.addEventListener('click', handleClick, { signal });
   document.addEventListener('keydown', handleKeyDown, { signal });
   document.addEventListener('copy', handleCopy, { signal });
