@@ -80,6 +80,16 @@ function insertLetters(editor: RichTextEditor, letters: string): void {
   }
 }
 
+/** Before the keyboard writes on, the editor has its last word, and the caret where the browser has it. */
+function catchUpWriting(editor: RichTextEditor): void {
+  // A word that has just ended, or begins, counts as being composed: the editor wouldn't ask where the caret is.
+  IS_COMPOSING.set(editor, false);
+  if (ReactEditor.androidPendingDiffs(editor)?.length) takeInLastWord(editor);
+  // It would lead back to that word's end.
+  EDITOR_TO_PENDING_SELECTION.delete(editor);
+  catchUpSelection(editor);
+}
+
 /**
  * Android keyboards change text without telling the keys: what they insert and delete goes through the editor.
  * Its own way would do that a moment later, once the browser has changed the page: the letters typed until then
@@ -87,12 +97,7 @@ function insertLetters(editor: RichTextEditor, letters: string): void {
  */
 function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   if (event.isComposing) return false;
-  // A word that has just ended still counts as being composed.
-  IS_COMPOSING.set(editor, false);
-  if (ReactEditor.androidPendingDiffs(editor)?.length) takeInLastWord(editor);
-  // It would lead back to that word's end.
-  EDITOR_TO_PENDING_SELECTION.delete(editor);
-  catchUpSelection(editor);
+  catchUpWriting(editor);
   if (event.inputType === 'insertText' && event.data) insertLetters(editor, event.data);
   else if (event.inputType === 'insertParagraph') editor.insertBreak();
   else if (event.inputType === 'insertLineBreak') editor.insertSoftBreak();
@@ -122,15 +127,13 @@ function isBeyondPart(editor: RichTextEditor, { anchor, focus }: Range): boolean
  * first letter comes.
  */
 function makeRoom(editor: RichTextEditor): void {
-  // It counts as composing already, and would no longer ask where the caret has just been put.
-  IS_COMPOSING.set(editor, false);
-  if (ReactEditor.androidPendingDiffs(editor)?.length) takeInLastWord(editor);
-  catchUpSelection(editor);
-  IS_COMPOSING.set(editor, true);
+  catchUpWriting(editor);
   const { selection } = editor;
-  if (!selection || !isBeyondPart(editor, selection)) return;
+  if (!selection || !isBeyondPart(editor, selection)) {
+    IS_COMPOSING.set(editor, true);
+    return;
+  }
   // While one composes, the editor leaves the letters around the caret as the browser shows them.
-  IS_COMPOSING.set(editor, false);
   const format = Slates.marks(editor);
   flushSync(() => {
     editor.deleteFragment();
