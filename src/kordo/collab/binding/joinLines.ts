@@ -443,9 +443,11 @@ export function addedTo(block: Node, others: readonly Node[], older: Older): Nod
   let stays = true;
   for (const { text, at, size, worth } of wordsOf(block)) {
     // A blank goes with the word before it.
-    if (worth) stays = known.has(text);
-    for (let i = at; i < at + size; i++)
-      if (isNew[i] || stays) content = content.append(block.content.cut(i, i + 1));
+    const isKnown: boolean = worth ? known.has(text) : stays;
+    for (let i = at; i < at + size; i++) {
+      stays = isNew[i] || isKnown;
+      if (stays) content = content.append(block.content.cut(i, i + 1));
+    }
   }
   return content.size ? block.copy(content) : null;
 }

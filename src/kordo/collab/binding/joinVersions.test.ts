@@ -510,7 +510,19 @@ test.each([
     'one/plan user * today/end',
     'one/plan ** today/end',
   ],
-  ['one/bank 1234/end', 'one/card 1234/end', 'one/bank */end', 'one/card/bank */end'],
+  [
+    'one/bank at noon 1234/end',
+    'one/card at noon 1234/end',
+    'one/bank at noon */end',
+    'one/card at noon */end',
+  ],
+  [
+    'one/house now 1234/end',
+    'one/other now 1234/end',
+    'one/house now */end',
+    'one/other now /house now */end',
+  ],
+  ['one/bank 1234/end', 'one/card 1234/end', 'one/bank */end', 'one/card /bank */end'],
   [
     'one/my bank pin 1234/end',
     'one/my bank pin */end',
