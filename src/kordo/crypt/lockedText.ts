@@ -1,4 +1,4 @@
-import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { Fragment, Mark, type Node, Slice } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../common/dom/inertDocument';
@@ -78,6 +78,15 @@ function blocksOf(markup: string, view: EditorView): Fragment {
     .content;
 }
 
+/** Who has commented on a text finds the thread on its lock. */
+function threadsOn(doc: Node, from: number, to: number): readonly Mark[] {
+  let threads: readonly Mark[] = Mark.none;
+  doc.nodesBetween(from, to, ({ marks }) => {
+    for (const mark of marks) if (mark.type.name === 'comment') threads = mark.addToSet(threads);
+  });
+  return threads;
+}
+
 /** Puts a lock on the selected text. False when something else is selected by the time it is ready. */
 export async function lockSelection(
   view: EditorView,
@@ -95,7 +104,8 @@ export async function lockSelection(
   const attrs = { hint: hint || null, cipher: 'AES', length: '128' };
   // Others may have pushed the parts along meanwhile.
   for (const [index, { from, to }] of selectedParts(view.state).entries()) {
-    const block = schema.nodes.crypt.create({ ...attrs, ciphertext: ciphertexts[index] });
+    const threads = threadsOn(view.state.doc, from, to);
+    const block = schema.nodes.crypt.create({ ...attrs, ciphertext: ciphertexts[index] }, null, threads);
     const start = tr.mapping.map(from);
     tr.replaceWith(start, tr.mapping.map(to), block);
     tr.setSelection(TextSelection.create(tr.doc, start + 1));

@@ -220,7 +220,7 @@ export function visitCommentMarks(
   visit: (mark: Node['marks'][number], from: number, to: number) => void,
 ): void {
   doc.descendants((node, pos) => {
-    if (!node.isText) return;
+    if (!node.isInline) return;
     for (const mark of node.marks) if (mark.type.name === 'comment') visit(mark, pos, pos + node.nodeSize);
   });
 }

@@ -67,7 +67,7 @@ const marks = () => {
   const found: string[] = [];
   view.state.doc.descendants(node => {
     for (const { type, attrs } of node.marks)
-      if (type.name === 'comment') found.push(`${node.text}:${attrs.status}`);
+      if (type.name === 'comment') found.push(`${node.text ?? 'lock'}:${attrs.status}`);
   });
   return found;
 };
@@ -184,7 +184,7 @@ test('what is locked of the second line can’t be read in a comment on both', a
   await expect.poll(() => threads('undeleted').map(({ quote }) => quote)).toEqual(['one']);
 });
 
-test('comments stand on their words again when those are unlocked for good, unless they were deleted', async () => {
+test('comments stay on words that are locked, and on those that are unlocked for good, unless they were deleted', async () => {
   await openNote(p('one two three'));
   for (const [from, to] of [
     [1, 14],
@@ -197,8 +197,13 @@ test('comments stand on their words again when those are unlocked for good, unle
   run('resolveThread', { threadId: threads('undeleted')[1].guid });
   select(5, 8);
   expect(await lockSelection(view, 'pass', '')).toBe(true);
-  expect(marks()).toEqual(['one :0', ' three:0']);
-  run('deleteThread', { threadId: threads('undeleted')[2].guid });
+  await expect.poll(() => threads('undeleted').map(({ quote }) => quote)).toContain('******');
+  const { undoManager } = pluginKeys.yUndo.getState(view.state)!;
+  for (const step of ['undo', 'redo'] as const) undoManager[step]();
+  const { guid } = threads('undeleted')[2];
+  expect(ask('threadState', { threadId: guid })).toEqual({ status: 0, quoteInNote: true });
+  run('deleteThread', { threadId: guid });
+  expect(marks()).toEqual(['one :0', 'lock:0', 'lock:1', ' three:0']);
   select(5, 6);
   expect(await unlockSelection(view, 'pass', restoreText)).toBe(true);
   await expect.poll(marks).toEqual(['one :0', 'two:0', 'two:1', ' three:0']);
