@@ -165,8 +165,9 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
       takeInDelayedText(this);
       takeInMovedCaret(this);
-      const tr = passOver(this.state === state ? made : rebase(made, this.state), this.state);
-      if (editor.refuses(tr)) return;
+      const asked = this.state === state ? made : rebase(made, this.state);
+      if (editor.refuses(asked)) return;
+      const tr = passOver(asked, this.state);
       const { state: next, transactions } = this.state.applyTransaction(tr);
       this.updateState(next);
       for (const change of transactions) followChange(this, change);

@@ -42,14 +42,20 @@ const isHosts = (name: string) => ['content', 'resources', 'active'].includes(na
 const names = commandNames.filter(name => !isHosts(name));
 const run = (name: string) => vq().execCommand(name, values[name] as never);
 
+/** These change how a reader sees the note. */
+const changesView = (name: string) =>
+  ['playaudio', 'attachmentstatuschanged', 'snapshotStart'].includes(name);
+
 test.each(Object.entries(places))('no command changes a read-only note: %s', (_place, selection) => {
   open(false);
   const changed: string[] = [];
   for (const name of names) {
-    showSelection(selection);
+    const view = showSelection(selection);
+    const { doc } = view.state;
     const before = markup();
     run(name);
-    if (markup() !== before) changed.push(name);
+    // Others would get what no save holds, too.
+    if (markup() !== before || !(view.state.doc.eq(doc) || changesView(name))) changed.push(name);
   }
   expect(changed).toEqual([]);
 });
