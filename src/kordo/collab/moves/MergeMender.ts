@@ -784,7 +784,9 @@ export class MergeMender {
       return lineage.some(id => lines.around(itemOf(ledger.doc, id)!) === typeIn(old));
     };
     for (const parent of merge.changed.keys()) {
-      if (parent instanceof XmlText || isGone(parent)) continue;
+      // Rows and cells have an order of their own.
+      const role = lines.nodeTypeOf(parent)?.spec.tableRole;
+      if (parent instanceof XmlText || isGone(parent) || (role && role !== 'cell')) continue;
       for (const item of itemsOf(parent)) {
         const old = item.rightOrigin && itemOf(ledger.doc, letterId(item.rightOrigin));
         if (!isNew(item) || item.deleted || !old?.deleted) continue;
