@@ -261,3 +261,23 @@ test('a finger takes hold of a column’s border beside the button of its cell',
   }
   await expect.poll(() => editor.content()).toMatch(/width: 190px;.*width: 130px;/);
 });
+
+test('who deletes the last row or column of a table writes on in the one before', async () => {
+  const row = (...cells: string[]) => `<tr>${cells.map(text => `<td><p>${text}</p></td>`).join('')}</tr>`;
+  const smart = ' style="--vq-headInfos:[{},{}];--vq-type:smarttable;"';
+  for (const [kind, style] of [
+    ['', ''],
+    ['smart', smart],
+  ]) {
+    for (const [line, expected] of [
+      ['row', ['ax', 'b']],
+      ['col', ['a', 'cx']],
+    ] as const) {
+      await showNote(editor, `<table${style}>${row('a', 'b')}${row('c', 'd')}</table>`);
+      await editor.page.getByText(line === 'row' ? 'c' : 'd', { exact: true }).tap();
+      await editor.call('execCommand', `delete${kind}table${line}`);
+      await editor.page.keyboard.press('x');
+      await expect.poll(() => editor.page.locator('vq-note td').allInnerTexts()).toEqual(expected);
+    }
+  }
+});

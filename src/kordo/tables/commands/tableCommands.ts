@@ -1,6 +1,6 @@
 import type { EditorState, Transaction } from 'prosemirror-state';
-import { type Command, TextSelection } from 'prosemirror-state';
-import { CellSelection, mergeCells, splitCell, TableMap } from 'prosemirror-tables';
+import { type Command, Selection, TextSelection } from 'prosemirror-state';
+import { CellSelection, mergeCells, type Rect, splitCell, TableMap } from 'prosemirror-tables';
 import { isRecord } from '../../../common/data/isRecord';
 import { getLogger } from '../../../common/log/loggers';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
@@ -16,7 +16,7 @@ import {
   setTableColumns,
 } from '../../base/tables/columnWidths';
 import { lendCells } from '../../base/tables/LentCells';
-import { findAnyCell, findAnyTable, isTableCell } from '../../base/tables/tableFinders';
+import { findAnyCell, findAnyTable, findCellOf, isTableCell } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import {
   forEachSelectedCell,
@@ -33,6 +33,17 @@ const category = 'note-table';
 export const deleteTableAt = ({ tr, pos, table }: Pick<TableTask, 'tr' | 'pos' | 'table'>): Transaction =>
   addAnalyticsMeta(tr.delete(pos, pos + table.nodeSize).scrollIntoView(), category, 'remove-table');
 
+/** Who writes in the last row or column, and deletes that, writes on in the one before, and not below the table. */
+function keepCaretIn(tr: Transaction, pos: number, before: Selection, { top, left }: Rect): Transaction {
+  const table = tr.doc.nodeAt(pos)!;
+  const isIn = ({ $to }: Selection) => !!findCellOf({ pos, node: table }, $to);
+  if (!isIn(before) || isIn(tr.selection)) return tr;
+  const { map, width, height } = TableMap.get(table);
+  const cell = map[Math.min(top, height - 1) * width + Math.min(left, width - 1)];
+  const end = pos + 1 + cell + table.nodeAt(cell)!.nodeSize - 1;
+  return tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
+}
+
 function deleteLines(task: TableTask, kind: 'col' | 'row'): boolean {
   const { tr, pos, state, table } = task;
   const area = selectedArea(state.selection, { pos, node: table });
@@ -44,7 +55,7 @@ function deleteLines(task: TableTask, kind: 'col' | 'row'): boolean {
   if (!isDone) deleteTableAt(task);
   else
     addAnalyticsMeta(
-      selectAfterDelete(state, tr, kind),
+      keepCaretIn(selectAfterDelete(state, tr, kind), pos, state.selection, area),
       category,
       kind === 'col' ? 'remove-column' : 'remove-row',
     );
