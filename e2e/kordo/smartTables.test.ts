@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import type { Browser, Page } from 'playwright';
+import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { builtPage } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
@@ -135,13 +135,19 @@ test('a press on a date or number is one on that cell, and with Shift selects al
   await open(smart([type('date'), text, type('number')], ['today a 1', 'soon b 2', 'late c 3']));
   const press = (index: number, modifiers?: ['Shift']) =>
     cell(index).click({ position: { x: 20, y: 20 }, modifiers });
+  const closeAndDelete = async (opened: Locator) => {
+    await opened.waitFor();
+    await page.keyboard.press('Escape');
+    await opened.waitFor({ state: 'detached' });
+    await page.locator('.ProseMirror:focus').waitFor();
+    await page.keyboard.press('Delete');
+  };
   await press(3);
-  for (const key of ['Escape', 'Delete']) await page.keyboard.press(key);
+  await closeAndDelete(button('OK'));
   await expect.poll(texts).toBe('today a 1 /  b 2 / late c 3');
   await press(2);
   await press(5, ['Shift']);
-  await page.getByRole('menu').waitFor();
-  for (const key of ['Escape', 'Delete']) await page.keyboard.press(key);
+  await closeAndDelete(page.getByRole('menu'));
   await expect.poll(texts).toBe('today a  /  b  / late c 3');
 });
 
