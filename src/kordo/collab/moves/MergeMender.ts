@@ -1,7 +1,6 @@
 import {
   applyUpdate,
   ContentFormat,
-  compareIDs,
   createID,
   type Doc,
   decodeUpdate,
@@ -11,7 +10,7 @@ import {
   iterateDeletedStructs,
   mergeDeleteSets,
   type Transaction,
-  XmlElement,
+  type XmlElement,
   XmlText,
 } from 'yjs';
 import type { CutWords } from '../binding/CutWords';
@@ -358,7 +357,6 @@ export class MergeMender {
     const left = this.settingsAmong(orphans);
     const isNew = addedIn(merge);
     const formats = this.formatsLeftBehind(moved, stood, isNew);
-    const crossed = this.crossedBlocks(merge);
     for (const text of left.texts)
       for (const [id, change] of meantChanges(
         text,
@@ -380,7 +378,6 @@ export class MergeMender {
       !freed.size &&
       !formats.size &&
       !attributes.size &&
-      !crossed.size &&
       !grown.some(line => this.typed.partedIn(line))
     )
       return false;
@@ -392,7 +389,6 @@ export class MergeMender {
       this.mending = transaction;
       const mover = new Mover(transaction, ledger, lines);
       mover.move.isMending = true;
-      for (const [block, made] of crossed) mover.putBlock(block, made);
       const emptied = this.eraseCopies(mover, losers);
       for (const [lock, letters] of locked) {
         mover.bringLock(lock, letters[0]);
@@ -767,41 +763,6 @@ export class MergeMender {
         return !isBack && ledger.locksOf(id).some(({ to }) => isOwn(to));
       });
     return freed;
-  }
-
-  /**
-   * What others have put right above a block of which this user has made another meanwhile belongs above that, too:
-   * where the library puts it is chance. Answers such blocks, each with what it has to stand before.
-   */
-  private crossedBlocks(merge: Transaction): Map<XmlElement, Item> {
-    const { ledger, lines } = this;
-    const isNew = addedIn(merge);
-    const crossed = new Map<XmlElement, Item>();
-    const isMadeOf = (made: Item, old: Item) => {
-      const [line] = lines.within(typeIn(made), isLive);
-      const [letter] = line ? lines.letters(line, isLive) : [];
-      const lineage = letter ? ledger.lineageOf(letter.id) : [];
-      return lineage.some(id => lines.around(itemOf(ledger.doc, id)!) === typeIn(old));
-    };
-    for (const parent of merge.changed.keys()) {
-      // Rows and cells have an order of their own.
-      const role = lines.nodeTypeOf(parent)?.spec.tableRole;
-      if (parent instanceof XmlText || isGone(parent) || (role && role !== 'cell')) continue;
-      for (const item of itemsOf(parent)) {
-        const old = item.rightOrigin && itemOf(ledger.doc, letterId(item.rightOrigin));
-        if (!isNew(item) || item.deleted || !old?.deleted) continue;
-        let made: Item | undefined;
-        for (let { left } = item; left && !compareIDs(left.lastId, item.origin); left = left.left)
-          if (isLive(left) && this.isOwn(letterId(left.id)) && compareIDs(left.origin, item.origin))
-            made = left;
-        if (!made || !isMadeOf(made, old)) continue;
-        for (let next: Item | null = item; next && next !== old; next = next.right) {
-          const block = isLive(next) && isNew(next) && typeIn(next);
-          if (block instanceof XmlElement) crossed.set(block, made);
-        }
-      }
-    }
-    return crossed;
   }
 
   /** The block that took the place of a whole line stands behind what another has joined to that from above. */

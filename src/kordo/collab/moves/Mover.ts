@@ -262,18 +262,6 @@ export class Mover {
     }
   }
 
-  /** Puts a block, with all that it holds, before another beside it. */
-  putBlock(block: XmlElement, next: Item): void {
-    const { lines } = this;
-    const lettersIn = (type: XmlElement) =>
-      lines.within(type, isLive).flatMap(line => lines.letters(line, isLive));
-    const copy = deepCopy(block, isLive);
-    (block.parent as XmlFragment).insert(indexOf(next), [copy]);
-    const copies = lettersIn(copy);
-    for (const [i, { id }] of lettersIn(block).entries()) this.copied(id, copies[i].id);
-    block._item!.delete(this.transaction);
-  }
-
   /** Deletes what a move has made around a line, as far as nothing stands in it. A row keeps its cells. */
   prune(line: XmlElement, isMade: (type: SharedType | undefined) => boolean): void {
     const made: SharedType[] = [];

@@ -7,15 +7,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
-import {
-  type Client,
-  closeAll,
-  contentOf,
-  inEitherOrder,
-  openShared,
-  started,
-  synchronize,
-} from '../testing/testClients';
+import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
 
 afterEach(closeAll);
 
@@ -232,28 +224,3 @@ test.each([0, 1])(
     for (const { view } of clients) expect(shape(view).replaceAll('|', '')).toBe('h(one) p(end)');
   },
 );
-
-test('what one adds above a line stays above it, though another makes a heading or a list of that', async () => {
-  const reshape: ((tr: Transaction) => Transaction)[] = [
-    tr => tr.setBlockType(8, 8, schema.nodes.h),
-    tr => tr.replaceWith(5, 10, block('ul', item('two'))),
-  ];
-  const added = block('ul', item('a'), item('b'));
-  for (const change of reshape)
-    for await (const [a, b] of inEitherOrder(p('one'), p('two'), p('end'))) {
-      a.view.dispatch(change(a.view.state.tr));
-      b.view.dispatch(b.view.state.tr.split(4).insertText('new', 6).insert(10, added));
-      synchronize(a, b);
-      b.view.dispatch(b.view.state.tr.insertText('!', 9));
-      synchronize(a, b);
-      for (const { view } of [a, b])
-        expect(view.state.doc.children.map(({ textContent }) => textContent)).toEqual([
-          'one',
-          'new!',
-          'ab',
-          'two',
-          'end',
-        ]);
-      expect(contentOf(b)).toEqual(contentOf(a));
-    }
-});
