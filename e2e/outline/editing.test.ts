@@ -622,6 +622,16 @@ test('a press far from the word that is being composed opens the row that one pr
   await expect.poll(() => outline.shape()).toMatch(/r0\.wo .* r50\.! /);
 });
 
+test('a press on the tools leaves the caret in the word that is being composed', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a')), 'mac');
+  await outline.write('a');
+  const keyboard = await outline.page.context().newCDPSession(outline.page);
+  await composeWord(keyboard, 'wo');
+  await outline.page.click('.outline__bottom-bar');
+  await composeWord(keyboard, 'word');
+  await expect.poll(() => outline.shape()).toBe('Root(aword)');
+});
+
 test('a word that is being composed stays, and is written on, while the page is drawn anew by the host or a button', async () => {
   const outline = await OutlinePage.open(browser, root(node('a'), node('b')), 'mac');
   await outline.write('b');

@@ -75,13 +75,13 @@ function holdCaret({ target }: FocusEvent): void {
 }
 
 /**
- * A press ends the word that is being composed. The browser would scroll back to that word, and the click would miss
- * what one has pressed.
+ * A press ends the word that is being composed, unless it leaves the focus where it is. The browser would scroll back
+ * to that word, and the click would miss what one has pressed.
  */
-function endWord({ target }: MouseEvent): void {
+function endWord({ target, defaultPrevented }: MouseEvent): void {
   const editor = openEditor();
   const isElsewhere = nodeElementOf(target as Element)?.id !== getState().editNodeId;
-  if (!editor || !isElsewhere || !ReactEditor.isComposing(editor)) return;
+  if (defaultPrevented || !editor || !isElsewhere || !ReactEditor.isComposing(editor)) return;
   const { scrollX, scrollY } = window;
   ReactEditor.blur(editor);
   window.scrollTo(scrollX, scrollY);
@@ -136,7 +136,7 @@ export function listenToTree(): () => void {
 
   container?.addEventListener('focusin', holdCaret, { signal });
   container?.addEventListener('pointerdown', handleMouseDown, { signal });
-  container?.addEventListener('mousedown', endWord, { signal, capture: true });
+  container?.addEventListener('mousedown', endWord, { signal });
   container?.addEventListener('click', handleClick, { signal });
   document.addEventListener('keydown', handleKeyDown, { signal });
   document.addEventListener('copy', handleCopy, { signal });
