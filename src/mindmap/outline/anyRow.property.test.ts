@@ -75,9 +75,12 @@ test.each([
 ])(
   'any row of steps leaves all text that it doesn’t delete, and is undone and done again: $which',
   { timeout: 300_000 },
-  ({ Core, row }) =>
-    fc.assert(
+  ({ Core, row }) => {
+    // A row that is interrupted would go on in the next test's outline.
+    const end = Date.now() + 120_000;
+    return fc.assert(
       fc.asyncProperty(row, async steps => {
+        if (Date.now() > end) return;
         const outline = (await openCore(Core as unknown as EditorCore, tree())) as unknown as Outline;
         const data = () => outline.getData() as MindMapRoot;
         const now = () => describeTree(data(), passing);
@@ -182,6 +185,7 @@ test.each([
           outline.cleanup();
         }
       }),
-      { numRuns: 25, interruptAfterTimeLimit: 120_000 },
-    ),
+      { numRuns: 25 },
+    );
+  },
 );
