@@ -43,6 +43,7 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
     },
   ],
   ['a degree', cellOf('degree', { min: 0, maxDegree: 5 }), () => page.locator('.degree-step').nth(3).click()],
+  ['a tick in a table', cellOf('checkBox', {}), () => page.locator('td vq-todo').click()],
   ['a bar', cellOf('progressBar', { min: 0, max: 100 }), () => page.locator('td input').click()],
   [
     'the languages of code',

@@ -116,7 +116,7 @@ export class SmartTableCellView implements NodeView {
     const { view, node } = this;
     const { selection, doc, tr } = view.state;
     const pos = this.getPos();
-    if (!view.editable || pos === undefined || pressed.closest('input, button')) return;
+    if (!view.editable || pos === undefined || pressed.closest('input, button, vq-todo')) return;
     const isHere = selection.from > pos && selection.to < pos + node.nodeSize;
     if (selection instanceof TextSelection && !isHere)
       view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(pos + 2))).setMeta('addToHistory', false));

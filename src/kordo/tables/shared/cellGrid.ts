@@ -195,14 +195,11 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
     const single = grid ? null : asCell(slice, schema);
     if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
     place = selectedRect(selection);
-    const isSingle = selection.ranges.length === 1;
     const [width, height] = [place.right - place.left, place.bottom - place.top];
-    // One value fills a single selected cell, which may be a merged one. Anything larger has all the room from there on.
-    if (grid && isSingle && grid.width * grid.height === 1) grid = oneCell(grid, width, height);
-    else if (grid && isSingle)
-      grid = repeatGrid(grid, Math.max(width, grid.width), Math.max(height, grid.height));
-    // In several it is repeated, as far as they go.
-    else if (grid) grid = repeatGrid(grid, width, height);
+    // In several cells it is repeated, as far as they go.
+    if (grid && selection.ranges.length > 1) grid = repeatGrid(grid, width, height);
+    // One value fills a single cell, which may be a merged one. Anything larger has all the room from there on.
+    else if (grid && grid.width * grid.height === 1) grid = oneCell(grid, width, height);
   } else if (grid && cell) place = cellRectAt(table, cell.pos);
   // A cell whose value is picked takes no text.
   else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);

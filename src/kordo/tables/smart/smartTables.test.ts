@@ -148,7 +148,10 @@ describe('the structure', () => {
     expect(widths()).toEqual(before);
   });
 
-  it('keeps a merged cell as one when a value is pasted over it', async () => {
+  it.each<[what: string, last: [number, number], row: string[], expected: string]>([
+    ['a value leaves it as one', [0, 1], ['1'], '1 / c d'],
+    ['a row leaves alone what is beside its lower part', [1, 0], ['1', '2'], '1 2 /  d'],
+  ])('pasted over a merged cell, %s', async (_, last, row, expected) => {
     await open(
       smart(
         [type('text'), type('text')],
@@ -158,13 +161,11 @@ describe('the structure', () => {
         ],
       ),
     );
-    view.dispatch(
-      view.state.tr.setSelection(CellSelection.create(view.state.doc, cellPos(0, 0), cellPos(0, 1))),
-    );
+    select([0, 0], last);
     mergeCells(view.state, view.dispatch);
-    const value = block('table', block('tr', block('td', {}, p('1'))));
-    pasteIntoCells(view, new Slice(Fragment.from(value), 0, 0));
-    expect(texts()).toBe('1 / c d');
+    const cells = row.map(text => block('td', {}, p(text)));
+    pasteIntoCells(view, new Slice(Fragment.from(block('table', block('tr', {}, ...cells))), 0, 0));
+    expect(texts()).toBe(expected);
   });
 
   it('has room for other tables in its cells, where one can write and select', async () => {
