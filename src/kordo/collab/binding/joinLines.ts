@@ -1,8 +1,8 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
 import { formOf } from './plainBlocks';
-import { type TextEdit, textEdits } from './textEdits';
-import { endOfWord, type Piece, splitsWord, startOfWord, wordsIn } from './words';
+import { editsBetween, type TextEdit, textEdits } from './textEdits';
+import { charactersIn, type Piece, splitsWord, wordsIn } from './words';
 
 const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
   const threads = new Map<string, [number, number]>();
@@ -37,14 +37,6 @@ export function withMarks(kept: Node, other: Node, placeOf: PlaceOf = at => at):
   return tr.doc;
 }
 
-/** A line of one letter, or of a number, may be the start of another by chance. */
-const leastLikeness = 2;
-const splitsNumber = (text: string, at: number) =>
-  /\d/.test(text.charAt(at - 1)) && /\d/.test(text.charAt(at));
-
-/** Fewer letters that stay may stand around those that came by chance, as "bus" stands around "buy sweets". */
-const leastInPieces = 8;
-
 /** What stands among the letters of a line reads as one of them, and the same in each line that holds it. */
 function letterFor(thing: Node, things: string[]): string {
   const form = formOf(thing);
@@ -58,50 +50,8 @@ const lettersOf = (line: Node, things: string[]): string =>
 const lettersLeft = (text: string, edits: readonly TextEdit[]): number =>
   edits.reduce((left, { from, to }) => left - (to - from), text.length);
 
-/** Fewer letters beside a locked text don't tell which line it was. */
-const leastBesideLock = 4;
-
-/**
- * What two have made of a line of which nobody knows how it was: the words of both, if each has only added some, or
- * deleted some. What one has locked isn't in the clear again.
- */
-function united(kept: Node, other: Node, leastWords: number): Node | undefined {
-  const things: string[] = [];
-  const [text, added] = [kept, other].map(line => lettersOf(line, things));
-  const edits = textEdits(text, added);
-  const same = lettersLeft(text, edits);
-  let least =
-    Math.min(text.length, added.length) === same ? leastWords : Math.max(text.length, added.length) / 2;
-  let { content } = kept;
-  for (const { from, to, newFrom, newTo } of edits.reverse()) {
-    const [own, others] = [kept.content.cut(from, to), other.content.cut(newFrom, newTo)];
-    const [isLocked, isLockedThere] = [
-      hasLocked([kept.copy(own)], [other]),
-      hasLocked([other.copy(others)], [kept]),
-    ];
-    if (isLocked || isLockedThere) least = leastBesideLock;
-    if (isLocked && isLockedThere) return;
-    if (isLocked) continue;
-    const [line, at] = from < to ? [text, from] : [added, newFrom];
-    const isAddition = from === to || newFrom === newTo;
-    const isInPieces =
-      same < leastInPieces && splitsWord(from < to ? added : text, from < to ? newFrom : from);
-    if (
-      !isLockedThere &&
-      (!isAddition ||
-        isInPieces ||
-        splitsNumber(line, at) ||
-        splitsNumber(line, at + to - from + newTo - newFrom))
-    )
-      return;
-    if (newFrom < newTo)
-      content = content
-        .cut(0, from)
-        .append(others)
-        .append(content.cut(isLockedThere ? to : from));
-  }
-  return same < least ? undefined : content === kept.content ? kept : kept.copy(content);
-}
+/** Whether each letter of a line is new. */
+type Letters = readonly (boolean | undefined)[];
 
 /** What somebody knows of blocks of which another has made new ones. */
 export interface Older {
@@ -109,8 +59,11 @@ export interface Older {
   isOutdated(block: Node): boolean;
   /** How a line stood then. Letters that were deleted before others had the note stand as `unknown` ones. */
   lineBefore?(line: Node, unknown: string): Node | undefined;
-  /** Which letters of a line weren't in the version that its page and that of another line both had, if it has told. */
-  addedSince?(line: Node, other: Node): boolean[] | undefined;
+  /**
+   * Which letters of a line weren't in the version that its page and that of another line both had, if it has told. Of
+   * single ones nobody may know.
+   */
+  addedSince?(line: Node, other: Node): Letters | undefined;
   /** Which attributes somebody has set since, if the block is that old. */
   setSince?(block: Node): string[] | undefined;
 }
@@ -118,37 +71,9 @@ export interface Older {
 /** Stands for each letter of which nobody knows what it was. */
 const unknownLetter = '\ufffd';
 
-/** Stands for each letter that wasn't there at all. Unlike the other it is no part of a word. */
-const newLetter = '\ufffc';
-
-/** Which letters of a line are new to another's page. What stands behind a new lock or picture is written anew. */
-function newIn(line: Node, other: Node, older: Older): boolean[] | undefined {
-  const isNew = older.addedSince?.(line, other);
-  return line.children.every(child => child.isText) && isNew?.length === line.content.size
-    ? isNew
-    : undefined;
-}
-
-const withoutNew = (text: string, isNew?: readonly boolean[], instead = newLetter): string =>
-  isNew
-    ? text
-        .split('')
-        .map((letter, at) => (isNew[at] ? instead : letter))
-        .join('')
-    : text;
-
 const readsAs = (text: string, before: string): boolean =>
   text.length === before.length &&
-  before
-    .split('')
-    .every((letter, i) => letter === text[i] || (letter === unknownLetter && text[i] !== newLetter));
-
-/** Whether a line still reads as it did before another wrote in it. */
-function isStill(line: Node, before: Node, isNew?: readonly boolean[]): boolean {
-  const things: string[] = [];
-  const [text, was] = [line, before].map(line => lettersOf(line, things));
-  return readsAs(withoutNew(text, isNew), was);
-}
+  before.split('').every((letter, i) => letter === text[i] || letter === unknownLetter);
 
 /** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
 function placeAfter(edits: readonly TextEdit[], at: number, isStart = false): number {
@@ -159,90 +84,6 @@ function placeAfter(edits: readonly TextEdit[], at: number, isStart = false): nu
     shift = newTo - to;
   }
   return at + shift;
-}
-
-/** Where new letters stand in a text that is the old one otherwise. */
-function additionsIn(text: string): TextEdit[] {
-  let added = 0;
-  return [...text.matchAll(/\ufffc+/g)].map(({ index, 0: { length } }) => {
-    const at = index - added;
-    added += length;
-    return { from: at, to: at, newFrom: index, newTo: index + length };
-  });
-}
-
-/** How a text has changed. If letters that nobody knows are still there, the ones beside them are new. */
-function editsSince(was: string, text: string): TextEdit[] {
-  if (text.includes(newLetter) && readsAs(text.split(newLetter).join(''), was)) return additionsIn(text);
-  return textEdits(was, text).flatMap(edit => {
-    const { from, to, newFrom, newTo } = edit;
-    const size = to - from;
-    const isUnknown = size > 0 && was.slice(from, to) === unknownLetter.repeat(size);
-    if (!isUnknown || newTo - newFrom < size) return edit;
-    const written = text.slice(newFrom, newTo);
-    if (written.includes(newLetter)) {
-      const left = written.split(newLetter).join('');
-      if (left.length !== size || !written.includes(left)) return edit;
-      const start = newFrom + written.indexOf(left);
-      return [
-        { from, to: from, newFrom, newTo: start },
-        { from: to, to, newFrom: start + size, newTo },
-      ].filter(({ newFrom, newTo }) => newFrom < newTo);
-    }
-    const [behind, before] = [newFrom + size, newTo - size];
-    const isSplit = splitsWord(text, behind);
-    if (behind !== newTo && isSplit === splitsWord(text, before)) return edit;
-    return isSplit ? { from, to: from, newFrom, newTo: before } : { from: to, to, newFrom: behind, newTo };
-  });
-}
-
-/**
- * What somebody has written, and deleted, in an older version of a line goes into the newer one. Nothing if both have
- * changed the same word, unless that one `isLocked` in the newer.
- */
-function withChanges(
-  newer: Node,
-  before: Node,
-  written: Node,
-  isLocked: boolean,
-  isNew?: readonly boolean[],
-): Node | undefined {
-  const things: string[] = [];
-  const [text, then, now] = [newer, before, written].map(line => lettersOf(line, things));
-  const left = withoutNew(text, isNew);
-  const old = left.split(newLetter).join('');
-  const was = readsAs(old, then) ? old : then;
-  const since = editsSince(was, left);
-  let { content } = newer;
-  for (const { from, to, newFrom, newTo } of textEdits(was, now).reverse()) {
-    const end = placeAfter(since, to);
-    const first = end - (to - from);
-    const isThere =
-      !since.some(edit => edit.from < to && edit.to > from) &&
-      readsAs(left.slice(first, end), was.slice(from, to));
-    const start = isThere ? first : placeAfter(since, from);
-    const addition = written.content.cut(newFrom, newTo);
-    if (isNew && hasLocked([written.copy(addition)], [before])) {
-      // Of what one has locked nothing stays in the clear but what the other has written there since.
-      let rest = Fragment.empty;
-      for (let at = start; at < end; at++) if (isNew[at]) rest = rest.append(content.cut(at, at + 1));
-      content = content.cut(0, start).append(rest).append(addition).append(content.cut(end));
-      continue;
-    }
-    const added = now.slice(newFrom, newTo);
-    const isInWord =
-      (startOfWord(added) && !readsAs(endOfWord(text.slice(0, start)), endOfWord(was.slice(0, from)))) ||
-      (endOfWord(added) && !readsAs(startOfWord(text.slice(end)), startOfWord(was.slice(to))));
-    if (!isLocked && added && (isInWord || (!isThere && start < end))) return;
-    const isJoining = !added && start < end && !splitsWord(now, newFrom);
-    if (isJoining && splitsWord(text.slice(0, start) + text.slice(end), start)) continue;
-    content = content
-      .cut(0, start)
-      .append(addition)
-      .append(isInWord ? Fragment.from(newer.type.schema.text(' ')) : Fragment.empty)
-      .append(content.cut(isThere ? end : start));
-  }
-  return content === newer.content ? newer : newer.copy(content);
 }
 
 /** What somebody has made bold, or plain, in one version of a line is so where it stands in another. */
@@ -279,23 +120,6 @@ function withMarksOf(source: Node, line: Node, before = unmarked(source)): Node 
   return withMarks(withFormats(line, before, source, placeOf), source, placeOf);
 }
 
-/** Whether a line is a newer version of one that read like this before, of which somebody may have locked all words. */
-function isVersionOf(line: Node, before: Node, isLocked: boolean, isNew?: readonly boolean[]): boolean {
-  const things: string[] = [];
-  const [text, was] = [line, before].map(line => lettersOf(line, things));
-  const known = was.split(unknownLetter).join('').length;
-  const left = withoutNew(text, isNew, '');
-  // A new line may be as long by chance.
-  if (text && !left) return false;
-  if (readsAs(text, was)) return known > 0 || isLocked;
-  if (isLocked && !known && left !== text) return readsAs(left, was);
-  const changed = textEdits(was, text).map(({ from, to }) =>
-    was.slice(from, to).split(unknownLetter).join(''),
-  );
-  const same = known - changed.join('').length;
-  return same >= leastLikeness && 2 * same >= Math.min(known, text.length);
-}
-
 const locksIn = (blocks: readonly Node[]): string[] => {
   const locks: string[] = [];
   for (const block of blocks)
@@ -310,24 +134,6 @@ export function hasLocked(some: readonly Node[], others: readonly Node[]): boole
   const locks = locksIn(some);
   const known = locks.length ? locksIn(others) : [];
   return locks.some(lock => !known.includes(lock));
-}
-
-const isNewLine = (line: Node, other: Node, older: Older): boolean =>
-  !!line.childCount && !!newIn(line, other, older)?.every(Boolean);
-
-/** How a line stood in the version that its page had, and that of `other`, too, as far as either has left it so. */
-function lineBefore(line: Node, other: Node, older: Older): Node | undefined {
-  const before = older.lineBefore?.(line, unknownLetter);
-  if (before || older.lineBefore?.(other, unknownLetter)) return before;
-  const [isNew, isNewThere] = [newIn(line, other, older), newIn(other, line, older)];
-  if (!isNew || isNewLine(line, other, older) || isNewLine(other, line, older)) return;
-  let text = withoutNew(line.textContent, isNew, '');
-  const left = isNewThere ? withoutNew(other.textContent, isNewThere, '') : text;
-  const edits = textEdits(text, left);
-  if (2 * lettersLeft(text, edits) > Math.min(text.length, left.length))
-    for (const { from, newFrom, newTo } of edits.reverse())
-      text = text.slice(0, from) + left.slice(newFrom, newTo) + text.slice(from);
-  return line.copy(text ? Fragment.from(line.type.schema.text(text)) : Fragment.empty);
 }
 
 const knownWords = new WeakMap<Node, Piece[]>();
@@ -351,77 +157,157 @@ function mayBeAlike(one: Node, other: Node): boolean {
   return holdsHalf(one, other) || holdsHalf(other, one);
 }
 
-/**
- * What two have made of a line in which one has locked something: of what stood there before, that which both still have,
- * and all that has come since. Nothing if nobody knows what has, or if both have written in one place.
- */
-function unitedBesideLock(kept: Node, other: Node, older: Older): Node | undefined {
-  const lines = [kept, other];
-  const hasNewLock = (i: number, from = 0, to = lines[i].content.size) =>
-    hasLocked([lines[i].copy(lines[i].content.cut(from, to))], [lines[1 - i]]);
-  if (!hasNewLock(0) && !hasNewLock(1)) return;
-  const things: string[] = [];
-  const texts = lines.map(line => lettersOf(line, things));
-  const isNew = lines.map((line, i) => older.addedSince?.(line, lines[1 - i]) ?? []);
-  const edits = textEdits(texts[0], texts[1]);
-  if (isNew.some(({ length }, i) => length !== texts[i].length)) return;
-  if (lettersLeft(texts[0], edits) < leastBesideLock) return;
-  /** What has come between two places, with the blank beside it. */
-  const addedIn = (i: number, from: number, to: number) => {
-    const isBehind = isNew[i][to - 1] && !isNew[i][from];
-    let content = Fragment.empty;
-    for (let at = from; at < to; at++) {
-      const part = lines[i].content.cut(at, at + 1);
-      const isBlank = texts[i][at] === ' ' && isNew[i][at + (isBehind ? 1 : -1)];
-      if (isNew[i][at] || isBlank || !part.firstChild!.isText) content = content.append(part);
-    }
-    return { content, isBehind };
-  };
-  let { content } = kept;
-  for (const { from, to, newFrom, newTo } of edits.reverse()) {
-    const isLocked = [hasNewLock(0, from, to), hasNewLock(1, newFrom, newTo)];
-    const own = addedIn(0, from, to);
-    const others = addedIn(1, newFrom, newTo);
-    if (!isLocked.includes(true) && own.content.size && others.content.size) return;
-    const isOwnFirst = isLocked[0] ? others.isBehind : !own.isBehind;
-    const added = isOwnFirst ? own.content.append(others.content) : others.content.append(own.content);
-    content = content.cut(0, from).append(added).append(content.cut(to));
-  }
-  return kept.copy(content);
+/** Which letters of a line are new to another's page, if both have told. */
+function newIn(line: Node, other: Node, older: Older): Letters | undefined {
+  const isNew = older.addedSince?.(line, other);
+  return isNew?.length === line.content.size ? isNew : undefined;
 }
 
+/** One of two versions of a line. */
+interface Version {
+  line: Node;
+  text: string;
+  isNew?: Letters;
+}
+
+/** A word of a version, or what stands between two. */
+interface Part extends Pick<Piece, 'text' | 'worth'> {
+  version: Version;
+  content: Fragment;
+  stays: boolean;
+}
+
+/** Of words that the other has locked only the very letters stay that are new. */
+function partsIn(version: Version, from: number, to: number, isLocked: boolean): Part[] {
+  const { line, text, isNew } = version;
+  return (isLocked ? charactersIn : wordsIn)(text.slice(from, to)).map(({ text, at, size, worth }) => {
+    const start = from + at;
+    const content = line.content.cut(start, start + size);
+    const isThing = !content.firstChild!.isText;
+    const isAdded = isNew ? isNew.slice(start, start + size).some(letter => letter !== false) : !isLocked;
+    return { text, worth: isThing ? 0 : worth, version, content, stays: isThing || isAdded };
+  });
+}
+
+const isBlank = (text = '') => !text.trim();
+
+/** What stays of these parts, with the blanks between. Nothing if words of both versions would run together. */
+function partsLeft(parts: readonly Part[], before?: string, behind?: string): Part[] | undefined {
+  const left: Part[] = [];
+  let blank: Part | undefined;
+  for (const part of parts) {
+    const last = left.at(-1);
+    if (part.stays) {
+      const isApart = isBlank(last?.text ?? before) || isBlank(part.text);
+      if (!isApart && blank) left.push(blank);
+      else if (!isApart && last?.worth && part.worth && last.version !== part.version) return;
+      left.push(part);
+      blank = undefined;
+    } else if (isBlank(part.text)) blank = part;
+  }
+  if (blank && !isBlank(left.at(-1)?.text) && !isBlank(behind)) left.push(blank);
+  return left;
+}
+
+/** What two have made of one place. What has taken the place of words stands where the other still has them. */
+function joinedPlace(own: Part[], others: Part[], before?: string, behind?: string): Part[] | undefined {
+  const [written, writtenThere] = [own, others].map(parts =>
+    parts.flatMap(({ text, stays }) => (stays ? text : [])).join(''),
+  );
+  const sides = [own, written === writtenThere ? [] : others];
+  const ends = sides.map(
+    parts => parts.map(({ text, stays }) => stays || isBlank(text)).lastIndexOf(false) + 1,
+  );
+  const heads = sides.flatMap((parts, side) => parts.slice(0, ends[side]));
+  const [tail, tailThere] = sides.map((parts, side) => parts.slice(ends[side]));
+  const orders = [
+    [...heads, ...tailThere, ...tail],
+    [...heads, ...tail, ...tailThere],
+  ];
+  if (ends[1]) orders.reverse();
+  return partsLeft(orders[0], before, behind) ?? partsLeft(orders[1], before, behind);
+}
+
+/** Fewer letters may be the same by chance. */
+const leastLikeness = 2;
+const leastBesideLock = 4;
+/** Fewer may be so if they stand around others, as "bus" stands around "buy sweets". */
+const leastInPieces = 8;
+
+const splitsNumber = (text: string, at: number) =>
+  /\d/.test(text.charAt(at - 1)) && /\d/.test(text.charAt(at));
+
 /**
- * What two have made of one line. Nothing if these are likely two lines, unless it is known that it `isSame`. What both
- * have of an older version is where the newer one has it.
+ * What two have made of one line. What either lacks of the version that both had was deleted, or locked, there; all else
+ * was added, and stays. Nothing if both have changed the same word, or if these are likely two lines, unless it is known
+ * that it `isSame`.
  */
 export function joinedLine(kept: Node, other: Node, older: Older, isSame = false): Node | undefined {
-  if (
-    !isSame &&
-    !mayBeAlike(kept, other) &&
-    ![kept, other].some(line => older.lineBefore?.(line, unknownLetter))
-  )
-    return;
-  const isOther = !isSame && kept.type === other.type;
-  if (isOther && isNewLine(kept, other, older) !== isNewLine(other, kept, older)) return;
-  const besideLock = unitedBesideLock(kept, other, older);
-  if (besideLock) return withMarksOf(kept, withMarksOf(other, besideLock));
-  for (const [newer, written] of [
-    [kept, other],
-    [other, kept],
-  ]) {
-    const before = lineBefore(written, newer, older);
-    if (!before) continue;
-    const isNew = newIn(newer, written, older);
-    if (!isSame && !isVersionOf(newer, before, hasLocked([written], [before]), isNew)) continue;
-    if (older.isOutdated(written)) return newer;
-    const isUntouched = isStill(newer, before, isNew) && formOf(newer.copy()) === formOf(written.copy());
-    const line = isUntouched
-      ? written
-      : withChanges(newer, before, written, hasLocked([newer], [before]), isNew);
-    return line && withMarksOf(line === written ? newer : written, line, before);
+  const before = [kept, other].map(line => older.lineBefore?.(line, unknownLetter));
+  const was = before[0] ?? before[1];
+  if (!isSame && !was && !mayBeAlike(kept, other)) return;
+  const things: string[] = [];
+  const lines = before[0] ? [other, kept] : [kept, other];
+  const versions = lines.map((line, i): Version => {
+    return { line, text: lettersOf(line, things), isNew: newIn(line, lines[1 - i], older) };
+  });
+  const isNewLine = versions.map(({ isNew }) => !!isNew?.length && isNew.every(Boolean));
+  if (!isSame && kept.type === other.type && isNewLine[0] !== isNewLine[1]) return;
+  const hasLock = hasLocked([kept], [other]) || hasLocked([other], [kept]);
+  const isAnew =
+    isNewLine.includes(true) || (!hasLock && versions.some(({ isNew }) => isNew?.includes(undefined)));
+  if (!was && isAnew) for (const version of versions) version.isNew = undefined;
+
+  const places = versions.map(({ text, isNew }) => [...text.split('').keys()].filter(at => !isNew?.[at]));
+  const left = versions.map(({ text }, i) => places[i].map(at => text[at]).join(''));
+  const edits = textEdits(left[0], left[1]);
+  const same = lettersLeft(left[0], edits);
+  const isKnown = versions.some(({ isNew }) => isNew);
+  if (!isSame || !isKnown) {
+    const then = was ? lettersOf(was, things) : left[1];
+    const known = then.split(unknownLetter).join('').length;
+    const isStill = !!left[0] && readsAs(left[0], then) && (hasLock || known > 0);
+    const [least, most] = [known, versions[0].text.length].sort((a, b) => a - b);
+    const half = isKnown ? least / 2 : same < least ? most / 2 : 0;
+    const needed = hasLock ? Math.min(half, leastBesideLock) : half;
+    if (!isStill && same < Math.max(needed, isSame ? 1 : leastLikeness)) return;
   }
-  const line = united(kept, other, isSame ? 1 : leastLikeness);
-  return line && withMarksOf(kept, withMarksOf(other, line));
+  if (was && older.isOutdated(lines[1])) return lines[0];
+
+  const [{ text }, { text: textThere }] = versions;
+  const shared = places[0].flatMap((from, i) => {
+    const isGone = edits.some(edit => edit.from <= i && i < edit.to);
+    return isGone ? [] : { from, newFrom: places[1][placeAfter(edits, i, true)], size: 1 };
+  });
+  let { content } = lines[0];
+  for (const { from, to, newFrom, newTo } of editsBetween(shared, text.length, textThere.length).reverse()) {
+    const [own, others] = [
+      lines[0].copy(lines[0].content.cut(from, to)),
+      lines[1].copy(lines[1].content.cut(newFrom, newTo)),
+    ];
+    const [isLocked, isLockedThere] = [hasLocked([own], [lines[1]]), hasLocked([others], [lines[0]])];
+    if (!isKnown && isLocked === isLockedThere) {
+      const [shorter, at, longer, start, end] =
+        from < to ? [textThere, newFrom, text, from, to] : [text, from, textThere, newFrom, newTo];
+      const isInPieces = same < leastInPieces && splitsWord(shorter, at);
+      if (own.childCount && others.childCount) return;
+      if (isInPieces || splitsNumber(longer, start) || splitsNumber(longer, end)) return;
+    }
+    const now = joinedPlace(
+      partsIn(versions[0], from, to, isLockedThere),
+      partsIn(versions[1], newFrom, newTo, isLocked),
+      text[from - 1],
+      text[to],
+    );
+    if (!now) return;
+    const added = now.reduce((all, part) => all.append(part.content), Fragment.empty);
+    content = content.cut(0, from).append(added).append(content.cut(to));
+  }
+  const line = content.eq(lines[0].content) ? lines[0] : lines[0].copy(content);
+  // What both still have was deleted by neither.
+  const [gone, goneThere] = lines.map(own => goneFrom(own, line));
+  if (!hasLock && gone.some(word => goneThere.includes(word))) return;
+  return lines.reduce((joined, source) => withMarksOf(source, joined, was), line);
 }
 
 /**
@@ -437,7 +323,8 @@ export function addedTo(block: Node, others: readonly Node[], older: Older): Nod
     return block.type.validContent(Fragment.from(left)) ? block.copy(Fragment.from(left)) : undefined;
   }
   const isNew = newIn(block, others[0], older);
-  if (!isNew) return;
+  // What stands behind a picture may have been there.
+  if (!isNew || !block.children.every(part => part.isText)) return;
   const known = new Set(others.flatMap(line => wordsOf(line).map(({ text }) => text)));
   let content = Fragment.empty;
   let stays = true;

@@ -508,7 +508,7 @@ test.each([
     'one/plan user code today/end',
     'one/plan * code today/end',
     'one/plan user * today/end',
-    'one/plan ** today/end',
+    'one/plan * * today/end',
   ],
   [
     'one/bank at noon 1234/end',
@@ -523,6 +523,14 @@ test.each([
     'one/other now /house now */end',
   ],
   ['one/bank 1234/end', 'one/card 1234/end', 'one/bank */end', 'one/card /bank */end'],
+  // One was saved in the middle of a word; both have corrected the same one.
+  ['one/call Ev/end', 'one/call Eve/end', 'one/call Ev today/end', 'one/call Eve today/end'],
+  [
+    'one/call teh bank/end',
+    'one/call the bank/end',
+    'one/call the bank today/end',
+    'one/call the bank today/end',
+  ],
   [
     'one/my bank pin 1234/end',
     'one/my bank pin */end',

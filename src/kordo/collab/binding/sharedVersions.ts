@@ -87,13 +87,14 @@ export function laterVersions(doc: Doc): LaterVersion[] {
 
 /**
  * Which letters of a line weren't in the latest version that its page and another line's both had. Nothing if there is
- * none, or nobody has told: pages of earlier releases don't.
+ * none, or nobody has told: pages of earlier releases don't. What stands behind a new lock or picture is written anew:
+ * nobody knows whether it was there.
  */
 export function addedSince(
   doc: Doc,
   line: SharedType | undefined,
   other: SharedType | undefined,
-): boolean[] | undefined {
+): (boolean | undefined)[] | undefined {
   if (!line?._item || !other?._item) return;
   const versions = sharedVersions(doc);
   const madeOf = ({ _item }: SharedType) => {
@@ -113,12 +114,15 @@ export function addedSince(
     isNewLine ||
     client !== line._item!.id.client ||
     ranges.some((first, i) => i % 2 === 0 && clock >= first && clock < first + ranges[i + 1]);
-  return [...itemsOf(line)].filter(isLive).flatMap(item => {
+  const parts = [...itemsOf(line)].filter(isLive);
+  const isText = parts.every(item => typeIn(item) instanceof XmlText);
+  return parts.flatMap(item => {
     const inner = typeIn(item);
     if (!(inner instanceof XmlText)) return false;
+    const isKnown = isNewLine ? isText : item.id.client === line._item!.id.client;
     const letters = [...itemsOf(inner)].filter(item => isLive(item) && item.content instanceof ContentString);
     return letters.flatMap(item =>
-      Array.from({ length: item.length }, (_, i) => isAdded(item, item.id.clock + i)),
+      Array.from({ length: item.length }, (_, i) => (isKnown ? isAdded(item, item.id.clock + i) : undefined)),
     );
   });
 }

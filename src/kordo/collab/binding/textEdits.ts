@@ -139,7 +139,7 @@ function sharedIn(olds: readonly Piece[], nows: readonly Piece[], least: number)
 }
 
 /** What comes and goes between that which stays. */
-function editsBetween(shared: readonly Shared[], size: number, newSize: number): TextEdit[] {
+export function editsBetween(shared: readonly Shared[], size: number, newSize: number): TextEdit[] {
   const edits: TextEdit[] = [];
   let [from, newFrom] = [0, 0];
   for (const next of [...shared.filter(({ size }) => size), { from: size, newFrom: newSize, size: 0 }]) {

@@ -23,17 +23,13 @@ export const leastCharacters = 2;
 const letter = `(?![${characters}${unparted}])[\\p{L}\\p{M}\\p{N}\\ufffd]`;
 /** A word, or one character of anything else. */
 const word = new RegExp(`(?:${letter})+|[${characters}${unparted}]\\p{M}*|.`, 'gsu');
-const wordAtStart = new RegExp(`^(?:${letter})*`, 'u');
-const wordAtEnd = new RegExp(`(?:${letter})*$`, 'u');
+const letterAtStart = new RegExp(`^${letter}`, 'u');
+const letterAtEnd = new RegExp(`${letter}$`, 'u');
 const character = /./gsu;
 const isLetter = /[\p{L}\p{N}]/u;
 
-/** The word, or the rest of one, with which a text begins. */
-export const startOfWord = (text: string): string => wordAtStart.exec(text)![0];
-export const endOfWord = (text: string): string => wordAtEnd.exec(text)![0];
-
 export const splitsWord = (text: string, at: number): boolean =>
-  !!endOfWord(text.slice(0, at)) && !!startOfWord(text.slice(at));
+  letterAtEnd.test(text.slice(0, at)) && letterAtStart.test(text.slice(at));
 
 function piecesIn(
   units: Units,
