@@ -70,7 +70,7 @@ class AnnotationConverter {
   convertAnnotateToCommentByRte(view: EditorView): void {
     let tr = this.convert(view, view.state.tr);
     // The new threads may have changed the note: another device has shared its words as well.
-    if (tr && !tr.before.eq(view.state.doc)) tr = this.convert(view, view.state.tr);
+    while (tr && !tr.before.eq(view.state.doc)) tr = this.convert(view, view.state.tr);
     if (tr !== false && tr.docChanged) view.dispatch(tr);
     // Its threads change the note's blocks at once.
     this.convertImage(view);
