@@ -219,6 +219,30 @@ test.each([
   for (const editor of pages) await expect.poll(() => isInNote(editor, all[0].guid)).toBe(true);
 });
 
+test('a comment on a locked word goes with it when that is cut and pasted', async () => {
+  const lock = '<vq-crypt cipher="AES" length="128">U2VjcmV0</vq-crypt>';
+  const { pages } = await share(`<p>pin ${lock} here</p><p>last</p>`, 'web');
+  const [editor] = pages;
+  const selectFrom = (from: number, to: number) =>
+    editor.page.evaluate(`{
+      const { view } = VQ.getEditor();
+      const { tr, selection } = view.state;
+      view.dispatch(tr.setSelection(selection.constructor.create(tr.doc, ${from}, ${to})));
+    }`);
+  await selectFrom(1, 11);
+  const selected = JSON.parse(await editor.call('queryCommandValue', 'ySelection'));
+  await editor.call('execCommand', 'addThread', JSON.stringify({ ...selected, text: 'Why?' }));
+  const commented = editor.page.locator('vq-note .vq-comment-text .crypt');
+  await expect.poll(() => commented.count()).toBe(1);
+  await selectFrom(5, 6);
+  const { html } = JSON.parse(await editor.call('execCommand', 'cut', {}));
+  await expect.poll(() => commented.count()).toBe(0);
+  await select(editor, 'last');
+  await editor.page.keyboard.press('ArrowRight');
+  await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: html }] });
+  await expect.poll(() => commented.count()).toBe(1);
+});
+
 test('a reply that is being written stays, whatever becomes of its thread', async () => {
   const { pages, room } = await share('<p>one word here</p><p>two</p>', 'web', 'web');
   const [a, b] = pages;

@@ -42,7 +42,7 @@ function blocksBetween(doc: Node, from: number, to: number): { node: Node; pos: 
 
 function lettersBetween(doc: Node, from: number, to: number): Letter[] {
   const letters: Letter[] = [];
-  doc.nodesBetween(from, to, ({ text, marks }, pos) => {
+  doc.nodesBetween(from, to, ({ type, marks, text = type.name === 'crypt' ? '\ufffc' : '' }, pos) => {
     if (!text) return;
     const comments = marks.filter(({ type }) => type.name === 'comment');
     for (let i = Math.max(from - pos, 0); i < Math.min(text.length, to - pos); i++)

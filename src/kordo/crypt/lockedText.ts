@@ -149,6 +149,10 @@ export function restoreText(view: EditorView, end: number, markup: string): void
   const open = (edge: Node | null) => (edge?.type === schema.nodes.p ? 1 : 0);
   tr.replace(end - 1, end, new Slice(blocks, open(blocks.firstChild), open(blocks.lastChild)));
   const after = tr.mapping.map(end);
+  // Others have commented on it since it was locked.
+  const known = threadsOn(tr.doc, end - 1, after).map(({ attrs }) => attrs.id);
+  for (const thread of threadsOn(doc, end - 1, end))
+    if (!known.includes(thread.attrs.id)) tr.addMark(end - 1, after, thread, { canAddCommentMark: true });
   tr.setSelection(TextSelection.near(tr.doc.resolve(after), -1)).scrollIntoView();
   view.dispatch(asLock(asUndoStep(tr)));
 }

@@ -51,6 +51,7 @@ import {
   type LetterId,
   type Lines,
   type SharedType,
+  typeIn,
 } from '../moves/letters';
 import { type MergeMender, mendingOrigin } from '../moves/MergeMender';
 import type { Lock, MoveLedger } from '../moves/MoveLedger';
@@ -72,6 +73,7 @@ import {
   lostThreads,
   type ThreadState,
   type Threads,
+  threadsIn,
 } from './lostThreads';
 import type { MadeComments } from './MadeComments';
 import {
@@ -82,7 +84,15 @@ import {
 } from './relativePositionMapping';
 import { type RenderOptions, renderDoc, type Versions } from './renderShared';
 import { replaceChanged } from './replaceChanged';
-import { commentsAttribute, hiddenAttributes, marksFromShared, sharedComments } from './sharedMarks';
+import {
+  type Attributes,
+  commentIdsIn,
+  commentsAttribute,
+  formatsAttribute,
+  hiddenAttributes,
+  marksFromShared,
+  sharedComments,
+} from './sharedMarks';
 import { Mapping } from './sharedTypes';
 import {
   addedSince,
@@ -494,17 +504,41 @@ export class CollabBinding {
       made,
       touched,
     });
+    const had = this.ledger.hasLocks ? [...texts].flatMap(text => threadsIn(text, wasThere)) : [];
+    const onLocks = this.threadsOnLocks([...had, ...buried]);
     const formats = lostFormats(changed, wasThere, (item, other) => this.ledger.hadSeen(item, other));
     return () => {
-      if (!(lost.length || formats.size || records.length)) return;
+      if (!(lost.length || formats.size || records.length || onLocks.length)) return;
       if (!this.putsRight && !this.isReplacing) return;
       this.doc.transact(transaction => {
         made.tell(records);
         writeThreads(lost);
+        for (const write of onLocks) write();
         changeFormats(doc, formats);
         endFormats(transaction);
       }, notToHistory);
     };
+  }
+
+  /** Somebody has commented on words that another, who didn't know of that, has locked: the lock has the thread. */
+  private threadsOnLocks(letters: Threads): (() => void)[] {
+    const { doc, ledger, whereIs } = this;
+    const found = new Map<XmlElement, Set<string>>();
+    for (const [id, threads] of letters) {
+      const lock = threads.length && whereIs(id) === undefined ? ledger.lockKeeping(id) : undefined;
+      const block = lock && whereIs(lock.to);
+      const element = block === undefined ? undefined : typeIn(itemOf(doc, block)!);
+      if (!(element instanceof XmlElement)) continue;
+      if (!found.has(element)) found.set(element, new Set());
+      for (const thread of threads) if (this.stateOf(thread) !== 'deleted') found.get(element)!.add(thread);
+    }
+    return [...found].flatMap(([lock, threads]) => {
+      const { [formatsAttribute]: formats = {} }: Attributes = lock.getAttributes();
+      const known = commentIdsIn(formats);
+      const all = [...new Set([...known, ...threads])];
+      const write = () => lock.setAttribute(formatsAttribute, { ...formats, ...sharedComments(all) });
+      return all.length > known.length ? [write] : [];
+    });
   }
 
   /** All that are the same letter to this user, also those that were pasted for it once it was cut. */

@@ -21,7 +21,7 @@ import type { CommentChangeOrigin } from './commentOrigin';
 import { getThreadIdsAtSelection } from './commentSelection';
 import { ThreadStatus } from './commentStatus';
 import { contactsCache } from './contactsCache';
-import { followLocks } from './lockedQuotes';
+import { followLocks, hideLocked } from './lockedQuotes';
 import { bindingOf } from './rangePositions';
 import { currentUserId, delegatorOfNote, toThreadInfo } from './threadRecords';
 
@@ -64,7 +64,10 @@ function followComments(view: EditorView, { new: added, updated }: CommentChange
     ...changed.filter(thread => !isLive(thread)),
     ...updated.threads.filter(({ status }) => status === ThreadStatus.DELETE),
   ];
-  if (bindingOf(view.state)) applyThreadChanges(view, created, changed.filter(isLive), deleted);
+  const binding = bindingOf(view.state);
+  if (binding) applyThreadChanges(view, created, changed.filter(isLive), deleted);
+  if (binding?.putsRight && created.length && !showsVersion(view.state))
+    hideLocked(view.state.doc, id => created.some(({ guid }) => guid === id));
   commentManager.updateDisplayComment();
 }
 

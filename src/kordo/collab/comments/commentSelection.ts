@@ -70,8 +70,9 @@ const isCode = (node: Node) => hasRole(node, 'code');
 export function canCommentSelection({ state }: Pick<EditorView, 'state'>): boolean {
   if (!canCreateThread() || showsVersion(state)) return false;
   const { selection, doc } = state;
+  // No thread is kept for a chip in the text, nor for a locked word, that is selected alone.
   if (selection instanceof NodeSelection)
-    return !isLine(selection.node) || quoteTextOfNode(selection.node) !== '';
+    return !selection.node.isInline && (!isLine(selection.node) || quoteTextOfNode(selection.node) !== '');
   if (!(selection instanceof TextSelection)) return isWholeTable(selection);
   const { $from, $to, from, to } = selection;
   const holdsText = ($pos: ResolvedPos) =>
@@ -149,7 +150,6 @@ function closestThreads($anchor: ResolvedPos): string[] {
   const at = $anchor.pos - line.pos - 1;
   const stretches = new Map<string, { start: number; end: number }[]>();
   line.node.descendants((node, offset) => {
-    if (!node.isText) return;
     for (const id of openIn(node.marks)) {
       const found = stretches.get(id) ?? [];
       stretches.set(id, found);
@@ -197,7 +197,8 @@ export function getThreadIdsAtSelection(state: EditorState): string[] {
   const { from, to, $from } = selection;
   const isAll = selection instanceof AllSelection || (from === 1 && to >= doc.nodeSize - 3);
   if (doc.childCount > 1 && isAll) return [];
-  if (selection instanceof TextSelection) return threadsAtText(state);
+  const isInText = selection instanceof NodeSelection && selection.node.isInline;
+  if (isInText || selection instanceof TextSelection) return threadsAtText(state);
   if (selection instanceof NodeSelection) {
     const { node } = selection;
     if (Array.isArray(node.attrs.comment)) return openOnBlock(node);

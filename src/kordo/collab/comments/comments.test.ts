@@ -13,10 +13,11 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { lockSelection, restoreText, unlockSelection } from '../../crypt/lockedText';
-import { closeAll, openShared, started } from '../testing/testClients';
+import { type Client, closeAll, openShared, started, synchronize } from '../testing/testClients';
 import { annotationConverter } from './AnnotationConverter';
 import { commentManager } from './CommentManager';
 import { addCommentMark } from './commentAnchors';
+import { encodeQuote } from './commentCodecs';
 import { commentCommands } from './commentCommands';
 import { commentingDelegator } from './commentDocument';
 import { commentPlugin } from './commentPlugin';
@@ -202,6 +203,9 @@ test('comments stay on words that are locked, and on those that are unlocked for
   for (const step of ['undo', 'redo'] as const) undoManager[step]();
   const { guid } = threads('undeleted')[2];
   expect(ask('threadState', { threadId: guid })).toEqual({ status: 0, quoteInNote: true });
+  // A press selects the lock.
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
+  expect(getThreadIdsAtSelection(view.state)).toEqual([guid]);
   run('deleteThread', { threadId: guid });
   expect(marks()).toEqual(['one :0', 'lock:0', 'lock:1', ' three:0']);
   select(5, 6);
@@ -248,6 +252,56 @@ test('what somebody else has locked can’t be read in a comment either that was
   // These were begun before the lock.
   for (const at of [0, 1, 4]) comment(selected[at]);
   expect(quotes()).toEqual([...readable, 'pin ', 'pin ****** here', 'pin ']);
+});
+
+/** Both hear of what the other has done. */
+const meet = (other: Client) => synchronize({ doc: bindingOf(view.state)!.doc, view, outbox: [] }, other);
+
+test('what somebody has locked can’t be read in a comment either though they have unlocked another text meanwhile', async () => {
+  const lock = (text: string) => schema.nodes.crypt.create({ ciphertext: text });
+  await openNote(p('pin 1234'), p('old ', lock('x1')));
+  const other = openShared();
+  await started();
+  meet(other);
+  select(5, 9);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  const { tr } = other.view.state;
+  other.view.dispatch(tr.replaceWith(15, 16, schema.text('words')).replaceWith(5, 9, lock('x2')));
+  meet(other);
+  await expect.poll(() => threads('undeleted').map(({ quote }) => quote)).toEqual(['******']);
+});
+
+test.each(['note', 'comments'])(
+  'a comment that another has made on what one has locked is on the lock, and quotes nothing of it, if the %s tell of it first',
+  async what => {
+    await openNote(p('pin 1234 here'));
+    const other = openShared();
+    await started();
+    meet(other);
+    const guid = crypto.randomUUID();
+    other.view.dispatch(addCommentMark(other.view.state.tr, 5, 9, { id: guid, status: 0 }));
+    select(5, 9);
+    expect(await lockSelection(view, 'pass', '')).toBe(true);
+    const first = { guid, threadGuid: guid, author: 7, text: 'Why?', status: 0, createTime: 1, version: 1 };
+    const tell = [() => meet(other), () => delegator.newThread(first, [], encodeQuote('text', '1234'))];
+    for (const step of what === 'note' ? tell : tell.reverse()) {
+      step();
+      await started();
+    }
+    const quotes = () => threads('undeleted').map(({ quote }) => quote);
+    await expect.poll(quotes).toEqual(['******']);
+    expect(marks()).toEqual(['lock:0']);
+    select(5, 6);
+    expect(await unlockSelection(view, 'pass', restoreText)).toBe(true);
+    await expect.poll(quotes).toEqual(['1234']);
+    expect(marks()).toEqual(['1234:0']);
+  },
+);
+
+test('a locked word that is selected alone takes no comment, which nobody would find', async () => {
+  await openNote(p('pin ', schema.nodes.crypt.create({ ciphertext: 'x1' })));
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
+  expect(ask('ySelection')).toBeNull();
 });
 
 test('a thread on a block stays with it when it moves', async () => {

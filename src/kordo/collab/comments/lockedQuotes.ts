@@ -11,14 +11,15 @@ import { delegatorOfNote } from './threadRecords';
 const locked = '******';
 const isLock = ({ type }: Node) => type.name === 'crypt';
 
-function countLocks(blocks: readonly Node[]): number {
-  let count = 0;
+/** The locks in some blocks, each with the threads on it. */
+function locksIn(blocks: readonly Node[]): Set<string> {
+  const locks = new Set<string>();
   const visit = (node: Node) => {
-    if (isLock(node)) count++;
+    if (isLock(node)) locks.add([node.attrs.ciphertext, ...node.marks.map(({ attrs }) => attrs.id)].join());
     node.forEach(visit);
   };
   blocks.forEach(visit);
-  return count;
+  return locks;
 }
 
 /** Whether text is locked between two places, or right beside them. */
@@ -47,10 +48,26 @@ function quotesIn(doc: Node): Map<string, Quote> {
     quotes.set(id, { text: text + read(doc.textBetween(end, start) ? start : end, to), from, to });
   });
   doc.descendants((node, pos) => {
+    // A card may have no title yet.
     for (const { id } of blockCommentsOf(node))
-      if (id) quotes.set(id, { text: quoteTextOfNode(node), from: pos, to: pos + node.nodeSize });
+      if (id) quotes.set(id, { text: quoteTextOfNode(node) ?? '', from: pos, to: pos + node.nodeSize });
   });
   return quotes;
+}
+
+const lacksLock = (quote: string, text: string) => quote.split(locked).length < text.split(locked).length;
+
+function quoteAnew(id: string, text: string, isWanted = (_known: string) => true): void {
+  const thread = delegatorOfNote()?.getThread(id);
+  if (!thread) return;
+  const known = decodeQuote(thread.quote);
+  if (known.text !== unknownBlockQuote && isWanted(known.text)) thread.quote = encodeQuote(known.type, text);
+}
+
+/** Who has made these threads may not have heard of a lock yet. */
+export function hideLocked(doc: Node, isMeant: (id: string) => boolean): void {
+  for (const [id, { text }] of quotesIn(doc))
+    if (isMeant(id)) quoteAnew(id, text, known => lacksLock(known, text));
 }
 
 /**
@@ -60,21 +77,22 @@ function quotesIn(doc: Node): Map<string, Quote> {
 export function followLocks(tr: Transaction, isOwn: boolean): void {
   const { before, doc } = tr;
   const { olds, news } = changedBlocks(before, doc);
-  const more = countLocks(news) - countLocks(olds);
-  if (!more || (more < 0 && !isOwn)) return;
+  const [had, has] = [olds, news].map(locksIn);
+  const isMore = [...has].some(lock => !had.has(lock));
+  const isLess = isOwn && [...had].some(lock => !has.has(lock));
+  if (!isMore && !isLess) return;
   const [were, are] = [before, doc].map(quotesIn);
-  const isLocked = (id: string) => {
-    const { from, to } = were.get(id)!;
+  const isLocked = ({ from, to }: Quote, now?: Quote) => {
     const ends = [followText(tr, from, 1).pos, followText(tr, to, -1).pos];
+    if (now) ends.push(now.from, now.to);
     return hasLock(doc, Math.min(...ends), Math.max(...ends));
   };
-  for (const id of (more > 0 ? were : are).keys()) {
-    const text = are.get(id)?.text ?? locked;
-    const thread = delegatorOfNote()?.getThread(id);
-    if (!thread || text === were.get(id)?.text || (more > 0 && !isLocked(id))) continue;
-    const known = decodeQuote(thread.quote);
-    if (known.text !== unknownBlockQuote) thread.quote = encodeQuote(known.type, text);
+  for (const id of new Set([...were.keys(), ...are.keys()])) {
+    const [old, now] = [were.get(id), are.get(id)];
+    const isHidden = isMore && old && isLocked(old, now);
+    if (old?.text !== now?.text && (isHidden || (isLess && now))) quoteAnew(id, now?.text ?? locked);
   }
+  if (isMore) hideLocked(doc, id => !were.has(id));
 }
 
 /** Of what somebody has locked while the comment on it was written, a new thread quotes what can be read. */

@@ -49,7 +49,7 @@ function scrollIntoReach(view: EditorView, node: Node, pos: number): void {
 }
 
 function selectAnchor(tr: Transaction, node: Node, pos: number): Transaction {
-  if (node.isText) return tr.setSelection(TextSelection.create(tr.doc, pos));
+  if (node.isInline) return tr.setSelection(TextSelection.create(tr.doc, pos));
   if (node.type.name !== 'smarttable') return tr.setSelection(NodeSelection.create(tr.doc, pos));
   const { selection } = tr;
   return lendCells(selectTable(tr, tr.doc.resolve(pos)), selection);
