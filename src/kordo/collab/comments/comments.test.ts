@@ -247,11 +247,11 @@ test('what somebody else has locked can’t be read in a comment either that was
   other.view.dispatch(tr.delete(tr.mapping.map(places[3][0]), tr.mapping.map(places[3][1])));
   applyUpdate(doc, encodeStateAsUpdate(other.doc), 'REMOTE');
   const quotes = () => threads('undeleted').map(({ quote }) => quote);
-  const readable = ['pin ', 'pin ****** here', '******', 'plan', 'pin ', '未知模块'];
+  const readable = ['pin ', 'pin ****** here', '******', 'plan', 'pin ******', '未知模块'];
   await expect.poll(quotes).toEqual(readable);
   // These were begun before the lock.
   for (const at of [0, 1, 4]) comment(selected[at]);
-  expect(quotes()).toEqual([...readable, 'pin ', 'pin ****** here', 'pin ']);
+  expect(quotes()).toEqual([...readable, 'pin ', 'pin ****** here', 'pin ******']);
 });
 
 /** Both hear of what the other has done. */

@@ -31,6 +31,15 @@ function hasLock(doc: Node, from: number, to: number): boolean {
   return found;
 }
 
+const read = (node: Node, from: number, to: number): string =>
+  node.textBetween(from, to, '', leaf => (isLock(leaf) ? locked : ''));
+
+/** A card may have no title yet. */
+function readBlock(node: Node): string {
+  const own = quoteTextOfNode(node) ?? '';
+  return own === node.textContent ? read(node, 0, node.content.size) : own;
+}
+
 interface Quote {
   text: string;
   from: number;
@@ -40,17 +49,14 @@ interface Quote {
 /** What each thread is about, as it can be read in the note. */
 function quotesIn(doc: Node): Map<string, Quote> {
   const quotes = new Map<string, Quote>();
-  const read = (from: number, to: number) =>
-    doc.textBetween(from, to, '', leaf => (isLock(leaf) ? locked : ''));
   visitCommentMarks(doc, ({ attrs: { id } }, start, to) => {
     const { text, from, to: end } = quotes.get(id) ?? { text: '', from: start, to: start };
-    // A lock has no part in the thread whose words are around it; other words there are none of its own.
-    quotes.set(id, { text: text + read(doc.textBetween(end, start) ? start : end, to), from, to });
+    // A lock of an earlier release has no part in the thread whose words are around it.
+    quotes.set(id, { text: text + read(doc, doc.textBetween(end, start) ? start : end, to), from, to });
   });
   doc.descendants((node, pos) => {
-    // A card may have no title yet.
     for (const { id } of blockCommentsOf(node))
-      if (id) quotes.set(id, { text: quoteTextOfNode(node) ?? '', from: pos, to: pos + node.nodeSize });
+      if (id) quotes.set(id, { text: readBlock(node), from: pos, to: pos + node.nodeSize });
   });
   return quotes;
 }
@@ -106,7 +112,6 @@ export function quoteNow(
   const from = decodeRange(state, range)[0]?.absolutePosition ?? doc.content.size;
   const block = doc.nodeAt(from);
   const quote =
-    quotesIn(doc).get(threadId) ??
-    (block && { text: quoteTextOfNode(block), from, to: from + block.nodeSize });
+    quotesIn(doc).get(threadId) ?? (block && { text: readBlock(block), from, to: from + block.nodeSize });
   return quote && text !== unknownBlockQuote && hasLock(doc, quote.from, quote.to) ? quote.text : text;
 }
