@@ -138,7 +138,7 @@ function placeOf({ view }: Client, word: string, gap: string): number {
 function commentedIn({ view }: Client): string {
   let text = '';
   view.state.doc.descendants(node => {
-    if (node.marks.some(({ type }) => type.name === 'comment')) text += node.text;
+    if (node.marks.some(({ type }) => type.name === 'comment')) text += node.text ?? '*';
   });
   return text;
 }
@@ -264,6 +264,24 @@ test.each(['before the paste', 'before the others are heard'])(
     }
   },
 );
+
+test('a comment on a locked word stays on it, though the host hands over its line with another word', async () => {
+  const lineOf = (text: string) =>
+    read(`<div>${text} <vq-crypt cipher="AES" length="128" hint="">x1</vq-crypt> here</div>`);
+  const pages = await openTwo(lineOf('plan').children);
+  const [a] = pages;
+  a.view.dispatch(addCommentMark(a.view.state.tr, 6, 7, { id: 'a', status: 0 }));
+  synchronize(...pages);
+  for (const text of ['other', 'third']) {
+    handOver(a, lineOf(text));
+    await started();
+    synchronize(...pages);
+    for (const page of pages) {
+      expect(textsOf(page)).toEqual([`${text}  here`]);
+      expect(commentedIn(page)).toBe('*');
+    }
+  }
+});
 
 test('what another writes behind a word, be it the first, stands behind the one that the host puts in its place', async () => {
   for (const word of ['first', 'good', 'plan'])

@@ -12,6 +12,7 @@ import { insertText } from './insertText';
 import { isSharedAttr, sharedNodeAttrs } from './sharedAttrs';
 import {
   type Attributes,
+  commentsAttribute,
   formatsAttribute,
   formatsOfElement,
   marksFromShared,
@@ -92,7 +93,12 @@ export function buildSharedType(content: Group, mapping: Mapping): SharedChild {
 }
 
 /** Only what has changed here is written: what this page shows in place of a value stays its own. */
-function writeAttributes(element: XmlElement, node: Node, shown: Node | undefined): void {
+function writeAttributes(
+  element: XmlElement,
+  node: Node,
+  shown: Node | undefined,
+  isReplaced: boolean,
+): void {
   const shared: Attributes = element.getAttributes();
   for (const name in node.attrs) {
     if (!isSharedAttr(node, name)) continue;
@@ -103,7 +109,10 @@ function writeAttributes(element: XmlElement, node: Node, shown: Node | undefine
       if (name in shared) element.removeAttribute(name);
     } else if (!deepEqual(shared[name], value)) element.setAttribute(name, value);
   }
-  const formats = formatsOfElement(node)[formatsAttribute];
+  const own = formatsOfElement(node)[formatsAttribute];
+  // What the host hands over knows nothing of the comments on a locked word.
+  const comments = isReplaced && shared[formatsAttribute]?.[commentsAttribute];
+  const formats = comments ? { ...own, [commentsAttribute]: comments } : own;
   const before = shown ? formatsOfElement(shown)[formatsAttribute] : shared[formatsAttribute];
   if (deepEqual(formats, before)) return;
   if (formats) element.setAttribute(formatsAttribute, formats);
@@ -133,7 +142,7 @@ class Writer {
     if (type instanceof XmlElement) {
       if (type.nodeName !== node.type.name) throw new Error('node name mismatch!');
       if (before && node.attrs.headInfos) followed = followHeads(type, before, node);
-      writeAttributes(type, node, before);
+      writeAttributes(type, node, before, this.isReplaced);
     }
     this.mapping.set(type, node);
     if (node.inlineContent) this.writeLine(type, node);
