@@ -62,12 +62,17 @@ export const markupShownBy = (node: Node | null): string | undefined =>
   node?.attrs.revealed ? revealedMarkup.get(node.attrs.ciphertext) : undefined;
 
 /** The blocks of a decrypted markup, which other editors have made of whatever was selected. */
-function blocksOf(markup: string, view: EditorView): Fragment {
-  const { schema } = view.state;
+function blocksOf(markup: string, view: EditorView, end: number): Fragment {
+  const { schema, doc } = view.state;
+  const idsOn = (from: number, to: number) => threadsOn(doc, from, to).map(({ attrs }) => attrs.id);
+  const [own, all] = [idsOn(end - 1, end), idsOn(0, doc.content.size)];
   const content = cleanForeignMarkup(markup, { attributes: [threadId] });
   for (const words of content.querySelectorAll(`[${threadId}]`)) {
-    const state = view.someProp('threadState', stateOf => stateOf(words.getAttribute(threadId)!));
-    words.className = state === 'there' ? 'vq-comment-text' : '';
+    const id = words.getAttribute(threadId)!;
+    const state = view.someProp('threadState', stateOf => stateOf(id));
+    // Of a lock and its copy, one has the thread.
+    const isElsewhere = all.includes(id) && !own.includes(id);
+    words.className = state === 'there' && !isElsewhere ? 'vq-comment-text' : '';
   }
   const holder = content.ownerDocument.createElement('div');
   holder.append(content);
@@ -142,7 +147,7 @@ export function restoreText(view: EditorView, end: number, markup: string): void
   // The lines of a marked passage stay in it.
   const { summary = null } = doc.resolve(end).parent.attrs;
   const blocks = Fragment.from(
-    blocksOf(markup, view).content.map(block =>
+    blocksOf(markup, view, end).content.map(block =>
       block.type === schema.nodes.p ? block.type.create({ ...block.attrs, summary }, block.content) : block,
     ),
   );

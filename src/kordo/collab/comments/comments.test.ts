@@ -298,6 +298,27 @@ test.each(['note', 'comments'])(
   },
 );
 
+test('a copy of a locked word that is unlocked for good leaves the comment to the other, and has it if it is the only one', async () => {
+  await openNote(p('pin 1234 here'), p('end '));
+  select(5, 9);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  select(5, 9);
+  expect(await lockSelection(view, 'pass', '')).toBe(true);
+  const copy = view.state.doc.nodeAt(5)!.mark([]);
+  const unlockLast = async () => {
+    const end = view.state.doc.content.size - 1;
+    view.dispatch(view.state.tr.insert(end, copy));
+    select(end, end + 1);
+    expect(await unlockSelection(view, 'pass', restoreText)).toBe(true);
+  };
+  await unlockLast();
+  expect(marks()).toEqual(['lock:0']);
+  expect(threads('undeleted').map(({ quote }) => quote)).toEqual(['******']);
+  view.dispatch(view.state.tr.delete(5, 6));
+  await unlockLast();
+  expect(marks()).toEqual(['1234:0']);
+});
+
 test('a locked word that is selected alone takes no comment, which nobody would find', async () => {
   await openNote(p('pin ', schema.nodes.crypt.create({ ciphertext: 'x1' })));
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
