@@ -27,7 +27,7 @@ export function withMarks(kept: Node, other: Node, placeOf: PlaceOf = at => at):
   const add = ([start, end]: [number, number], mark: Mark) => {
     const [from, to] = [placeOf(start, true), placeOf(end)];
     if (from < to && (mark.type === comment || !tr.doc.rangeHasMark(from, to, link)))
-      tr.addMark(from, to, mark);
+      tr.addMark(from, to, mark, { canAddCommentMark: true });
   };
   for (const [id, range] of threadsIn(other)) if (!known.has(id)) add(range, comment.create({ id }));
   other.descendants(({ marks, nodeSize }, pos) => {

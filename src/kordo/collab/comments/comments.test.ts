@@ -319,6 +319,33 @@ test('a copy of a locked word that is unlocked for good leaves the comment to th
   expect(marks()).toEqual(['1234:0']);
 });
 
+test.each([
+  ['changed elsewhere', () => p('new pin 1234 here'), ['1234:0'], '1234'],
+  ['locked', () => p('pin ', schema.nodes.crypt.create({ ciphertext: 'x1' }), ' here'), ['lock:0'], '******'],
+])(
+  'a comment that was made in an older save stays on its words, which another has %s',
+  async (_what, lineNow, marked, quote) => {
+    await openNote(p(''));
+    const [old, now] = [[p('pin 1234 here')], [lineNow()]];
+    for (const [older, newer] of [
+      [1, 2],
+      [2, 1],
+    ]) {
+      closeAll();
+      const other = openShared(now, [commentPlugin()], newer, now, old);
+      ({ view } = openShared(old, [commentPlugin()], older, old));
+      await started();
+      select(5, 9);
+      run('addThread', { ...ask('ySelection'), text: 'Why?' });
+      meet(other);
+      expect(pluginKeys.ySync.getState(other.view.state)!.binding!.joinVersions()).toBe(true);
+      meet(other);
+      await expect.poll(marks).toEqual(marked);
+      await expect.poll(() => threads('undeleted').at(-1)!.quote).toBe(quote);
+    }
+  },
+);
+
 test('a locked word that is selected alone takes no comment, which nobody would find', async () => {
   await openNote(p('pin ', schema.nodes.crypt.create({ ciphertext: 'x1' })));
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 5)));
