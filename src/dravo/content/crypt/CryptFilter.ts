@@ -12,12 +12,12 @@ import {
   newCryptId,
 } from './crypto';
 
-/** The Windows client keeps its sections itself, and gives the page a picture of each. */
+/** The Windows client keeps its sections itself, and gives the page a picture of each, by whose address it finds it. */
+const ofWindows = 'img[src^="vq-resource://database/pprotect:"]';
+
 const win = {
   importHTML(root: ParentNode): void {
-    for (const image of root.querySelectorAll<HTMLImageElement>(
-      'img[src^="vq-resource://database/pprotect:"]',
-    )) {
+    for (const image of root.querySelectorAll<HTMLImageElement>(ofWindows)) {
       image.dataset.src = image.src;
       image.classList.add(CRYPT_CLASS);
     }
@@ -60,8 +60,10 @@ export class CryptFilter extends BasePlugin<typeof generic & Partial<typeof win>
   override prepareContentsHtml(markup: string): string {
     if (this.editor!.context.format === format.VQML || !markup.includes('data-ciphertext')) return markup;
     const content = parseInert(markup);
-    for (const section of content.querySelectorAll<HTMLElement>(otherSections))
+    for (const section of content.querySelectorAll<HTMLElement>(otherSections)) {
+      if (section.matches(ofWindows)) section.dataset.src = section.getAttribute('src')!;
       section.replaceWith(createCryptoPlaceholder(getCryptInfoFromNode(section)));
+    }
     return content.innerHTML;
   }
 

@@ -319,9 +319,12 @@ test('the pictures that Windows gives for its sections are sections', async () =
   const src = 'vq-resource://database/pprotect:1';
   editor.execCommand('content', { type: 'html', content: `<div><img src="${src}"></div>` });
   expect(run({ decrypt: { cryptInfo: { id: section().id }, plainText: 'SECRET' } })).toBe(true);
-  expect(save({ type: 'html' }).value).toContain(`src="${src}"`);
+  const { value } = save({ type: 'html' });
+  expect(value).toContain(`src="${src}"`);
   // Only the host has their cipher text.
   expect(save().success).toBe(false);
+  editor.execCommand('content', { type: 'html', content: value });
+  expect(save({ type: 'html' }).value).toContain(`src="${src}"`);
 });
 
 test('no key changes a revealed section of a read-only note', async () => {
