@@ -298,6 +298,18 @@ test.each(['note', 'comments'])(
   },
 );
 
+test('a comment that another has made on a box quotes nothing of what one has locked in it before that was heard', async () => {
+  await openNote(block('callout', p('pin 1234')));
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+  const { range, quote } = ask('ySelection');
+  select(6, 10);
+  expect(await lockSelection(view, 'pass', '')).toBe(true);
+  const guid = crypto.randomUUID();
+  const first = { guid, threadGuid: guid, author: 7, text: 'Why?', status: 0, createTime: 1, version: 1 };
+  delegator.newThread(first, range.slice(0, 1 + range[0]), encodeQuote(quote.type, quote.text));
+  await expect.poll(() => threads('undeleted').map(({ quote }) => quote)).toEqual(['pin ******']);
+});
+
 test('a copy of a locked word that is unlocked for good leaves the comment to the other, and has it if it is the only one', async () => {
   await openNote(p('pin 1234 here'), p('end '));
   select(5, 9);
