@@ -304,9 +304,10 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
     content = content.cut(0, from).append(added).append(content.cut(to));
   }
   const line = content.eq(lines[0].content) ? lines[0] : lines[0].copy(content);
-  // What both still have was deleted by neither.
-  const [gone, goneThere] = lines.map(own => goneFrom(own, line));
-  if (!hasLock && gone.some(word => goneThere.includes(word))) return;
+  const haveShared = ([words, others]: string[][]) => words.some(word => others.includes(word));
+  // What both still have was deleted by neither, and a word that neither has was written by neither.
+  const [gone, made] = [lines.map(own => goneFrom(own, line)), lines.map(own => goneFrom(line, own))];
+  if (!hasLock && (haveShared(gone) || haveShared(made))) return;
   return lines.reduce((joined, source) => withMarksOf(source, joined, was), line);
 }
 

@@ -430,6 +430,7 @@ test.each([
   ['one/costs 10/end', 'one/costs 20/end', 'one/costs 30/end', 'one/costs 20/costs 30/end'],
   ['one/costs 1/end', 'one/costs 25/end', 'one/costs 12/end', 'one/costs 25/costs 12/end'],
   ['one/buy milk/end', 'one/buy bread/end', 'one/buy butter/end', 'one/buy bread/buy butter/end'],
+  ['one/costs 1000/end', 'one/costs 2000/end', 'one/costs 10000/end', 'one/costs 2000/costs 10000/end'],
 ])(
   'of the lines "%s" one device has made "%s", another "%s", and both see "%s"',
   async (was, now, edited, all) => {
@@ -537,6 +538,7 @@ test.each([
     'one/see my bank pin 1234/end',
     'one/see my bank pin */end',
   ],
+  ['one/costs 1000/end', 'one/costs 2000/end', 'one/costs 10000/end', 'one/costs 2000/costs 10000/end'],
 ])(
   'of the lines "%s" two devices have saved "%s" and "%s", and both see "%s"',
   async (was, now, edited, all) => {
