@@ -132,8 +132,14 @@ function editsIn(now: Node, then: Node): Map<string, TextEdit[]> {
   const [lines, known] = [now, then].map(linesIn);
   const runsIn = (text: string) => tellingRuns(wordsIn(text));
   const gone = [...known].filter(text => !lines.has(text));
-  const sources = new Map(gone.flatMap(text => runsIn(text).map(run => [run, text] as const)));
-  const sourceOf = (text: string) => sources.get(runsIn(text).find(run => sources.has(run)) ?? '') ?? '';
+  const sources = gone.map(text => new Set(runsIn(text)));
+  /** Several lines may begin with the same word: it was made of the one that it has most in common with. */
+  const sourceOf = (text: string) => {
+    const runs = runsIn(text);
+    const shared = sources.map(known => runs.filter(run => known.has(run)).length);
+    const most = Math.max(0, ...shared);
+    return most ? gone[shared.indexOf(most)] : '';
+  };
   const come = [...lines].filter(text => !known.has(text));
   return new Map(come.map(text => [text, textEdits(sourceOf(text), text)]));
 }

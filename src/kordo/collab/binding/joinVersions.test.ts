@@ -539,6 +539,13 @@ test.each([
     'one/see my bank pin */end',
   ],
   ['one/costs 1000/end', 'one/costs 2000/end', 'one/costs 10000/end', 'one/costs 2000/costs 10000/end'],
+  // Several lines may begin with the same word.
+  [
+    'login bank 1234/login mail 5678',
+    'login * 1234/login mail 5678 new',
+    'login bank */login mail 5678',
+    'login * */login mail 5678 new',
+  ],
 ])(
   'of the lines "%s" two devices have saved "%s" and "%s", and both see "%s"',
   async (was, now, edited, all) => {
