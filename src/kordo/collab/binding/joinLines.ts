@@ -184,7 +184,7 @@ function partsIn(version: Version, from: number, to: number, isLocked: boolean):
     const start = from + at;
     const content = line.content.cut(start, start + size);
     const isThing = !content.firstChild!.isText;
-    const isAdded = isNew ? isNew.slice(start, start + size).some(letter => letter !== false) : !isLocked;
+    const isAdded = isNew ? isNew.slice(start, start + size).some(letter => letter ?? !isLocked) : !isLocked;
     return { text, worth: isThing ? 0 : worth, version, content, stays: isThing || isAdded };
   });
 }

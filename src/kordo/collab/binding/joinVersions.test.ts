@@ -431,6 +431,13 @@ test.each([
   ['one/costs 1/end', 'one/costs 25/end', 'one/costs 12/end', 'one/costs 25/costs 12/end'],
   ['one/buy milk/end', 'one/buy bread/end', 'one/buy butter/end', 'one/buy bread/buy butter/end'],
   ['one/costs 1000/end', 'one/costs 2000/end', 'one/costs 10000/end', 'one/costs 2000/costs 10000/end'],
+  // What stands behind a new lock is written anew.
+  [
+    'one/plan meeting code 1234/end',
+    'one/plan meeting code */end',
+    'one/plan * code 1234/end',
+    'one/plan * code */end',
+  ],
 ])(
   'of the lines "%s" one device has made "%s", another "%s", and both see "%s"',
   async (was, now, edited, all) => {
