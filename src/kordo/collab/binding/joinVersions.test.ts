@@ -680,3 +680,25 @@ test('nobody can read what one has locked in a table, and all that was written t
     { numRuns: 60 },
   );
 });
+
+test('the caret stays in the item that its user has parted from another', async () => {
+  const [loaded, one, other] = [
+    'buy milk and call Eve today',
+    'buy milk/and call Eve today',
+    'buy milk and call Eve/today',
+  ].map(text => inList(text.split('/').map(line)));
+  for (const isFirst of [true, false]) {
+    const versions = [one, other].map(blocks => ({ blocks, loaded }));
+    const pages = await shareVersions(...(isFirst ? versions.reverse() : versions));
+    const { view } = pages[isFirst ? 0 : 1];
+    let start = 0;
+    view.state.doc.descendants(({ isTextblock, textContent }, pos) => {
+      if (isTextblock && textContent === 'today') start = pos + 1;
+    });
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, start + 2)));
+    expect(join(pages[isFirst ? 0 : 1])).toBe(true);
+    const { $head } = view.state.selection;
+    expect([isFirst, $head.parent.textContent, $head.parentOffset]).toEqual([isFirst, 'today', 2]);
+    closeAll();
+  }
+});

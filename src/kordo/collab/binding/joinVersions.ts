@@ -334,12 +334,14 @@ export function joinBlocks(
       for (const [at, line] of linesOf(block).entries()) twins.set(line, lines[at]);
     } else {
       for (let next = last + 1; place === undefined && next < kept.length && !taken.has(next); next++) {
-        const joined = joinedBlock(kept[next], block, twins, older);
+        const inner: Joined['twins'] = new Map();
+        const joined = joinedBlock(kept[next], block, inner, older);
         if (!joined) continue;
         const left = [kept[next], block].map(version => goneFrom(version, joined));
         // Both have parted a line: words that stand in its first part here, and in its second there, were deleted by nobody.
         const isMoved = gone.some((words, side) => words.some(word => left[1 - side].includes(word)));
         if (next === last + 1 && isMoved && hasRole(block, 'line', 'item')) continue;
+        for (const pair of inner) twins.set(...pair);
         gone = left;
         place = next;
         taken.add(next);
