@@ -553,6 +553,13 @@ test.each([
     'login bank */login mail 5678',
     'login * */login mail 5678 new',
   ],
+  // One has deleted a line in which the other has written.
+  [
+    'one/call Eve/call Bob/end',
+    'one/call Bob x/end',
+    'one/call Eve y/call Bob/end',
+    'one/call Eve y/call Bob x/end',
+  ],
 ])(
   'of the lines "%s" two devices have saved "%s" and "%s", and both see "%s"',
   async (was, now, edited, all) => {

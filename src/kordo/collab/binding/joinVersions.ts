@@ -295,6 +295,18 @@ function besideLocks(
 }
 
 /**
+ * Whether the line behind another has the words of this one that are in that, and more. If that has none, one may be
+ * corrected there. What is locked tells nothing.
+ */
+function isRather(line: Node, other: Node, behind: Node | undefined): boolean {
+  if (!behind || hasLocked([line], [other]) || hasLocked([other], [line])) return false;
+  const nothing = line.copy(Fragment.empty);
+  const [all, gone, goneBehind] = [nothing, other, behind].map(now => goneFrom(line, now));
+  const isMore = gone.length < all.length && goneBehind.length < gone.length;
+  return isMore && goneBehind.every(word => gone.includes(word));
+}
+
+/**
  * Makes one note of two that were the same once. What both have stands once, what only one of them has stays: behind
  * what it stood behind. Of what is outdated only that stays which the other has too.
  */
@@ -340,7 +352,10 @@ export function joinBlocks(
         const left = [kept[next], block].map(version => goneFrom(version, joined));
         // Both have parted a line: words that stand in its first part here, and in its second there, were deleted by nobody.
         const isMoved = gone.some((words, side) => words.some(word => left[1 - side].includes(word)));
-        if (next === last + 1 && isMoved && hasRole(block, 'line', 'item')) continue;
+        const isAnother =
+          left.every(({ length }) => length) &&
+          (isRather(kept[next], block, others[i + 1]) || isRather(block, kept[next], kept[next + 1]));
+        if (((next === last + 1 && isMoved) || isAnother) && hasRole(block, 'line', 'item')) continue;
         for (const pair of inner) twins.set(...pair);
         gone = left;
         place = next;
