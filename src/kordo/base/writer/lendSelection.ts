@@ -3,9 +3,9 @@ import type { EditorView } from 'prosemirror-view';
 import { keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
 
-/** Keys that only hold others, and a second copy, concern the block. */
-const leavesBlock = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
-  !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) && !((ctrlKey || metaKey) && /^[cx]$/i.test(key));
+/** Keys that only hold others, and a second copy (C, X), concern the block. Other alphabets share only the codes. */
+const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
+  !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) && !((ctrlKey || metaKey) && [67, 88].includes(keyCode));
 
 let lent: { end(): void; giveBack(): boolean } | undefined;
 

@@ -1,5 +1,5 @@
 import { history, redo, undo } from 'prosemirror-history';
-import { TextSelection } from 'prosemirror-state';
+import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { beforeEach, expect, test } from 'vitest';
 import { asUndoStep } from '../../base/commands/undoSteps';
@@ -7,6 +7,7 @@ import { platform } from '../../base/config/platform';
 import { lendCells } from '../../base/tables/LentCells';
 import { block, openNote, p } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
+import { lendSelection } from '../../base/writer/lendSelection';
 import { typeText } from '../../base/writer/typeText';
 import { plainTable } from '../commands/plainTableCommands';
 import { tablesFeature } from '../tablesFeature';
@@ -34,5 +35,25 @@ test.each([
   for (const step of steps) step(view.state, view.dispatch);
   typeText(view, 'x');
   expect(view.state.doc.textContent).toBe(expected);
+  view.destroy();
+});
+
+test('keys of other alphabets are the shortcuts that they are in ours', () => {
+  const view = openNote([tablesFeature], [block('table', row('a|', 'b')), p('c')]);
+  const press = (key: string, keyCode: number) =>
+    view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, keyCode, ctrlKey: true, bubbles: true }));
+  const { doc, selection, tr } = view.state;
+  view.dispatch(lendCells(tr.setSelection(CellSelection.create(doc, 2)), selection));
+  press('с', 67);
+  expect(view.state.selection).toBeInstanceOf(CellSelection);
+  press('ф', 65);
+  expect(view.state.selection).toBeInstanceOf(TextSelection);
+
+  lendSelection(view);
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(doc, 0)));
+  press('с', 67);
+  expect(view.state.selection).toBeInstanceOf(NodeSelection);
+  press('м', 86);
+  expect(view.state.selection).toBeInstanceOf(TextSelection);
   view.destroy();
 });

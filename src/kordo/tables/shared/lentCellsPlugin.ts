@@ -1,10 +1,10 @@
 import { Plugin } from 'prosemirror-state';
 import { LentCells, leaveLentCells } from '../../base/tables/LentCells';
 
-/** Keys that only hold others, those for the menu, and all shortcuts but that for a selection of all. */
-const concernsCells = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+/** Keys that only hold others, those for the menu, and all shortcuts but that for a selection of all (A, in any alphabet). */
+const concernsCells = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
   /^(?:Shift|Control|Alt|Meta|CapsLock|ContextMenu|F10)$/.test(key) ||
-  ((ctrlKey || metaKey) && /^[^a]$/i.test(key));
+  ((ctrlKey || metaKey) && key.length === 1 && keyCode !== 65);
 
 /** Whatever key writes, deletes or leads on begins where one was: before any rule for it. */
 export const lentCellsPlugin = (): Plugin =>
