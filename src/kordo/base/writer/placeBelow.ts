@@ -7,6 +7,8 @@ import { startsWithLine, textAfterBlock } from '../document/places';
 import { pluginKeys } from '../editor/pluginKeys';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
+import { typeInfoOf, typingCellTypes } from '../tables/cellTypeInfo';
+import { findDataCell, findSmartTable } from '../tables/tableFinders';
 
 /**
  * A selected block in whose place nobody means to put anything: one that the user hasn't chosen, a rule, and a chip in
@@ -26,14 +28,22 @@ export function belowPassage($pos: ResolvedPos): number | undefined {
   return passage && passage.from < $pos.pos && $pos.pos < passage.to ? passage.to : undefined;
 }
 
+/** The end of the table around a cell whose value is picked: the next pick would take the place of a block in there. */
+function belowPickedCell($pos: ResolvedPos): number | undefined {
+  const table = findSmartTable($pos);
+  const cell = table && findDataCell($pos);
+  if (!cell || [...typingCellTypes, 'attachment'].includes(typeInfoOf(cell.node).type)) return;
+  return table.pos + table.node.nodeSize;
+}
+
 /**
- * Where a block has to go that must not take the selection's place: below a passage, below a spared one, or below what
- * the latest of the selected cells holds. A transaction that was begun on the state has a selection of its own.
+ * Where a block has to go that must not take the selection's place: below a passage, below a table whose value is
+ * picked there, below a spared one, or below what the latest of the selected cells holds. A transaction that was begun on the state has a selection of its own.
  */
 export function placeBelow(state: EditorState, now: Transaction | EditorState = state): number | undefined {
   const { selection } = now;
   const isLeft = isSpared(state, now) || selection instanceof CellSelection;
-  return belowPassage(selection.$to) ?? (isLeft ? selection.to : undefined);
+  return belowPassage(selection.$to) ?? belowPickedCell(selection.$to) ?? (isLeft ? selection.to : undefined);
 }
 
 /** Puts the caret into a line of its own below the selected block; a line goes on itself, as does text where none can be. */

@@ -5,6 +5,7 @@ import { TextSelection } from 'prosemirror-state';
 import { CellSelection, deleteCellSelection, mergeCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { insertBlock } from '../../base/blocks/insertBlock';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropAnswer } from '../../base/editor/viewHooks';
@@ -400,6 +401,22 @@ describe('cells', () => {
     const options = (cell: Node) => cell.attrs.typeInfo.data.options.map(({ title }: CellOption) => title);
     expect(each(options)).toBe('Red Blue,Red / Red Blue,Red');
   });
+
+  it.each([
+    ['date', 'smarttable image p'],
+    ['checkBox', 'smarttable image p'],
+    ['attachment', 'smarttable p'],
+    ['text', 'smarttable p'],
+  ])(
+    'of type %s have a picture that the app inserts there in them, or below the table',
+    async (name, expected) => {
+      await open(smart([type(name), type('text')], [['', 'b']]), p('after'));
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, cellPos(0, 0) + 2)));
+      const { tr } = view.state;
+      insertBlock(tr, view.state, block('image', { url: 'x' }));
+      expect(tr.doc.content.content.map(node => node.type.name).join(' ')).toBe(expected);
+    },
+  );
 
   it('with an attachment hold nothing else', async () => {
     await open(smart([type('attachment')], [['']]));
