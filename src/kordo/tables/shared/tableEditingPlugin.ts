@@ -89,6 +89,12 @@ function selectByMouse(view: EditorView, press: MouseEvent): void {
   root.addEventListener('mousemove', move);
 }
 
+/** Where a file fills its cell there is no line: the framework would put the caret into the next cell. */
+function isBesideFile(view: EditorView, { target }: MouseEvent): boolean {
+  if (!(target as Element).matches('td.attachment, td.attachment > .contentDOM')) return false;
+  return !view.state.doc.resolve(view.posAtDOM(target as Element, 0)).nodeAfter?.isTextblock;
+}
+
 /**
  * Selections of cells, their keys, what is typed over them and their paste, and the repair of tables whose grid is broken.
  * `afterDrag` hears of several cells that were selected by the mouse.
@@ -116,7 +122,9 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
           };
           root.addEventListener('mouseup', end);
           root.addEventListener('dragstart', end);
-          return false;
+          if (event.shiftKey || !isBesideFile(view, event)) return false;
+          event.preventDefault();
+          return true;
         },
         // The framework would empty all selected cells for what an input method is about to write.
         compositionstart: view => typeOverCells(view, ''),

@@ -5,6 +5,7 @@ import { TextSelection } from 'prosemirror-state';
 import { CellSelection, deleteCellSelection, mergeCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { insertBlock } from '../../base/blocks/insertBlock';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -417,6 +418,16 @@ describe('cells', () => {
       expect(tr.doc.content.content.map(node => node.type.name).join(' ')).toBe(expected);
     },
   );
+
+  it('with an attachment leave the caret where it is when one presses beside the file', async () => {
+    const file = td(type('attachment'), block('file', { url: 'x' }));
+    await open(block('smarttable', block('tr', file, td(type('text'), p('a')))), p('after|'));
+    const cell = view.nodeDOM(cellPos(0, 0)) as HTMLElement;
+    const { width, height } = cell.getBoundingClientRect();
+    await userEvent.click(cell, { position: { x: width - 4, y: height - 4 } });
+    await userEvent.keyboard('x');
+    expect(view.state.doc.textContent).toBe('aafterx');
+  });
 
   it('with an attachment hold nothing else', async () => {
     await open(smart([type('attachment')], [['']]));
