@@ -16,7 +16,7 @@ import {
   setTableColumns,
 } from '../../base/tables/columnWidths';
 import { lendCells } from '../../base/tables/LentCells';
-import { findAnyCell, findAnyTable, findCellOf, isTableCell } from '../../base/tables/tableFinders';
+import { findAnyCell, findAnyTable, isTableCell } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import {
   forEachSelectedCell,
@@ -33,11 +33,10 @@ const category = 'note-table';
 export const deleteTableAt = ({ tr, pos, table }: Pick<TableTask, 'tr' | 'pos' | 'table'>): Transaction =>
   addAnalyticsMeta(tr.delete(pos, pos + table.nodeSize).scrollIntoView(), category, 'remove-table');
 
-/** Who writes in the last row or column, and deletes that, writes on in the one before, and not below the table. */
-function keepCaretIn(tr: Transaction, pos: number, before: Selection, { top, left }: Rect): Transaction {
+/** Who writes in a row or column, and deletes it, writes on in the one that takes its place, or else in the last. */
+function keepCaretIn(tr: Transaction, pos: number, { top, left }: Rect): Transaction {
+  if (tr.selection instanceof CellSelection) return tr;
   const table = tr.doc.nodeAt(pos)!;
-  const isIn = ({ $to }: Selection) => !!findCellOf({ pos, node: table }, $to);
-  if (!isIn(before) || isIn(tr.selection)) return tr;
   const { map, width, height } = TableMap.get(table);
   const cell = map[Math.min(top, height - 1) * width + Math.min(left, width - 1)];
   const end = pos + 1 + cell + table.nodeAt(cell)!.nodeSize - 1;
@@ -55,7 +54,7 @@ function deleteLines(task: TableTask, kind: 'col' | 'row'): boolean {
   if (!isDone) deleteTableAt(task);
   else
     addAnalyticsMeta(
-      keepCaretIn(selectAfterDelete(state, tr, kind), pos, state.selection, area),
+      keepCaretIn(selectAfterDelete(state, tr, kind), pos, area),
       category,
       kind === 'col' ? 'remove-column' : 'remove-row',
     );

@@ -15,6 +15,7 @@ import {
 } from '../../base/tables/columnWidths';
 import { block, openNote, p } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
+import { typeText } from '../../base/writer/typeText';
 import { pasteIntoCells } from '../shared/cellGrid';
 import type { TableDrag } from '../shared/tableDragDrop';
 import { tablesFeature } from '../tablesFeature';
@@ -161,6 +162,29 @@ describe('commands', () => {
     run(name, value);
     expect(cells()).toBe(expected);
   });
+
+  it.each([
+    ['deletetablecol', 'a', 'bx / d'],
+    ['deletetablecol', 'b', 'ax / c'],
+    ['deletetablecol', 'd', 'a / cx'],
+    ['deletetablerow', 'b', 'c dx'],
+    ['deletetablerow', 'c', 'ax b'],
+  ])(
+    '%s, run while one writes in "%s", leaves the caret in the same place of the table',
+    (name, text, expected) => {
+      open(
+        table([
+          ['a', 'b'],
+          ['c', 'd'],
+        ]),
+        p('after'),
+      );
+      caret(text);
+      run(name);
+      typeText(view, 'x');
+      expect(cells()).toBe(expected);
+    },
+  );
 
   it('take the table when all its columns go', () => {
     open(table([['a', 'b']]), p('after'));
