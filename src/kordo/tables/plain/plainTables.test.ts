@@ -6,6 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { platform } from '../../base/config/platform';
+import { noteLives } from '../../base/editor/noteLives';
 import { asCut } from '../../base/editor/sharedMetas';
 import {
   distributeColumns,
@@ -256,11 +257,15 @@ describe('the selection', () => {
     expect([anchor, head]).toEqual([at('before') + 2, at('after') - 1]);
   });
 
-  it('is one cell when text in two was selected', () => {
+  it.each([
+    ['one cell', true, 'a* b'],
+    ['that text for who only reads', false, 'a b'],
+  ])('is %s when text in two was selected', (_, canWrite, expected) => {
+    noteLives.current.access.setByHost(canWrite);
     open(table([['a', 'b']]));
     const { doc, tr } = view.state;
     view.dispatch(tr.setSelection(TextSelection.create(doc, at('a'), at('b') + 1)));
-    expect(cells()).toBe('a* b');
+    expect(cells()).toBe(expected);
   });
 
   it('moves on by Tab and by the arrows', async () => {

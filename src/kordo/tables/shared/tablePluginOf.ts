@@ -3,7 +3,7 @@ import { type EditorState, NodeSelection, Plugin, type PluginKey, type Transacti
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorProps, EditorView } from 'prosemirror-view';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
-import { noteLives } from '../../base/editor/noteLives';
+import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { findAnyCell, findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { type ActiveTableState, activeTableTracker, type SpecsOf } from './activeTable';
@@ -54,7 +54,7 @@ export function pressControl(event: MouseEvent): boolean {
 
 /**
  * Text is selected in one cell alone: what is typed over more would join them. On a phone one can drag an end of the
- * selection into another cell.
+ * selection into another cell. Who only reads may copy from several.
  */
 function keepToCell({ selection, doc, tr }: EditorState): Transaction | null {
   const cell = findAnyCell(selection.$anchor);
@@ -83,12 +83,12 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
   return new Plugin<ActiveTableState>({
     key,
     state: activeTableTracker(findTable, own.specsOf),
-    appendTransaction(_transactions, old, state) {
+    appendTransaction(_transactions, _old, state) {
       const { selection } = state;
       if (selection instanceof CellSelection || selection instanceof NodeSelection) return null;
       // A note can be opened with such a selection.
       const covering = coverTables(state.tr, selection);
-      return covering ?? (selection.eq(old.selection) ? null : keepToCell(state));
+      return covering ?? (canWrite() ? keepToCell(state) : null);
     },
     view() {
       const scheduler = cellScrollScheduler({ findTable });
