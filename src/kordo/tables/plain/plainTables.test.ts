@@ -280,16 +280,23 @@ describe('the selection', () => {
     expect(cells().replaceAll('*', '')).toMatch(/^a xb \/ c (yd|dy)$/);
   });
 
-  it('leaves a table that begins and ends the note', async () => {
+  it.each([
+    ['a caret', 'd', 'a', 0],
+    ['a selected word', 'c', 'b', 1],
+  ])('leaves a table that begins and ends the note, from %s', async (_, last, first, length) => {
     open(
       table([
         ['a', 'b'],
         ['c', 'd'],
       ]),
     );
-    caret('d');
+    const select = (text: string) => {
+      const { doc, tr } = view.state;
+      view.dispatch(tr.setSelection(TextSelection.create(doc, at(text), at(text) + length)));
+    };
+    select(last);
     await userEvent.keyboard('{ArrowDown}below');
-    caret('a');
+    select(first);
     await userEvent.keyboard('{ArrowUp}above');
     expect(view.state.doc.content.content.map(({ type }) => type.name)).toEqual(['p', 'table', 'p']);
     expect(view.state.doc.textContent).toBe('aboveabcdbelow');

@@ -7,6 +7,7 @@ import { isCut } from '../../base/editor/sharedMetas';
 import { leaveLentCells } from '../../base/tables/LentCells';
 import { findAnyTable, findCellOf } from '../../base/tables/tableFinders';
 import { cellOfDom, cellUnderMouse, domCellAt, domCellUnderMouse } from './domCells';
+import { leaveTable } from './leaveTable';
 import { typeOverCells } from './typeOverCells';
 
 /** Text that changes inside one block can't break the grid of a table. */
@@ -145,8 +146,10 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
           if (isText && (key === 'ArrowLeft' || key === 'ArrowRight')) return false;
           // or to the line, or cell, above or below, and not beside it.
           const side = key === 'ArrowUp' ? selection.$from : key === 'ArrowDown' && selection.$to;
-          if (side && !ctrlKey && !metaKey && !altKey)
+          if (side && !ctrlKey && !metaKey && !altKey) {
             view.dispatch(tr.setSelection(Selection.near(side, key === 'ArrowUp' ? 1 : -1)));
+            if (leaveTable(view, event)) return true;
+          }
         }
         return spec.props?.handleKeyDown?.call(this, view, event);
       },
