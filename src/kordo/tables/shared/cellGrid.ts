@@ -199,7 +199,7 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
     // In several cells it is repeated, as far as they go.
     if (grid && selection.ranges.length > 1) grid = repeatGrid(grid, width, height);
     // One value fills a single cell, which may be a merged one. Anything larger has all the room from there on.
-    else if (grid && grid.width * grid.height === 1) grid = oneCell(grid, width, height);
+    else if (grid?.rows.flatMap(({ content }) => content).length === 1) grid = oneCell(grid, width, height);
   } else if (grid && cell) place = cellRectAt(table, cell.pos);
   // A cell whose value is picked takes no text.
   else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);

@@ -170,6 +170,22 @@ describe('the structure', () => {
     expect(texts()).toBe(expected);
   });
 
+  it('takes in a copied merged cell as one value', async () => {
+    const columns = [type('text'), type('text'), type('text')];
+    await open(
+      smart(columns, [
+        ['a', '', 'c'],
+        ['', '', 'f'],
+      ]),
+    );
+    select([0, 0], [1, 1]);
+    mergeCells(view.state, view.dispatch);
+    const copied = view.state.selection.content();
+    select([0, 1]);
+    pasteIntoCells(view, copied);
+    expect(texts()).toBe('a a / f');
+  });
+
   it('has room for other tables in its cells, where one can write and select', async () => {
     const plain = (...content: Node[]) => block('table', block('tr', td(type('text'), ...content)));
     const inner = smart([type('text')], [['in']]);
