@@ -3,6 +3,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { focusTitle } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
+import { asUpkeep } from '../../base/editor/sharedMetas';
 import { nativeLog } from '../../base/log/nativeLog';
 import { applyThemeVariables } from '../../base/looks/themeVariables';
 import { showPageLayers } from '../../base/page/pageLayers';
@@ -68,7 +69,7 @@ export const selectionCoordsCommand: CommandModule = {
 export const diffModeCommand: CommandModule = {
   execCommand({ state: { tr }, dispatch }) {
     if (!dispatch) return true;
-    dispatch(applyFoldedBlocks(tr, undefined, FoldState.Open));
+    dispatch(asUpkeep(applyFoldedBlocks(tr, undefined, FoldState.Open)));
     pageCommands().execCommand('active', false);
     dispatchToStore(setNavbarState(true));
     dispatchToStore(setDiffModeState({ enabled: true }));

@@ -1,7 +1,9 @@
 import { redoDepth, undo } from 'prosemirror-history';
 import { Selection, TextSelection } from 'prosemirror-state';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { foldedBlockIds } from '../../base/blocks/foldedBlocks';
 import { commandNames } from '../../base/commands/commandNames';
+import { getEditorInstance } from '../../base/editor/editorInstance';
 import { describeNote } from '../testing/describeNote';
 import { places, values } from '../testing/everyPlace';
 import { showSelection, silenceConsole } from '../testing/startPage';
@@ -58,6 +60,17 @@ test.each(Object.entries(places))('no command changes a read-only note: %s', (_p
     if (markup() !== before || !(view.state.doc.eq(doc) || changesView(name))) changed.push(name);
   }
   expect(changed).toEqual([]);
+});
+
+test('a read-only note is compared with all that was folded', () => {
+  const heading = `<h2 style="other-props:${btoa('{"blockId":"b1"}')};">a</h2>`;
+  const vqml = `<vq-note>${heading}<div>b</div></vq-note>`;
+  vq().setup({ guid: 'g', title: 'T', vqml, editable: false, headingConfig: { folded: ['b1'] } } as any);
+  markup();
+  const folded = () => foldedBlockIds(getEditorInstance()!.view.state);
+  expect(folded()).toEqual(['b1']);
+  run('diffmode');
+  expect(folded()).toEqual([]);
 });
 
 test.each(Object.entries(places))('what changes nothing leaves redo: %s', (_place, selection) => {
