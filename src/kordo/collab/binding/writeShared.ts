@@ -1,10 +1,10 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type Doc, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
+import { bestInOrder, longestInOrder, mostComparisons, type Pair } from '../../base/document/alignChildren';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { attributesOf } from '../moves/letters';
-import { bestInOrder, longestInOrder, mostComparisons, type Pair } from './alignChildren';
 import { followHeads } from './columnHeads';
 import { childMatchScore, sameTextRuns, sameTypeAndNode } from './compareShared';
 import { elementOfDescription } from './elementDescription';
