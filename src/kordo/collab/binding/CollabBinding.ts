@@ -41,6 +41,7 @@ import {
 } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { LentCells, lendCells } from '../../base/tables/LentCells';
+import type { Stretch } from '../../base/text/textEdits';
 import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
 import {
@@ -103,7 +104,6 @@ import {
   noteJoined,
 } from './sharedVersions';
 import { type StrayThreads, strayThreads } from './strayThreads';
-import type { Stretch } from './textEdits';
 import { writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {

@@ -10,6 +10,8 @@ import {
   XmlText,
 } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
+import { type TextEdit, tellingRuns, textEdits } from '../../base/text/textEdits';
+import { wordsIn } from '../../base/text/words';
 import { vqmlWriter } from '../../base/vqml/vqmlWriter';
 import { isLive, Lines, lettersOfText, sharedId } from '../moves/letters';
 import { MoveLedger } from '../moves/MoveLedger';
@@ -23,8 +25,6 @@ import { sharedNodeAttrs } from './sharedAttrs';
 import { commentsAttribute, formatsAttribute, hiddenAttributes } from './sharedMarks';
 import { hiddenElementsOf, isGroupOfText, Mapping, noteFragment } from './sharedTypes';
 import { type AddedLetters, noteVersion, sharedVersions } from './sharedVersions';
-import { type TextEdit, tellingRuns, textEdits } from './textEdits';
-import { wordsIn } from './words';
 import { buildSharedType, writeFragment, writeSharedText } from './writeShared';
 
 interface Draft {

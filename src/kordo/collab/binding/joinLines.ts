@@ -1,8 +1,8 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
+import { editsBetween, type TextEdit, textEdits } from '../../base/text/textEdits';
+import { charactersIn, type Piece, splitsWord, wordsIn } from '../../base/text/words';
 import { formOf } from './plainBlocks';
-import { editsBetween, type TextEdit, textEdits } from './textEdits';
-import { charactersIn, type Piece, splitsWord, wordsIn } from './words';
 
 const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
   const threads = new Map<string, [number, number]>();

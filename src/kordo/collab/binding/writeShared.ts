@@ -4,6 +4,15 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { bestInOrder, longestInOrder, mostComparisons, type Pair } from '../../base/document/alignChildren';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { hasRole } from '../../base/schema/nodeRoles';
+import {
+  commonEnds,
+  commonRun,
+  type Stretch,
+  tellingRuns,
+  textEdits,
+  typedEdits,
+} from '../../base/text/textEdits';
+import { type Piece, wordsIn } from '../../base/text/words';
 import { attributesOf } from '../moves/letters';
 import { followHeads } from './columnHeads';
 import { childMatchScore, sameTextRuns, sameTypeAndNode } from './compareShared';
@@ -27,8 +36,6 @@ import {
   type SharedChild,
   type SharedParent,
 } from './sharedTypes';
-import { commonEnds, commonRun, type Stretch, tellingRuns, textEdits, typedEdits } from './textEdits';
-import { type Piece, wordsIn } from './words';
 
 /** Makes a shared text read as these text nodes do. Formats that this editor doesn't show stay. */
 export function writeSharedText(text: XmlText, nodes: readonly Node[], mapping: Mapping): void {

@@ -1,6 +1,6 @@
 import { type XmlElement, XmlText } from 'yjs';
-import { commonEnds, commonRun, type Shared, type Stretch } from '../binding/textEdits';
-import { charactersIn, leastCharacters, type Piece, wordCharacter, wordsIn } from '../binding/words';
+import { commonEnds, commonRun, type Shared, type Stretch } from '../../base/text/textEdits';
+import { charactersIn, leastCharacters, type Piece, wordCharacter, wordsIn } from '../../base/text/words';
 import {
   addedIn,
   asLetter,

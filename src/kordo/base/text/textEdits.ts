@@ -1,4 +1,4 @@
-import { bestInOrder } from '../../base/document/alignChildren';
+import { bestInOrder } from '../document/alignChildren';
 import { charactersIn, type Piece, type Units, wordsIn } from './words';
 
 /** A stretch of an old text, and the stretch of the new one that takes its place. */
