@@ -1,5 +1,5 @@
 import DOMPurify from 'dompurify';
-import { addressRuns, sourceRuns } from './addresses';
+import { isSafeAttribute } from './attributes';
 import { cleanStyle } from './noteStyles';
 
 const list = (names: string) => names.split(' ');
@@ -23,24 +23,6 @@ const storedAttributes = list(
   'accesskey charset checked cipher hash hint hreflang ismap length longdesc name nohref rel rev tabindex target ' +
     'text xml:lang xml:space',
 );
-
-const sources = new Set(list('src srcset poster background'));
-const addresses = new Set(list('href xlink:href action formaction cite data longdesc usemap'));
-
-/** Whether the attribute holds an address that runs. Names are in lower case. */
-export function attributeRuns(element: string, attribute: string, value: string): boolean {
-  // A drawing names its pictures as others name links.
-  if (sources.has(attribute) || (element === 'image' && addresses.has(attribute)))
-    return (/^(?:embed|iframe|frame)$/.test(element) ? addressRuns : sourceRuns)(value);
-  return addresses.has(attribute) && addressRuns(value);
-}
-
-/** No event handler, no address that runs, no name that markup can't hold. */
-export function isSafeAttribute(tag: string, name: string, value: string): boolean {
-  const [element, attribute] = [tag.toLowerCase(), name.toLowerCase()];
-  if (!/^(?:xml:)?[a-z_][\w.-]*$/.test(attribute) || /^(?:on|xmlns$|srcdoc$)/.test(attribute)) return false;
-  return !attributeRuns(element, attribute, value);
-}
 
 /** What a caller knows how to handle, beyond what documents are made of. */
 export interface Further {

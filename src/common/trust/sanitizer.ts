@@ -1,5 +1,5 @@
 import DOMPurify, { type Config } from 'dompurify';
-import { attributeRuns } from './cleanMarkup';
+import { attributeRuns } from './attributes';
 
 /**
  * A cleaner of markup text that starts from the library's own lists, which know drawings, formulas and

@@ -1,7 +1,7 @@
 import { type Node as DocNode, Fragment, type ResolvedPos, type Schema, Slice } from 'prosemirror-model';
-import { cleanBoxedMarkup } from '../../common/trust/sanitizer';
 import { getColumnWidths } from '../base/tables/columnWidths';
 import { findAnyTable } from '../base/tables/tableFinders';
+import { cleaning } from '../base/vqml/cleaning.carried';
 import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingParser';
 import type { MarkupParseOptions } from '../base/vqml/parser/ParseContext';
 import { freeTextBesideChips } from '../base/vqml/staging/textBesideChips';
@@ -55,7 +55,7 @@ const cleaned = (fragment: Fragment): Fragment =>
     fragment.content.map((node: DocNode) => {
       if (node.type.name === 'foreigncontent')
         return node.type.create(
-          { ...node.attrs, vqml: cleanBoxedMarkup(node.attrs.vqml ?? '') },
+          { ...node.attrs, vqml: cleaning().cleanBoxedMarkup(node.attrs.vqml ?? '') },
           null,
           node.marks,
         );

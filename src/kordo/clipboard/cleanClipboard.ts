@@ -1,7 +1,8 @@
 import type { Schema } from 'prosemirror-model';
 import { inertDocument } from '../../common/dom/inertDocument';
-import { cleanForeignMarkup, cleanStoredMarkup, type Further } from '../../common/trust/cleanMarkup';
+import type { Further } from '../../common/trust/cleanMarkup';
 import { cryptPlaceholderImage } from '../base/schema/editorConstants';
+import { cleaning } from '../base/vqml/cleaning.carried';
 import { removeStyleProperty } from '../base/vqml/styles';
 import { updateStyle } from './updateStyle';
 
@@ -72,6 +73,7 @@ export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, 
   lockAgain(dom);
   keepDrawnText(dom);
   schema.cached.clipboardFurther ??= furtherOf(schema);
+  const { cleanForeignMarkup, cleanStoredMarkup } = cleaning();
   const clean = isOwn ? cleanStoredMarkup : cleanForeignMarkup;
   const content = inertDocument.createDocumentFragment();
   content.append(...dom.childNodes);

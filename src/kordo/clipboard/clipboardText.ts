@@ -1,7 +1,7 @@
 import type { Slice } from 'prosemirror-model';
 import { inertDocument, parseInert } from '../../common/dom/inertDocument';
-import { cleanForeignMarkup } from '../../common/trust/cleanMarkup';
 import { chipText } from '../base/text/chipText';
+import { cleaning } from '../base/vqml/cleaning.carried';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
 
 /** The plain text of copied content: a line for each block that has text, and for each that can't. */
@@ -28,7 +28,7 @@ const outOfSight =
 
 /** The text that a reader sees of markup. Only what can neither run nor load anything is shown for that. */
 function shownText(markup: string | HTMLElement): string {
-  const content = cleanForeignMarkup(markup);
+  const content = cleaning().cleanForeignMarkup(markup);
   for (const picture of content.querySelectorAll('img')) picture.remove();
   const holder = document.createElement('div');
   holder.style.cssText = outOfSight;

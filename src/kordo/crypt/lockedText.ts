@@ -2,7 +2,6 @@ import { Fragment, Mark, type Node, Slice } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../common/dom/inertDocument';
-import { cleanForeignMarkup } from '../../common/trust/cleanMarkup';
 import { linesOf, textBetween } from '../base/blocks/blockLines';
 import { inCodeblock } from '../base/blocks/codeBlocks';
 import { asUndoStep } from '../base/commands/undoSteps';
@@ -11,6 +10,7 @@ import { asLock, asUpkeep } from '../base/editor/sharedMetas';
 import { markerRecord } from '../base/schema/markerGroupFinder';
 import { markupText } from '../base/text/readableText';
 import { SetAttrsStep } from '../base/views/SetAttrsStep';
+import { cleaning } from '../base/vqml/cleaning.carried';
 import { fixTables, simplifyForeignContent } from '../base/vqml/foreignContent';
 import { readBlocks } from '../base/vqml/generateNoteDoc';
 import { outputRules } from '../base/vqml/MarkupSerializer';
@@ -66,7 +66,7 @@ function blocksOf(markup: string, view: EditorView, end: number): Fragment {
   const { schema, doc } = view.state;
   const idsOn = (from: number, to: number) => threadsOn(doc, from, to).map(({ attrs }) => attrs.id);
   const [own, all] = [idsOn(end - 1, end), idsOn(0, doc.content.size)];
-  const content = cleanForeignMarkup(markup, { attributes: [threadId] });
+  const content = cleaning().cleanForeignMarkup(markup, { attributes: [threadId] });
   for (const words of content.querySelectorAll(`[${threadId}]`)) {
     const id = words.getAttribute(threadId)!;
     const state = view.someProp('threadState', stateOf => stateOf(id));

@@ -8,8 +8,8 @@ import {
   type TagParseRule,
 } from 'prosemirror-model';
 import { parseInert } from '../../../common/dom/inertDocument';
-import { isSafeAttribute } from '../../../common/trust/cleanMarkup';
-import { cleanBoxedMarkup } from '../../../common/trust/sanitizer';
+import { isSafeAttribute } from '../../../common/trust/attributes';
+import { cleaning } from './cleaning.carried';
 import { readElementAttributes, writeElementAttributes } from './elementAttributes';
 
 /** Flags of the structure schema's node types. */
@@ -118,7 +118,7 @@ const drawingSpec = (tag: string): StructureSpec => ({
   atom: true,
   defaultsToInline: true,
   attrs: { markup: { default: '' } },
-  parseDOM: [{ tag, getAttrs: element => ({ markup: cleanBoxedMarkup(element.outerHTML) }) }],
+  parseDOM: [{ tag, getAttrs: element => ({ markup: cleaning().cleanBoxedMarkup(element.outerHTML) }) }],
   toDOM: node => parseInert(node.attrs.markup).firstElementChild ?? ['span'],
 });
 
@@ -131,7 +131,9 @@ const foreigncontent: StructureSpec = {
   parseDOM: [
     {
       tag: 'foreign-content',
-      getAttrs: element => ({ vqml: cleanBoxedMarkup(element.getAttribute('vqml') || element.innerHTML) }),
+      getAttrs: element => ({
+        vqml: cleaning().cleanBoxedMarkup(element.getAttribute('vqml') || element.innerHTML),
+      }),
     } satisfies TagParseRule,
   ],
   toDOM: (node: Node) => ['foreign-content', writeElementAttributes(node.attrs)],

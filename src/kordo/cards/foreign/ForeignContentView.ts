@@ -5,7 +5,6 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import type { Untie } from '../../../common/note/NoteLife';
 import { matchesIn, plainTermMatcher } from '../../../common/search/searchTermMatcher';
 import { addressRuns } from '../../../common/trust/addresses';
-import { cleanBoxedMarkup } from '../../../common/trust/sanitizer';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { defineIcon, iconElement } from '../../../common/ui/icons/iconSprite';
 import { clearPastedFormatting } from '../../base/document/resetBlockFormatting';
@@ -16,6 +15,7 @@ import { isImageFile } from '../../base/resources/fileTypes';
 import type { ResourceRecord } from '../../base/resources/ResourceManager';
 import { cleanupPopoverMenu, createPopoverMenu, updatePopoverMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { cleaning } from '../../base/vqml/cleaning.carried';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
 import './foreign.css';
 
@@ -36,7 +36,7 @@ const copiedAttributes = ['width', 'height', 'alt', 'style', 'hash'];
 
 /** The stored markup as it is shown: cleaned, since a collaborator may have sent it, and kept in its place. */
 function drawn(vqml: string, resources: Record<string, ResourceRecord> | null): DocumentFragment {
-  const container = parseInert(cleanBoxedMarkup(vqml));
+  const container = parseInert(cleaning().cleanBoxedMarkup(vqml));
   for (const element of container.querySelectorAll('[style]')) {
     const style = element.getAttribute('style') ?? '';
     element.setAttribute('style', style.replace(fixedPlace, '$1absolute;'));

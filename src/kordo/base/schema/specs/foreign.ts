@@ -1,7 +1,7 @@
 import { parseInert } from '../../../../common/dom/inertDocument';
-import { cleanBoxedMarkup } from '../../../../common/trust/sanitizer';
 import { ResourceManager } from '../../resources/ResourceManager';
 import { attrsFromMarkup, attrsToMarkup } from '../../vqml/attrCodec';
+import { cleaning } from '../../vqml/cleaning.carried';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
 import { VqmlParser } from '../../vqml/vqmlParser';
 import { VqmlSerializer } from '../../vqml/vqmlSerializer';
@@ -25,7 +25,7 @@ function referredResources(markup: string): Attrs {
 }
 
 function readForeign(element: HTMLElement): Attrs {
-  const vqml = cleanBoxedMarkup(element.getAttribute('vqml') || element.innerHTML);
+  const vqml = cleaning().cleanBoxedMarkup(element.getAttribute('vqml') || element.innerHTML);
   const simplify = attrsFromMarkup(element, attrs!, false).simplifyOnPaste;
   return { vqml, simplifyOnPaste: simplify === 'true', resources: referredResources(vqml) };
 }
@@ -33,7 +33,8 @@ function readForeign(element: HTMLElement): Attrs {
 /** The markup itself, as regular elements without anything that runs. */
 function renderForeign(vqml: string | null): DocumentFragment | string {
   if (!vqml) return '';
-  const structure = VqmlParser.fromSchema(markupStructureSchema).parse(parseInert(cleanBoxedMarkup(vqml)), {
+  const markup = parseInert(cleaning().cleanBoxedMarkup(vqml));
+  const structure = VqmlParser.fromSchema(markupStructureSchema).parse(markup, {
     preserveWhitespace: 'full',
   });
   return VqmlSerializer.fromSchema(markupStructureSchema).serializeFragment(structure.content);

@@ -1,0 +1,2 @@
+export { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
+export { cleanBoxedMarkup } from '../../../common/trust/sanitizer';
