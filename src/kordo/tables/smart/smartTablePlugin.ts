@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
+import { LentCells } from '../../base/tables/LentCells';
 import { findAnyCell, findSmartTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import { cellRectAt } from '../../base/tables/tableSelection';
@@ -44,7 +45,7 @@ function selectText(view: EditorView, event: MouseEvent): boolean {
   const $cell = domCellAt(view, event.target) && cellUnderMouse(view, event);
   const cell = $cell?.nodeAfter;
   if (!cell || !recordOf(cell).canInput) return false;
-  const { doc, tr } = view.state;
+  const { doc, selection, tr } = view.state;
   let range: [number, number] = [$cell.pos + 2, $cell.pos + cell.content.size];
   if (event.detail === 2) {
     const at = view.posAtCoords({ left: event.clientX, top: event.clientY });
@@ -52,9 +53,11 @@ function selectText(view: EditorView, event: MouseEvent): boolean {
     if (!$pos?.parent.isTextblock) return false;
     range = [$pos.start(), $pos.end()];
   }
+  event.preventDefault();
+  // A finger's double tap may have selected the cell for its sheet before the browser tells of the press.
+  if (selection instanceof LentCells) return true;
   view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(range[0]), doc.resolve(range[1]))));
   view.focus();
-  event.preventDefault();
   return true;
 }
 

@@ -19,6 +19,7 @@ import type { HeadInfo } from '../../base/tables/headInfos';
 import { tableKinds } from '../../base/tables/tableKinds';
 import { block, openNote, p, schema } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
+import { typeText } from '../../base/writer/typeText';
 import type { SelectReport } from '../cells/behaviors/selectBehavior';
 import { needsConfirm, setColumnType } from '../cells/setColumnType';
 import { tableCommandsOf } from '../commands/tableCommands';
@@ -434,6 +435,19 @@ describe('cells', () => {
       expect(tr.doc.content.content.map(node => node.type.name).join(' ')).toBe(expected);
     },
   );
+
+  it('that a double tap has selected for their sheet keep their text when the browser tells of the press later', async () => {
+    await open(smart([type('text')], [['a']]), p('after'));
+    const target = view.nodeDOM(cellPos(0, 0) + 1) as HTMLElement;
+    const { x, y } = target.getBoundingClientRect();
+    const press = { clientX: x + 2, clientY: y + 2, detail: 2, bubbles: true };
+    const srcEvent = new PointerEvent('pointerup', press);
+    view.someProp('doubleTap', handle => handle(view, { target, srcEvent, center: { x, y } }));
+    await vi.waitFor(() => expect(view.state.selection).toBeInstanceOf(CellSelection));
+    target.dispatchEvent(new MouseEvent('mousedown', press));
+    typeText(view, 'x');
+    expect(texts()).toMatch(/^(ax|xa)$/);
+  });
 
   it('with an attachment leave the caret where it is when one presses beside the file', async () => {
     const file = td(type('attachment'), block('file', { url: 'x' }));
