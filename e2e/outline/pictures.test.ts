@@ -111,8 +111,24 @@ test('every outline has a picture, with what is being typed', async () => {
     .toBeGreaterThan(dark + 200);
 });
 
+test.each([true, false])('a pause in writing a long outline draws it if it is a block: %s', async module => {
+  const outline = await OutlinePage.open(browser, { ...root(...rows(200)), module });
+  const { page } = outline;
+  await page.clock.install();
+  await outline.write('1', '"!"');
+  await page.evaluate(() => {
+    const { decode } = HTMLImageElement.prototype;
+    HTMLImageElement.prototype.decode = function () {
+      document.title = 'drawn';
+      return decode.call(this);
+    };
+  });
+  await page.clock.runFor(5000);
+  expect((await page.title()) === 'drawn').toBe(module);
+});
+
 test("the host's snapshot, the kept picture and the export reach the last row", async () => {
-  const outline = await OutlinePage.open(browser, root(...rows(300)), 'android');
+  const outline = await OutlinePage.open(browser, { ...root(...rows(300)), module: true }, 'android');
   await outline.exec('snapshotStart', { title: 'Title' });
   expect(await outline.told('snapshotReady')).toEqual({ success: true });
   const capture = await outline.page.screenshot({ fullPage: true });

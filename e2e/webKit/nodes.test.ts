@@ -161,8 +161,6 @@ test('in a long outline, the rows stay where one presses and writes while a pict
     node(`row${i}`, { name: 'many words '.repeat((i % 7) * 9) }),
   );
   await open(true, ...rows);
-  const picture = () => browser.run(() => (window as unknown as Host).VQ.queryCommandValue('exportimage'));
-  await expect.poll(picture, { timeout: 30_000 }).toBeTruthy();
   const isSame = () =>
     browser.run(async () => {
       scrollTo(0, document.documentElement.scrollHeight * 0.7);

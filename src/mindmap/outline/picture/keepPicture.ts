@@ -17,6 +17,15 @@ function keepInSession(picture: string): void {
   }
 }
 
+/**
+ * Only the host of a block asks for its picture. A new block may not say yet that it is one, but a long outline is no
+ * new block, and while it is drawn nobody can write.
+ */
+function mayBeAskedFor(): boolean {
+  const { isStandalone, module, nodeAmount } = getState();
+  return isStandalone || module || nodeAmount <= 100;
+}
+
 /** A long outline takes long to draw: it waits for a longer pause in the writing. */
 function pause(): number {
   const { isStandalone, module, nodeAmount } = getState();
@@ -24,10 +33,11 @@ function pause(): number {
   return Math.max(module ? 500 : 1000, nodeAmount * 3);
 }
 
-/** Keeps a picture of the outline in the store, from now on and after every change of its looks. */
+/** Keeps a picture of the outline in the store, from now on and after every change of its looks, if anybody may ask. */
 export function keepPicture(life: NoteLife): void {
   let latest = 0;
   const saveImage = async () => {
+    if (!mayBeAskedFor()) return;
     latest += 1;
     const turn = latest;
     try {
