@@ -1,4 +1,5 @@
 import { Doc } from 'yjs';
+import type { LetterId } from '../../common/collab/letterIds';
 import { isBlockNode, isElementNode } from '../base/dom/nodeKinds';
 import { closest, getAncestor } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
@@ -16,7 +17,6 @@ import { reshape } from './page/reshape';
 import { type Anchor, joined, type Part, ShownNote } from './ShownNote';
 import { ownChange, SharedHistory } from './shared/SharedHistory';
 import { isSameUnit, SharedText, type SharedUnit } from './shared/SharedText';
-import type { UnitId } from './shared/unitIds';
 import { lineBounds, type Unit } from './units';
 import { type Change, writeChanges } from './writeChanges';
 
@@ -419,7 +419,7 @@ export class DomBinding {
     if (!shown.parts.some(({ isHandmade, handmadeLines }) => isHandmade || handmadeLines?.size)) return;
     const selection = this.selectionAnchors();
     const byId = new Map(text.read().units.map(unit => [unit.id, unit]));
-    const present = (units: readonly { id: UnitId }[]) => units.flatMap(({ id }) => byId.get(id) ?? []);
+    const present = (units: readonly { id: LetterId }[]) => units.flatMap(({ id }) => byId.get(id) ?? []);
     const parts: Part[] = [];
     const fresh: Part[] = [];
     let stretch: Part[] = [];

@@ -1,8 +1,8 @@
+import type { LetterId } from '../../common/collab/letterIds';
 import { currentRange, type RangePoint } from '../base/range/rangePoints';
 import { indexAt, pointAt } from './page/places';
 import type { Group, PageUnit } from './page/readPage';
 import type { SharedText, SharedUnit } from './shared/SharedText';
-import type { UnitId } from './shared/unitIds';
 
 /** Children of the field, and the stretch of the shared note that they show. */
 export interface Part extends Group {
@@ -19,7 +19,7 @@ export interface Part extends Group {
 
 /** A place that stays with a unit, whatever others write. */
 export interface Anchor {
-  id: UnitId;
+  id: LetterId;
   side: 'left' | 'right';
 }
 
@@ -96,7 +96,7 @@ export class ShownNote {
 
   pointOf({ id, side }: Anchor): RangePoint | undefined {
     const { text } = this;
-    const find = (wanted: UnitId | undefined, step: number) => {
+    const find = (wanted: LetterId | undefined, step: number) => {
       const origin = wanted === undefined ? undefined : text.originOf(wanted);
       for (const [i, { units }] of this.parts.entries()) {
         const index = units.findIndex(({ shared }) => shared && shared.origin === origin);

@@ -1,12 +1,15 @@
 import { compareIDs, type Doc, type Item } from 'yjs';
 import { areAtOnePlace } from '../../common/collab/areAtOnePlace';
+import { isAlive, itemOf, type LetterId, sharedId } from '../../common/collab/letterIds';
 import type { PageUnit } from './page/readPage';
 import { type Insertion, isEnd, type SharedText, type SharedUnit } from './shared/SharedText';
 import { tasksIn, withTasks } from './shared/taskLists';
-import { isAlive, isOwn, itemOf, type UnitId } from './shared/unitIds';
 import { lineBounds, noPath, plain } from './units';
 
 type Pair = [old: SharedUnit, copy: SharedUnit];
+
+/** This page has written it. */
+const isOwn = (doc: Doc, id: LetterId): boolean => sharedId(id).client === doc.clientID;
 
 /** A block that is dragged stays the node that it was. */
 function movedNodes(gone: readonly PageUnit[], fresh: readonly PageUnit[]): Pair[] {
@@ -68,7 +71,7 @@ export function recordMoves(text: SharedText, olds: readonly PageUnit[], nows: r
 
 /** Units that are to stand before another one, or behind it. */
 interface Run {
-  beside: UnitId;
+  beside: LetterId;
   step: 0 | 1;
   units: SharedUnit[];
 }
@@ -100,7 +103,7 @@ export function followMoves(
   units: readonly SharedUnit[],
 ): boolean {
   const { doc } = text;
-  const copies = new Map<UnitId, SharedUnit>();
+  const copies = new Map<LetterId, SharedUnit>();
   for (const unit of units) if (unit.origin !== unit.id) copies.set(unit.origin, unit);
   const copyOf = (unit?: SharedUnit) =>
     unit && !isAlive(doc, unit.id) ? copies.get(unit.origin) : undefined;
@@ -142,7 +145,7 @@ export function keepLines(
 ): boolean {
   const { doc } = text;
   const bounds = lineBounds(shown);
-  const ends: [old: SharedUnit, last: UnitId][] = [];
+  const ends: [old: SharedUnit, last: LetterId][] = [];
   for (let i = 1; i < bounds.length; i++) {
     const end = shown[bounds[i] - 1];
     if (end.kind !== 'end' || isAlive(doc, end.id) || !text.isRemoved(end.id)) continue;
@@ -171,7 +174,7 @@ export function keepLines(
 }
 
 /** Where this user has begun to write there: the first letters may be gone again. */
-function firstItem(doc: Doc, id: UnitId): Item {
+function firstItem(doc: Doc, id: LetterId): Item {
   let item = itemOf(doc, id)!;
   while (
     item.left?.deleted &&

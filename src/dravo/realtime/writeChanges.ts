@@ -1,10 +1,10 @@
+import type { LetterId } from '../../common/collab/letterIds';
 import { guid } from '../base/text/guid';
 import { type Alignment, alignBlocks } from './alignUnits';
 import type { PageBlock, PageUnit } from './page/readPage';
 import { changeBetween } from './shared/FormatLog';
 import type { SharedBlock, SharedText, SharedUnit } from './shared/SharedText';
 import { tasksIn } from './shared/taskLists';
-import type { UnitId } from './shared/unitIds';
 import { type Formats, formatKinds, lineBounds, noPath, pack, plain, unpack } from './units';
 
 /** A stretch of the page as it was when it was last in step with the shared note, and as it is. */
@@ -17,7 +17,7 @@ export interface Change {
   /** Letters that stay keep their threads: the browser drops markers as it joins lines. */
   keepsThreads?: boolean;
   /** The formats that others have given to what the page still shows as it was. */
-  latest?: ReadonlyMap<UnitId, Formats>;
+  latest?: ReadonlyMap<LetterId, Formats>;
 }
 
 function withThreadsOf(before: Formats, formats: Formats): Formats {
@@ -73,7 +73,7 @@ export function writeChanges(text: SharedText, change: Change): boolean {
     });
   const renewed = new Map([...formerly].map(([block]) => [block.shared?.id, block.shared]));
 
-  const reformatted = new Map<string, UnitId[]>();
+  const reformatted = new Map<string, LetterId[]>();
   const changes = new Map<string, string>();
   let lacksThreads = false;
   nows.forEach((unit, i) => {

@@ -1,7 +1,8 @@
 import type { Doc, Array as SharedArray, Map as SharedMap } from 'yjs';
+import type { LetterId } from '../../../common/collab/letterIds';
 import { guid } from '../../base/text/guid';
 import { type Formats, pack, plain, type Texts, unpack } from '../units';
-import { idsIn, stretchesOf, type UnitId } from './unitIds';
+import { idsIn, stretchesOf } from './stretches';
 
 /** The empty text takes a format away. */
 type Change = string;
@@ -32,7 +33,7 @@ export class FormatLog {
   private readonly sets: SharedMap<unknown>;
   private readonly names = new Map<Formats, string>();
   private readonly byName = new Map<string, Formats>();
-  private readonly changed = new Map<UnitId, Change>();
+  private readonly changed = new Map<LetterId, Change>();
   private replayed: unknown[] = [];
   private readonly joined = remembering((first, second) => ({ ...first, ...second }));
   private readonly applied = remembering((formats, change) =>
@@ -54,7 +55,7 @@ export class FormatLog {
     return this.names.get(formats)!;
   }
 
-  change(origins: readonly UnitId[], change: Change): void {
+  change(origins: readonly LetterId[], change: Change): void {
     this.changes.push([{ units: stretchesOf(origins), change }]);
   }
 
@@ -75,7 +76,7 @@ export class FormatLog {
     return !isSame;
   }
 
-  formatsOf(origin: UnitId, name: unknown): Formats {
+  formatsOf(origin: LetterId, name: unknown): Formats {
     const written = typeof name === 'string' ? this.named(name) : plain;
     const change = this.changed.get(origin);
     return change ? this.applied(written, change) : written;

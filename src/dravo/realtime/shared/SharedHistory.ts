@@ -1,6 +1,7 @@
 import { Item, isDeleted, iterateDeletedStructs, Map as SharedMap, type Transaction, UndoManager } from 'yjs';
+import { itemOf, type LetterId, letterId } from '../../../common/collab/letterIds';
 import { isEnd, type SharedText } from './SharedText';
-import { itemOf, stretchesOf, type UnitId, unitId } from './unitIds';
+import { stretchesOf } from './stretches';
 
 /** The origin of the changes that this user can take back. */
 export const ownChange = Symbol('own change');
@@ -90,12 +91,12 @@ export class SharedHistory<Selection> {
     const returns: unknown[] = [];
     iterateDeletedStructs(transaction, deletions, item => {
       if (!(item instanceof Item) || !item.redone || item.parent !== text.units) return;
-      const back = itemOf(text.doc, unitId(item.redone));
+      const back = itemOf(text.doc, letterId(item.redone));
       restoreEntries(item, back);
       if (back && isEnd(back) && wordsBefore(back).some(({ id }) => id.clock < (before.get(id.client) ?? 0)))
         this.splitting.add(back);
       let { clock } = item.redone;
-      const origins = Array.from({ length: item.length }, (_, i) => text.originOf(unitId(item.id) + i));
+      const origins = Array.from({ length: item.length }, (_, i) => text.originOf(letterId(item.id) + i));
       for (const stretch of stretchesOf(origins)) {
         returns.push([stretch, [item.redone.client, clock, stretch[2]]]);
         clock += stretch[2];
@@ -106,11 +107,11 @@ export class SharedHistory<Selection> {
   }
 
   private recordRemovals(transaction: Transaction, insertions: Deletions, deletions: Deletions): void {
-    const ends: UnitId[] = [];
+    const ends: LetterId[] = [];
     iterateDeletedStructs(transaction, insertions, item => {
       if (!(item instanceof Item) || !item.deleted) return;
       restoreValue(item, insertions, deletions);
-      if (item.parent === this.text.units && isEnd(item)) ends.push(unitId(item.id));
+      if (item.parent === this.text.units && isEnd(item)) ends.push(letterId(item.id));
     });
     this.text.noteRemovals(ends);
   }

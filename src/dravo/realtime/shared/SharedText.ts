@@ -1,18 +1,19 @@
 import { type Doc, getState, type Item, type Array as SharedArray, Map as SharedMap } from 'yjs';
 import { areAtOnePlace } from '../../../common/collab/areAtOnePlace';
+import { itemOf, type LetterId, letterId } from '../../../common/collab/letterIds';
 import { type Block, lineBounds, noPath, plain, type Unit } from '../units';
 import { FormatLog } from './FormatLog';
+import { idsIn, stretchesOf } from './stretches';
 import { readMarkup, taskKeysOf, writeTasks } from './taskLists';
-import { idsIn, itemOf, stretchesOf, type UnitId, unitId } from './unitIds';
 
 export interface SharedBlock extends Block {
   id: string;
 }
 
 export interface SharedUnit extends Unit<SharedBlock> {
-  id: UnitId;
+  id: LetterId;
   /** What an undo brings back, or a drag moves, is a new item of the document, and still the unit that it was. */
-  origin: UnitId;
+  origin: LetterId;
   /** An end that holds words together whose own line somebody has deleted. */
   isStandIn?: boolean;
 }
@@ -92,13 +93,13 @@ export class SharedText {
   readonly formats: FormatLog;
   /** The ends of lines that were deleted as a whole: what others wrote there meanwhile is no part of the next one. */
   private readonly removals: SharedArray<unknown>;
-  private readonly removed = new Set<UnitId>();
+  private readonly removed = new Set<LetterId>();
   private readRemovals = 0;
   /** What the objects that this page has changed were before, by their origins. */
-  readonly formerValues = new Map<UnitId, Set<string>>();
+  readonly formerValues = new Map<LetterId, Set<string>>();
   /** By this page, to lists. */
   readonly addedTasks = new Set<string>();
-  private readonly origins = new Map<UnitId, UnitId>();
+  private readonly origins = new Map<LetterId, LetterId>();
   private readonly knownReturns = new Set<unknown>();
   /** Letters as they were last read, until a format or an origin changes. */
   private letters = new WeakMap<Item, SharedUnit[]>();
@@ -111,13 +112,13 @@ export class SharedText {
     this.formats = new FormatLog(doc);
   }
 
-  originOf(id: UnitId): UnitId {
+  originOf(id: LetterId): LetterId {
     return this.origins.get(id) ?? id;
   }
 
   /** Tells everybody that units which were just written are these deleted ones. */
   recordCopies(pairs: readonly [old: SharedUnit, copy: SharedUnit][]): void {
-    const runs: [origins: UnitId[], copies: UnitId[]][] = [];
+    const runs: [origins: LetterId[], copies: LetterId[]][] = [];
     for (const [{ origin }, copy] of pairs) {
       const [origins, copies] = runs.at(-1) ?? [[], []];
       if (origins.at(-1) === origin - 1 && copies.at(-1) === copy.id - 1) {
@@ -142,12 +143,12 @@ export class SharedText {
   }
 
   /** The units as they are read, and those that stand twice because two people brought them back or moved them. */
-  read(): { units: SharedUnit[]; doubles: UnitId[] } {
+  read(): { units: SharedUnit[]; doubles: LetterId[] } {
     this.readReturns();
     if (this.formats.catchUp()) this.letters = new WeakMap();
     const units: SharedUnit[] = [];
-    const doubles: UnitId[] = [];
-    const returned = new Set<UnitId>();
+    const doubles: LetterId[] = [];
+    const returned = new Set<LetterId>();
     const blocks = new Map<string, SharedBlock>();
     let before: Item | null = null;
     for (let item = this.units._start; item; item = item.right) {
@@ -179,7 +180,7 @@ export class SharedText {
     const known = this.letters.get(item);
     if (known?.length === item.length) return known;
     const units: SharedUnit[] = [];
-    let id = unitId(item.id);
+    let id = letterId(item.id);
     for (const stored of item.content.getContent()) {
       const unit = this.readUnit(stored, id, this.originOf(id++), blocks);
       if (unit) units.push(unit);
@@ -190,8 +191,8 @@ export class SharedText {
 
   private readUnit(
     stored: unknown,
-    id: UnitId,
-    origin: UnitId,
+    id: LetterId,
+    origin: LetterId,
     blocks: Map<string, SharedBlock>,
   ): SharedUnit | undefined {
     const isMap = stored instanceof SharedMap;
@@ -220,18 +221,18 @@ export class SharedText {
   }
 
   /** Where units stand now; for one that is deleted, where it would. */
-  placesOf(ids: Iterable<UnitId>): Map<UnitId, { index: number; isAlive: boolean }> {
-    const wanted = new Map<Item | undefined, UnitId[]>();
+  placesOf(ids: Iterable<LetterId>): Map<LetterId, { index: number; isAlive: boolean }> {
+    const wanted = new Map<Item | undefined, LetterId[]>();
     for (const id of ids) {
       const item = itemOf(this.doc, id);
       wanted.get(item)?.push(id) ?? wanted.set(item, [id]);
     }
-    const places = new Map<UnitId, { index: number; isAlive: boolean }>();
+    const places = new Map<LetterId, { index: number; isAlive: boolean }>();
     let index = 0;
     for (let item = this.units._start; item && wanted.size; item = item.right) {
       const isAlive = !item.deleted;
       for (const id of wanted.get(item) ?? [])
-        places.set(id, { index: index + (isAlive ? id - unitId(item.id) : 0), isAlive });
+        places.set(id, { index: index + (isAlive ? id - letterId(item.id) : 0), isAlive });
       wanted.delete(item);
       if (isAlive) index += item.length;
     }
@@ -259,9 +260,9 @@ export class SharedText {
       const { store, clientID } = this.doc;
       const clock = getState(store, clientID);
       this.units.insert(index, stored);
-      let item = itemOf(this.doc, unitId({ client: clientID, clock }))!;
+      let item = itemOf(this.doc, letterId({ client: clientID, clock }))!;
       for (let i = 0; i < units.length; item = item.right!)
-        for (let at = 0; at < item.length; at++, i++) units[i].id = units[i].origin = unitId(item.id) + at;
+        for (let at = 0; at < item.length; at++, i++) units[i].id = units[i].origin = letterId(item.id) + at;
     }
     deleteFrom(0);
   }
@@ -280,7 +281,7 @@ export class SharedText {
   }
 
   /** Of these deleted ends, remembers those before which nothing of their line is left. */
-  noteRemovals(ends: readonly UnitId[]): void {
+  noteRemovals(ends: readonly LetterId[]): void {
     const answers = new Map<Item, boolean>();
     const isAlone = (end: Item): boolean => {
       let left = end.left;
@@ -305,7 +306,7 @@ export class SharedText {
     return this.removals.toArray().flatMap(record => Object(record).tasks ?? []);
   }
 
-  isRemoved(end: UnitId): boolean {
+  isRemoved(end: LetterId): boolean {
     for (const record of this.removals.slice(this.readRemovals)) {
       this.readRemovals++;
       if (!Array.isArray(record)) continue;
@@ -328,7 +329,7 @@ export class SharedText {
     }
   }
 
-  erase(ids: readonly UnitId[]): void {
+  erase(ids: readonly LetterId[]): void {
     const alive = [...this.placesOf(ids).values()].filter(({ isAlive }) => isAlive);
     this.splice(
       alive.map(({ index }) => index),
@@ -337,9 +338,9 @@ export class SharedText {
   }
 
   /** The nearest unit that still stands before, or behind, a deleted one. */
-  neighbourOf(id: UnitId, side: 'left' | 'right'): UnitId | undefined {
+  neighbourOf(id: LetterId, side: 'left' | 'right'): LetterId | undefined {
     let item = itemOf(this.doc, id)?.[side];
     while (item?.deleted) item = item[side];
-    return item ? unitId(side === 'left' ? item.lastId : item.id) : undefined;
+    return item ? letterId(side === 'left' ? item.lastId : item.id) : undefined;
   }
 }
