@@ -73,7 +73,8 @@ test.each<[what: string, give: () => Promise<unknown>, RegExp]>([
   await page.getByText('tea', { exact: true }).dblclick();
   await give();
   await page.keyboard.type('!');
-  expect(await editor.content()).toMatch(expected);
+  const content = await editor.content();
+  expect(content, content.slice(-400)).toMatch(expected);
 });
 
 test.each<[string, () => Promise<Locator>]>([

@@ -38,7 +38,8 @@ function belowPickedCell($pos: ResolvedPos): number | undefined {
 
 /**
  * Where a block has to go that must not take the selection's place: below a passage, below a table whose value is
- * picked there, below a spared one, or below what the latest of the selected cells holds. A transaction that was begun on the state has a selection of its own.
+ * picked there, below a spared one, or below what the latest of the selected cells holds. A transaction that was begun
+ * on the state has a selection of its own.
  */
 export function placeBelow(state: EditorState, now: Transaction | EditorState = state): number | undefined {
   const { selection } = now;
