@@ -455,6 +455,34 @@ test('cells go over the column whose menu was opened and closed, and text to whe
   await page.close();
 });
 
+test.each(kinds)(
+  '%s: a merged cell is copied as one value, and with its rows as it is',
+  async (tag, style) => {
+    const editor = await open(style);
+    const { page } = editor;
+    const select = async (from: string, to: string) => {
+      await drag(page, await centre(cell(page, from)), await centre(cell(page, to)));
+      if (tag === 'vq-smarttable') {
+        await page.getByRole('menu').waitFor();
+        await page.keyboard.press('Escape');
+      }
+    };
+    const copy = async () => JSON.parse(await editor.call('execCommand', 'copy', {})).html;
+    const paste = (value: string) =>
+      editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value }] });
+    await select('a', 'd');
+    await editor.call('execCommand', tag === 'vq-table' ? 'mergecells' : 'mergesmarttablecells', true);
+    const merged = await copy();
+    await select('f', 'ad');
+    await paste(await copy());
+    expect(await cells(page)).toBe('ad b c / e f');
+    await cell(page, 'b').click();
+    await paste(merged);
+    expect(await cells(page)).toBe('ad bad c / e f');
+    await page.close();
+  },
+);
+
 test('a column of a smart table gets a type, and its cells their pickers', async () => {
   const { page } = await open(smart);
   const head = page.locator('[data-column="1"]');

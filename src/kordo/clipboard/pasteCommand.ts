@@ -45,11 +45,12 @@ function selectInsertionEnd(tr: Transaction, slice: Slice): void {
   tr.setSelection(Selection.near(isInNextLine ? tr.doc.resolve($end.before()) : $end, -1));
 }
 
-/** The cell that is all of this content: three clicks select one as a whole. */
-function onlyCell({ content }: Slice): Node | null {
-  let node = content.childCount === 1 ? content.firstChild : null;
-  while (node && hasRole(node, 'table', 'row')) node = node.childCount === 1 ? node.firstChild : null;
-  return hasRole(node, 'cell') ? node : null;
+/** The cell that is all of this content: three clicks select one as a whole. Below a merged one stand empty rows. */
+function onlyCell({ content }: Slice | Node): Node | null {
+  const [node, ...others] = content.content.filter(child => !hasRole(child, 'row') || child.childCount);
+  if (!node || others.length) return null;
+  if (hasRole(node, 'cell')) return node;
+  return hasRole(node, 'table', 'row') ? onlyCell(node) : null;
 }
 
 /** What stands around the caret neither gives way to the content nor falls into it. */

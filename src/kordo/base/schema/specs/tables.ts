@@ -303,9 +303,13 @@ const cellAttrs: Table = {
 /** No table that people read has more; a grid is laid out for every column that a cell claims. */
 const mostColumnsSpanned = 100;
 
-const spansOf = ({ colSpan, rowSpan }: HTMLTableCellElement, table: HTMLTableElement | null) => ({
-  colspan: Math.min(colSpan, mostColumnsSpanned),
-  rowspan: rowSpan > 1 ? Math.min(rowSpan, table?.rows.length || 1) : 1,
+/** Rows that are pasted into a table come without their own. */
+const spansOf = (cell: HTMLTableCellElement, table: HTMLTableElement | null) => ({
+  colspan: Math.min(cell.colSpan, mostColumnsSpanned),
+  rowspan:
+    cell.rowSpan > 1
+      ? Math.min(cell.rowSpan, (table?.rows ?? cell.parentElement?.parentNode?.children)?.length || 1)
+      : 1,
 });
 
 /** The widths of the columns under each cell of a table. */
