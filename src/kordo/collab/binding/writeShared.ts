@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type Doc, XmlElement, XmlText } from 'yjs';
+import { compareIDs, type Doc, type Item, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { bestInOrder, longestInOrder, mostComparisons, type Pair } from '../../base/document/alignChildren';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -124,6 +124,17 @@ function writeAttributes(
   if (deepEqual(formats, before)) return;
   if (formats) element.setAttribute(formatsAttribute, formats);
   else element.removeAttribute(formatsAttribute);
+}
+
+/**
+ * What a block was made of stands right behind it, deleted, and comes back there by undo: what is added below the block
+ * stands below that, too.
+ */
+function behind(block: Item | null): Item | null {
+  let last = block;
+  for (let next = block?.right; next?.deleted; next = next.right)
+    if (compareIDs(next.id, last!.rightOrigin)) last = next;
+  return last;
 }
 
 const lengthOf = (child: SharedChild) => (child instanceof XmlText ? child.length : 1);
@@ -271,7 +282,7 @@ class Writer {
     const built = added.map(node => buildSharedType(node, this.mapping));
     for (const node of added) this.changed?.push(node);
     // New blocks stand where the old ones stood, among those that are hidden here or come back by undo.
-    const item = gone.length ? gone[0]._item!.left : (previous?._item ?? null);
+    const item = gone.length ? gone[0]._item!.left : behind(previous?._item ?? null);
     parent.insertAfter(item, built);
     parent.doc!.transact(transaction => {
       for (const child of gone) child._item!.delete(transaction);

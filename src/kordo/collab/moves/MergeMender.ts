@@ -536,9 +536,17 @@ export class MergeMender {
         (!isNew(item) || (!!meant && !isDeleted(meant, item.id) && isBuried(item)))) ||
       tidied.some(later => isDeleted(later, item.id));
     const touched = new Set<XmlElement>();
+    // This user may have just begun a line.
+    const isOwnLine = (item: Item) =>
+      lines.holdsText(typeIn(item)) &&
+      this.isOwn(letterId(item.id)) &&
+      lines.nodeTypeOf(item.parent as SharedType)?.spec.tableRole !== 'cell';
     iterateDeletedStructs(merge, deleted, struct => {
       const line =
-        struct instanceof Item && lines.isLetter(struct) && isCutOff(struct) && lines.around(struct);
+        struct instanceof Item &&
+        (lines.isLetter(struct) || isOwnLine(struct)) &&
+        isCutOff(struct) &&
+        lines.around(struct);
       if (line) touched.add(line);
     });
     for (const client of kept?.ends.keys() ?? [])

@@ -256,7 +256,7 @@ export class Mover {
       const block = wraps ? emptyCopy(wrapper, counts) : line;
       if (wraps) block.insert(0, [line]);
       parent.insert(indexOf(item) + Number(side === 'after' && !item.deleted), [block]);
-      if (isLeaf) this.copied(idOf(old), idOf(line), isReturn);
+      if (isLeaf || !letters.length) this.copied(idOf(old), idOf(line), isReturn);
       else this.putAsChildren(letters, line, 0, isReturn);
       return;
     }

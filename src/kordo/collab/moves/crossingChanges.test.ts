@@ -7,7 +7,15 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
-import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+import {
+  type Client,
+  closeAll,
+  contentOf,
+  inEitherOrder,
+  openShared,
+  started,
+  synchronize,
+} from '../testing/testClients';
 
 afterEach(closeAll);
 
@@ -224,3 +232,34 @@ test.each([0, 1])(
     for (const { view } of clients) expect(shape(view).replaceAll('|', '')).toBe('h(one) p(end)');
   },
 );
+
+test('who has just begun a list item writes on in it, though another makes a numbered list of the list', async () => {
+  for await (const [a, b] of inEitherOrder(block('ul', item('one'), item('two')), p('end'))) {
+    const { tr } = b.view.state;
+    tr.split(13, 2);
+    b.view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, 17))));
+    a.view.dispatch(asUndoStep(a.view.state.tr.setNodeMarkup(0, schema.nodes.ol)));
+    synchronize(a, b);
+    b.view.dispatch(b.view.state.tr.insertText('new'));
+    synchronize(a, b);
+    expect(shape(b.view)).toBe('ol(li(p(one)) li(p(two)) li(p(new|))) p(end)');
+    expect(contentOf(a)).toEqual(contentOf(b));
+  }
+});
+
+test.each([
+  ['above', 0],
+  ['below', 5],
+])('who takes back a heading finds it where it was, though another has written %s it', async (_side, pos) => {
+  for (const isHeard of [true, false])
+    for await (const [a, b] of inEitherOrder(p('one'), p('end'))) {
+      a.view.dispatch(asUndoStep(a.view.state.tr.setNodeMarkup(0, schema.nodes.h)));
+      synchronize(a, b);
+      b.view.dispatch(b.view.state.tr.insert(pos, p('new')));
+      if (isHeard) synchronize(a, b);
+      pluginKeys.yUndo.getState(a.view.state)!.undoManager.undo();
+      synchronize(a, b);
+      for (const { view } of [a, b])
+        expect(shape(view).replace('|', '')).toBe(pos ? 'p(one) p(new) p(end)' : 'p(new) p(one) p(end)');
+    }
+});

@@ -1,5 +1,6 @@
 import type { XmlElement } from 'yjs';
 import {
+  asLetter,
   attributesOf,
   type Counts,
   idOf,
@@ -69,7 +70,10 @@ export function placeInMovedLine(
       }
 }
 
-/** Gives deleted letters of a line a place beside their neighbours, wherever those have gone. */
+/**
+ * Gives deleted letters of a line a place beside their neighbours, wherever those have gone. A line without letters may
+ * be lost itself: somebody is about to write in it.
+ */
 export function rehome(
   mover: Mover,
   line: XmlElement,
@@ -78,6 +82,11 @@ export function rehome(
   whereIs: WhereIs,
   isReturn = false,
 ): void {
+  const putInOwnLine = (run: readonly Letter[]) => {
+    const { item, side } = neighbourLine(mover, line, whereIs);
+    mover.putInOwnLine(run, line, item, side, isReturn);
+  };
+  if (!letters.length && isLost(asLetter(line))) putInOwnLine([]);
   const lost = letters.map(isLost);
   for (let end = 0, start = lost.indexOf(true); start >= 0; start = lost.indexOf(true, end)) {
     for (end = start; lost[end]; ) end++;
@@ -89,10 +98,7 @@ export function rehome(
         placeInMovedCell(mover, line, run[0]) ??
         placeInMovedLine(mover.ledger, mover.lines, line, move => isReturn || !move.hasSeen(run[0].id)));
     if (place) mover.put(run, place, isReturn);
-    else {
-      const { item, side } = neighbourLine(mover, line, whereIs);
-      mover.putInOwnLine(run, line, item, side, isReturn);
-    }
+    else putInOwnLine(run);
   }
 }
 
