@@ -279,12 +279,16 @@ export class CollabBinding {
     return { anchor: encodeRelativePosition(anchor), head: encodeRelativePosition(head) };
   }
 
-  /** Finds the text between two such places, also in a line that was moved since. */
+  /** Finds the text between two such places, also in a line that was moved since, or behind a lock. */
   decodeSelection(anchor: Uint8Array, head: Uint8Array) {
-    return findSelection(this, {
-      anchor: decodeRelativePosition(anchor),
-      head: decodeRelativePosition(head),
-    });
+    const { doc, type, mapping, lines, ledger } = this;
+    const whereIs: WhereIs = id => {
+      const now = this.whereIs(id);
+      const lock = now === undefined ? ledger.lockKeeping(id) : undefined;
+      return lock ? this.whereIs(lock.to) : now;
+    };
+    const selection = { anchor: decodeRelativePosition(anchor), head: decodeRelativePosition(head) };
+    return findSelection({ doc, type, mapping, lines, ledger, whereIs }, selection);
   }
 
   /** The threads that a letter has had on this page, wherever it stood. */

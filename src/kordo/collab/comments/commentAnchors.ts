@@ -48,7 +48,10 @@ export function markQuotedRange(
   const binding = bindingOf(state);
   // The line may have been moved while the comment was written.
   const found = binding && head && binding.decodeSelection(anchor, head);
-  if (!found || found.head <= found.anchor || !state.doc.textBetween(found.anchor, found.head))
+  // Somebody may have locked it.
+  const read = (from: number, to: number) =>
+    state.doc.textBetween(from, to, '', ({ type }) => (type.name === 'crypt' ? '*' : ''));
+  if (!found || found.head <= found.anchor || !read(found.anchor, found.head))
     throw new QuoteIsGone('the quoted text is gone');
   return addCommentMark(state.tr, found.anchor, found.head, attrs).setMeta('addToHistory', false);
 }

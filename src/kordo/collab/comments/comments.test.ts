@@ -162,13 +162,17 @@ test('what one has locked can’t be read in a comment on it, until that is undo
   for (const [from, to] of [
     [1, 14],
     [5, 8],
+    [5, 8],
   ]) {
     select(from, to);
     run('addThread', { ...ask('ySelection'), text: 'Why?' });
   }
+  const { guid } = threads('undeleted')[2];
+  run('deleteThread', { threadId: guid });
   const lock = view.state.schema.nodes.crypt.create({ ciphertext: 'x1' });
   view.dispatch(asLock(asUndoStep(view.state.tr.replaceWith(5, 8, lock))));
   await expect.poll(quotes).toEqual(['one ****** three', '******']);
+  expect(ask('getThread', { threads: [guid] })).toMatchObject([{ quote: '******' }]);
   const { undoManager } = pluginKeys.yUndo.getState(view.state)!;
   undoManager.undo();
   await expect.poll(quotes).toEqual(['one two three', 'two']);
@@ -252,6 +256,22 @@ test('what somebody else has locked can’t be read in a comment either that was
   // These were begun before the lock.
   for (const at of [0, 1, 4]) comment(selected[at]);
   expect(quotes()).toEqual([...readable, 'pin ', 'pin ****** here', 'pin ******']);
+});
+
+test('a comment that was begun on words which are locked by now is on the lock', async () => {
+  await openNote(p('pin 1234 here'));
+  const begun = [
+    [5, 9],
+    [1, 9],
+    [7, 14],
+  ].map(([from, to]) => {
+    select(from, to);
+    return ask('ySelection');
+  });
+  select(5, 9);
+  expect(await lockSelection(view, 'pass', '')).toBe(true);
+  for (const selected of begun) expect(run('addThread', { ...selected, text: 'Why?' })).toBe(true);
+  expect(threads('undeleted').map(({ quote }) => quote)).toEqual(['******', 'pin ******', '****** here']);
 });
 
 /** Both hear of what the other has done. */

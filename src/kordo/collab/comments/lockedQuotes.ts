@@ -5,6 +5,7 @@ import { followText } from '../../base/document/keptRanges';
 import { blockCommentsOf, visitCommentMarks } from './commentAnchors';
 import { decodeQuote, encodeQuote } from './commentCodecs';
 import { quoteTextOfNode, unknownBlockQuote } from './commentSelection';
+import { ThreadStatus } from './commentStatus';
 import { decodeRange } from './rangePositions';
 import { delegatorOfNote } from './threadRecords';
 
@@ -99,6 +100,16 @@ export function followLocks(tr: Transaction, isOwn: boolean): void {
     if (old?.text !== now?.text && (isHidden || (isLess && now))) quoteAnew(id, now?.text ?? locked);
   }
   if (isMore) hideLocked(doc, id => !were.has(id));
+  if (isMore && isOwn) hideDeleted();
+}
+
+/** Comments that were deleted stand on nothing any more, and may have quoted what is locked now. */
+function hideDeleted(): void {
+  const delegator = delegatorOfNote();
+  delegator?.transact(() => {
+    for (const { guid, status } of delegator.getThreads())
+      if (status === ThreadStatus.DELETE) quoteAnew(guid, locked);
+  }, 'LOCAL');
 }
 
 /** Of what somebody has locked while the comment on it was written, a new thread quotes what can be read. */
