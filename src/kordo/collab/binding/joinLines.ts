@@ -47,6 +47,8 @@ function letterFor(thing: Node, things: string[]): string {
 const lettersOf = (line: Node, things: string[]): string =>
   line.children.map(child => child.text ?? letterFor(child, things)).join('');
 
+const withoutThings = (text: string): string => text.replace(/[\ue000-\uf8ff]/g, '');
+
 const lettersLeft = (text: string, edits: readonly TextEdit[]): number =>
   edits.reduce((left, { from, to }) => left - (to - from), text.length);
 
@@ -138,9 +140,10 @@ export function hasLocked(some: readonly Node[], others: readonly Node[]): boole
 
 const knownWords = new WeakMap<Node, Piece[]>();
 
-function wordsOf(line: Node): Piece[] {
-  const words = knownWords.get(line) ?? wordsIn(line.textContent);
-  knownWords.set(line, words);
+function wordsOf(block: Node): Piece[] {
+  const inside = () => (block.isTextblock ? wordsIn(block.textContent) : block.children.flatMap(wordsOf));
+  const words = knownWords.get(block) ?? inside();
+  knownWords.set(block, words);
   return words;
 }
 
@@ -149,6 +152,12 @@ export function goneFrom(block: Node, now: Node): string[] {
   const left = new Set(wordsOf(now).map(({ text }) => text));
   return wordsOf(block).flatMap(({ text, worth }) => (worth && !left.has(text) ? text : []));
 }
+
+const haveShared = ([words, others]: string[][]): boolean => words.some(word => others.includes(word));
+
+/** What both versions of a block still have was deleted by neither. */
+export const loseTheSame = (versions: readonly Node[], joined: Node): boolean =>
+  haveShared(versions.map(block => goneFrom(block, joined)));
 
 /** Lines of which neither holds half of the other's words needn't be compared, which takes long. */
 function mayBeAlike(one: Node, other: Node): boolean {
@@ -272,6 +281,13 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
     const needed = hasLock ? Math.min(half, leastBesideLock) : half;
     if (!isStill && same < Math.max(needed, isSame ? 1 : leastLikeness)) return;
   }
+  // What isn't new was there before, or this is the line of another cell.
+  if (isSame && isKnown) {
+    const [text, then] = [left[0], was ? lettersOf(was, things) : left[1]].map(withoutThings);
+    const unknown = then.split(unknownLetter).length - 1;
+    const needed = was ? text.length - unknown : Math.min(text.length, then.length) / 2;
+    if (lettersLeft(text, textEdits(text, then)) < needed) return;
+  }
   if (was && older.isOutdated(lines[1])) return lines[0];
 
   const [{ text }, { text: textThere }] = versions;
@@ -304,10 +320,9 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
     content = content.cut(0, from).append(added).append(content.cut(to));
   }
   const line = content.eq(lines[0].content) ? lines[0] : lines[0].copy(content);
-  const haveShared = ([words, others]: string[][]) => words.some(word => others.includes(word));
-  // What both still have was deleted by neither, and a word that neither has was written by neither.
-  const [gone, made] = [lines.map(own => goneFrom(own, line)), lines.map(own => goneFrom(line, own))];
-  if (!hasLock && (haveShared(gone) || haveShared(made))) return;
+  // A word that neither has was written by neither.
+  const made = lines.map(own => goneFrom(line, own));
+  if (!hasLock && (loseTheSame(lines, line) || haveShared(made))) return;
   return lines.reduce((joined, source) => withMarksOf(source, joined, was), line);
 }
 

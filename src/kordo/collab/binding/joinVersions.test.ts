@@ -688,6 +688,41 @@ test('nobody can read what one has locked in a table, and all that was written t
   );
 });
 
+test.each([
+  ['a row is gone above', 'a1|b1/c1|d1', 'e1|f1/g1|h1', 'a1|b1', '', '', 'e1|f1 x/g1|h1'],
+  ['both have added a column', 'a1|b1/c1|d1', 'e1|f1', 'a1|b1|/c1|d1|', '', 'a1||b1/c1||d1', ''],
+  ['both have added a row', 'a1|b1/c1|d1', 'e1|f1', 'a1|b1/|x/c1|d1', '', 'a1|b1/c1|d1/|', ''],
+  [
+    'a row is gone, and another changed',
+    'a row|one/the next|b1/last|c1',
+    'e1|f1',
+    'a row|two/the next|b1/last|c1',
+    '',
+    'this next|b1/last|c1',
+    '',
+  ],
+])(
+  'a table keeps what nobody has deleted, when two devices have changed it or the one above: %s',
+  async (_, above, below, ...changed) => {
+    const noteOf = (tables: string[], between: string) => [
+      tableKinds.plain(tables[0]),
+      line(between),
+      tableKinds.plain(tables[1]),
+      line('end'),
+    ];
+    const loaded = noteOf([above, below], 'one');
+    const now = noteOf([changed[0] || above, changed[1] || below], 'one new');
+    const edited = noteOf([changed[2] || above, changed[3] || below], 'one');
+    const wordsOf = (blocks: readonly Node[]) => [...countsOf(blocks).keys()].join(' ').split(' ');
+    const [was, ...sides] = [loaded, now, edited].map(wordsOf);
+    const isGone = (word: string) => was.includes(word) && sides.some(words => !words.includes(word));
+    const left = [...new Set(sides.flat())].filter(word => !isGone(word));
+    for (const older of [{ loaded }, { saved: loaded }])
+      for (const note of await joinedNotes({ blocks: now, loaded }, { blocks: edited, ...older }))
+        expect(wordsOf(note.children)).toEqual(expect.arrayContaining(left));
+  },
+);
+
 test('the caret stays in the item that its user has parted from another', async () => {
   const [loaded, one, other] = [
     'buy milk and call Eve today',

@@ -5,7 +5,16 @@ import { bestInOrder, type Pair } from '../../base/document/alignChildren';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { readHeadInfos } from '../../base/tables/headInfos';
-import { addedTo, goneFrom, hasLocked, joinedLine, lineInCell, type Older, withMarks } from './joinLines';
+import {
+  addedTo,
+  goneFrom,
+  hasLocked,
+  joinedLine,
+  lineInCell,
+  loseTheSame,
+  type Older,
+  withMarks,
+} from './joinLines';
 import { formOf, namesOfBlocks } from './plainBlocks';
 
 interface Joined {
@@ -136,34 +145,37 @@ function rowPairs(kept: Node, other: Node, older: Older): Pair[] {
 /** Tables are joined cell by cell, and stay apart if too little tells that they are the same one. */
 function joinedTable(kept: Node, other: Node, twins: Joined['twins'], older: Older): Node | undefined {
   const { isOutdated, setSince } = older;
-  if (isOutdated(kept) || isOutdated(other)) return;
   const set = setSince?.(other) ?? setSince?.(kept);
   if ((!set || set.includes('headInfos')) && !deepEqual(titlesOf(kept), titlesOf(other))) return;
-  const joinPairs = (pairs: readonly Pair[]) => {
+  const joinPairs = (pairs: readonly Pair[], isInPlace: boolean): Node | undefined => {
     const lines: Joined['twins'] = new Map();
-    const joined = pairs.map(([i, j]) => joinedRow(kept.child(i), other.child(j), lines, older));
-    return { pairs, lines, joined };
+    const rows: Node[] = [];
+    let likeness = 0;
+    let [next, nextOther] = [0, 0];
+    for (const [i, j] of [...pairs, [kept.childCount, other.childCount]]) {
+      const added = [kept.children.slice(next, i), other.children.slice(nextOther, j)];
+      rows.push(...added.flat().filter(row => !isOutdated(row)));
+      if (!set) likeness -= Math.min(...added.map(({ length }) => length)) * kept.child(0).childCount;
+      [next, nextOther] = [i + 1, j + 1];
+      if (i === kept.childCount) break;
+      const row = joinedRow(kept.child(i), other.child(j), lines, older);
+      if (!row || (isInPlace && row.likeness < 0)) return;
+      rows.push(row.row);
+      likeness += row.likeness;
+    }
+    if (likeness <= 0) return;
+    if (isOutdated(kept)) return other;
+    if (isOutdated(other)) return kept;
+    const table = withParts(kept, joinedAttrs(kept, other, older), rows);
+    if (!hasLock && loseTheSame([kept, other], table)) return;
+    for (const pair of lines) twins.set(...pair);
+    return table;
   };
-  const inPlace = isSameGrid(kept, other) ? joinPairs(kept.children.map((_, i) => [i, i])) : undefined;
-  const isInPlace = inPlace?.joined.every(row => row && row.likeness >= 0);
-  const { pairs, lines, joined } = isInPlace ? inPlace! : joinPairs(rowPairs(kept, other, older));
-  const rows: Node[] = [];
-  let likeness = 0;
-  let [next, nextOther] = [0, 0];
-  for (const [at, [i, j]] of [...pairs, [kept.childCount, other.childCount]].entries()) {
-    const added = [kept.children.slice(next, i), other.children.slice(nextOther, j)];
-    rows.push(...added.flat().filter(row => !isOutdated(row)));
-    if (!set) likeness -= Math.min(...added.map(({ length }) => length)) * kept.child(0).childCount;
-    [next, nextOther] = [i + 1, j + 1];
-    if (at === pairs.length) break;
-    const row = joined[at];
-    if (!row) return;
-    rows.push(row.row);
-    likeness += row.likeness;
-  }
-  if (likeness <= 0) return;
-  for (const pair of lines) twins.set(...pair);
-  return withParts(kept, joinedAttrs(kept, other, older), rows);
+  const hasLock = hasLocked([kept], [other]) || hasLocked([other], [kept]);
+  const inPlace = kept.children.map((_, i): Pair => [i, i]);
+  return (
+    (isSameGrid(kept, other) && joinPairs(inPlace, true)) || joinPairs(rowPairs(kept, other, older), false)
+  );
 }
 
 /** The cells of a table by rows and columns; one that spans several stands in each of them. */
@@ -281,8 +293,7 @@ function besideLocks(
     const [own, beside] = [side, 1 - side].map(which =>
       blocks.slice(start, end < 0 ? undefined : end).filter((_, i) => owners[start + i] === which),
     );
-    const alike = cells ? beside : beside.filter(other => isAlike(block, other));
-    if (!hasLocked(alike, sides[side])) continue;
+    if (!hasLocked(beside, sides[side])) continue;
     // A line that this side has parted may stand whole beside them.
     const first = sides[1 - side].indexOf(beside[0]);
     const around = sides[1 - side].slice(Math.max(first - 1, 0), first + beside.length + 1);
@@ -349,6 +360,11 @@ export function joinBlocks(
         const inner: Joined['twins'] = new Map();
         const joined = joinedBlock(kept[next], block, inner, older);
         if (!joined) continue;
+        // It takes the place of the older one as it is.
+        if (joined === block) {
+          last = next;
+          break;
+        }
         const left = [kept[next], block].map(version => goneFrom(version, joined));
         // Both have parted a line: words that stand in its first part here, and in its second there, were deleted by nobody.
         const isMoved = gone.some((words, side) => words.some(word => left[1 - side].includes(word)));
