@@ -3,6 +3,7 @@ import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { builtPage } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
+import { media, openClient, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
 let editor: EditorPage;
@@ -396,5 +397,22 @@ test.each(['win', 'android'])(
       await dialog.waitFor({ state: 'detached' });
       await editor.call('execCommand', 'undo');
     }
+  },
+);
+
+test.each(['picture', 'pdf'] as const)(
+  'keys after a press on a cell’s file (%s) mean that file',
+  async file => {
+    editor = await openClient(browser, 'web');
+    ({ page } = editor);
+    const table = smart([text, type('attachment')], ['one FILE']).replace('<p>FILE</p>', media(file));
+    await showNote(editor, table);
+    const before = await editor.content();
+    await page.getByText('one').click();
+    await page.locator('td.attachment .resource-title, td.attachment img').click();
+    await page.keyboard.type('x');
+    expect(await editor.content()).toBe(before);
+    await page.keyboard.press('Backspace');
+    await expect.poll(() => editor.content()).not.toContain('vq-media');
   },
 );
