@@ -22,8 +22,11 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 
-const open = (option = {}) =>
-  editor.setup(note, { editable: true, resources: Object.values(resources), ...option });
+const open = async (option = {}) => {
+  await editor.setup(note, { editable: true, resources: Object.values(resources), ...option });
+  // It moves the text below it when it is drawn.
+  await page.getByText('a.pdf').waitFor();
+};
 const run = (name: string, value?: unknown) => editor.call('execCommand', name, value);
 const dialog = () => page.getByRole('dialog');
 const inDialog = () => dialog().getByRole('textbox').last();
