@@ -2,6 +2,7 @@ import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
 import { editsBetween, type TextEdit, textEdits } from '../../base/text/textEdits';
 import { charactersIn, type Piece, splitsWord, wordsIn } from '../../base/text/words';
+import { locksIn } from '../locksIn';
 import { formOf } from './plainBlocks';
 
 const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
@@ -122,20 +123,11 @@ function withMarksOf(source: Node, line: Node, before = unmarked(source)): Node 
   return withMarks(withFormats(line, before, source, placeOf), source, placeOf);
 }
 
-const locksIn = (blocks: readonly Node[]): string[] => {
-  const locks: string[] = [];
-  for (const block of blocks)
-    block.descendants(({ type, attrs }) => {
-      if (type.name === 'crypt') locks.push(attrs.ciphertext);
-    });
-  return locks;
-};
-
 /** Whether something is locked in some blocks that others have in the clear, or not at all. */
 export function hasLocked(some: readonly Node[], others: readonly Node[]): boolean {
   const locks = locksIn(some);
-  const known = locks.length ? locksIn(others) : [];
-  return locks.some(lock => !known.includes(lock));
+  const known = locks.length ? locksIn(others).map(({ attrs }) => attrs.ciphertext) : [];
+  return locks.some(({ attrs }) => !known.includes(attrs.ciphertext));
 }
 
 const knownWords = new WeakMap<Node, Piece[]>();

@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { changedBlocks } from '../../base/document/changedBlocks';
 import { followText } from '../../base/document/keptRanges';
+import { isLockedText, locksIn } from '../locksIn';
 import { blockCommentsOf, visitCommentMarks } from './commentAnchors';
 import { decodeQuote, encodeQuote } from './commentCodecs';
 import { quoteTextOfNode, unknownBlockQuote } from './commentSelection';
@@ -10,30 +11,26 @@ import { decodeRange } from './rangePositions';
 import { delegatorOfNote } from './threadRecords';
 
 const locked = '******';
-const isLock = ({ type }: Node) => type.name === 'crypt';
 
-/** The locks in some blocks, each with the threads on it. */
-function locksIn(blocks: readonly Node[]): Set<string> {
-  const locks = new Set<string>();
-  const visit = (node: Node) => {
-    if (isLock(node)) locks.add([node.attrs.ciphertext, ...node.marks.map(({ attrs }) => attrs.id)].join());
-    node.forEach(visit);
-  };
-  blocks.forEach(visit);
-  return locks;
-}
+/** Each lock with the threads on it. */
+const locksWithThreads = (blocks: readonly Node[]): Set<string> =>
+  new Set(
+    locksIn(blocks).map(({ attrs, marks }) =>
+      [attrs.ciphertext, ...marks.map(({ attrs }) => attrs.id)].join(),
+    ),
+  );
 
 /** Whether text is locked between two places, or right beside them. */
 function hasLock(doc: Node, from: number, to: number): boolean {
   let found = false;
   doc.nodesBetween(Math.max(from - 1, 0), Math.min(to + 1, doc.content.size), node => {
-    found ||= isLock(node);
+    found ||= isLockedText(node);
   });
   return found;
 }
 
 const read = (node: Node, from: number, to: number): string =>
-  node.textBetween(from, to, '', leaf => (isLock(leaf) ? locked : ''));
+  node.textBetween(from, to, '', leaf => (isLockedText(leaf) ? locked : ''));
 
 /** A card may have no title yet. */
 function readBlock(node: Node): string {
@@ -84,7 +81,7 @@ export function hideLocked(doc: Node, isMeant: (id: string) => boolean): void {
 export function followLocks(tr: Transaction, isOwn: boolean): void {
   const { before, doc } = tr;
   const { olds, news } = changedBlocks(before, doc);
-  const [had, has] = [olds, news].map(locksIn);
+  const [had, has] = [olds, news].map(locksWithThreads);
   const isMore = [...has].some(lock => !had.has(lock));
   const isLess = isOwn && [...had].some(lock => !has.has(lock));
   if (!isMore && !isLess) return;
