@@ -1,5 +1,5 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
-import { compareIDs, type Doc, type Item, XmlElement, XmlText } from 'yjs';
+import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
+import { type Doc, type Item, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { bestInOrder, longestInOrder, mostComparisons, type Pair } from '../../base/document/alignChildren';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -13,9 +13,11 @@ import {
   typedEdits,
 } from '../../base/text/textEdits';
 import { type Piece, wordsIn } from '../../base/text/words';
-import { attributesOf } from '../moves/letters';
+import { attributesOf, letterId, typeIn } from '../moves/letters';
+import { AwarenessController } from '../socket/AwarenessController';
 import { followHeads } from './columnHeads';
 import { childMatchScore, sameTextRuns, sameTypeAndNode } from './compareShared';
+import { memoryOf } from './documentMemory';
 import { elementOfDescription } from './elementDescription';
 import { insertText } from './insertText';
 import { isSharedAttr, sharedNodeAttrs } from './sharedAttrs';
@@ -127,14 +129,27 @@ function writeAttributes(
 }
 
 /**
- * What a block was made of stands right behind it, deleted, and comes back there by undo: what is added below the block
- * stands below that, too.
+ * What a block was made of may stand right behind it, deleted, and comes back there by undo: what is added below the
+ * block stands below that, too.
  */
-function behind(block: Item | null): Item | null {
-  let last = block;
-  for (let next = block?.right; next?.deleted; next = next.right)
-    if (compareIDs(next.id, last!.rightOrigin)) last = next;
+function behind({ _item: item, doc }: SharedChild, schema: Schema): Item {
+  let last = item!;
+  const family = [typeIn(last)];
+  for (let next = last.right; next?.deleted; next = next.right) {
+    const deleters = memoryOf(doc!, schema).ledger.deletersOf(letterId(next.id));
+    if (!deleters.some(move => family.some(type => move.hasMade(type)))) continue;
+    last = next;
+    family.push(typeIn(next));
+  }
   return last;
+}
+
+/** What several write at one place at once stands in the order of their numbers: is this page's the lower one? */
+function comesFirst({ clientID }: Doc): boolean {
+  let balance = 0;
+  for (const other of AwarenessController.getInstance().metaMap.keys())
+    balance += Math.sign(other - clientID);
+  return balance > 0;
 }
 
 const lengthOf = (child: SharedChild) => (child instanceof XmlText ? child.length : 1);
@@ -281,8 +296,13 @@ class Writer {
   ) {
     const built = added.map(node => buildSharedType(node, this.mapping));
     for (const node of added) this.changed?.push(node);
-    // New blocks stand where the old ones stood, among those that are hidden here or come back by undo.
-    const item = gone.length ? gone[0]._item!.left : behind(previous?._item ?? null);
+    // New blocks stand where the old ones stood, among those that are hidden here or come back by undo, and at that
+    // side on which what others add above and below meanwhile doesn't come between.
+    let item: Item | null = null;
+    if (gone.length) {
+      const isTyped = this.$caret && !added[0]?.type.spec.tableRole;
+      item = isTyped && comesFirst(parent.doc!) ? gone.at(-1)!._item : gone[0]._item!.left;
+    } else if (previous) item = behind(previous, added[0].type.schema);
     parent.insertAfter(item, built);
     parent.doc!.transact(transaction => {
       for (const child of gone) child._item!.delete(transaction);

@@ -7,6 +7,7 @@ import { deepEqual } from '../../../common/data/deepEqual';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
+import { AwarenessController } from '../socket/AwarenessController';
 import {
   type Client,
   closeAll,
@@ -263,3 +264,22 @@ test.each([
         expect(shape(view).replace('|', '')).toBe(pos ? 'p(one) p(new) p(end)' : 'p(new) p(one) p(end)');
     }
 });
+
+test.each([
+  ['above', 5],
+  ['below', 10],
+])(
+  'what one adds %s a line stays there, though another makes a heading of that meanwhile',
+  async (_side, pos) => {
+    for await (const [a, b] of inEitherOrder(p('one'), p('two'), p('end'))) {
+      const room = AwarenessController.forceCreateInstance();
+      room.receive([{ id: b.doc.clientID, clock: 1, state: {} }]);
+      a.view.dispatch(asUndoStep(a.view.state.tr.setNodeMarkup(5, schema.nodes.h)));
+      b.view.dispatch(b.view.state.tr.insert(pos, p('new')));
+      synchronize(a, b);
+      const expected = pos === 5 ? 'p(one) p(new) h(two) p(end)' : 'p(one) h(two) p(new) p(end)';
+      for (const { view } of [a, b]) expect(shape(view).replace('|', '')).toBe(expected);
+    }
+    AwarenessController.clearInstance();
+  },
+);
