@@ -24,7 +24,7 @@ const tree = () =>
   });
 const saved = async () => shape(await tree());
 
-async function open(outlineModeEnabled: boolean, ...nodes: MindMapNode[]): Promise<void> {
+async function openOn(platform: string, outlineModeEnabled: boolean, nodes: MindMapNode[]): Promise<void> {
   await browser.goto(builtPage('mindmap/index'));
   await browser.run(
     payload => {
@@ -32,11 +32,13 @@ async function open(outlineModeEnabled: boolean, ...nodes: MindMapNode[]): Promi
       Object.assign(window, { sent, noteEditor: { handlePageEvent: (name: string) => sent.push(name) } });
       (window as unknown as Host).VQ.setup(payload);
     },
-    payloadOf(root(node('a'), ...(nodes.length ? nodes : [node('b')])), 'mac', {}, { outlineModeEnabled }),
+    payloadOf(root(node('a'), ...(nodes.length ? nodes : [node('b')])), platform, {}, { outlineModeEnabled }),
   );
   const isLoaded = () => browser.run(() => (window as unknown as Host).sent.includes('contentLoaded'));
   await expect.poll(isLoaded).toBe(true);
 }
+const open = (outlineModeEnabled: boolean, ...nodes: MindMapNode[]) =>
+  openOn('mac', outlineModeEnabled, nodes);
 
 /** Presses the node's text as often as it takes to write there. */
 async function write(id: string, isOutline: boolean): Promise<void> {
@@ -84,6 +86,19 @@ test.each(['outline', 'map'])(
     await write('a', isOutline);
     await browser.press('"!"', ...compose, 'Enter', '"?"');
     await expect.poll(saved).toBe('Root(a!你? bu4f60)');
+  },
+);
+
+test.each(['increaseindent', 'undo'])(
+  'on an iPad, Backspace deletes the last letter right after the app’s "%s"',
+  async command => {
+    await openOn('ios', true, [node('b', { name: 'bc' })]);
+    await write('b', true);
+    await browser.press('"d"');
+    await exec(command);
+    if (command === 'undo') await exec('redo');
+    await browser.press('Backspace');
+    await expect.poll(saved).toMatch(/^Root\(a[ (]bc\)+$/);
   },
 );
 

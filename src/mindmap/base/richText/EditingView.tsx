@@ -185,7 +185,7 @@ export interface EditingViewProps extends Omit<EditorProps, 'initialValue'> {
 }
 
 export function EditingView({ customEditor: editor, initialValue, ...props }: EditingViewProps) {
-  const { noteMode, platform, customHotkeys = {}, onMountEditor, showHoverMenu = true } = props;
+  const { noteMode, customHotkeys = {}, onMountEditor, showHoverMenu = true } = props;
 
   useEffect(() => {
     onMountEditor?.(editor);
@@ -249,7 +249,6 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
         renderPlaceholder={renderPlaceholder}
         placeholder={props.placeholder ?? '新增主题'}
         spellCheck={false}
-        autoFocus={platform === 'android' || platform === 'ios'}
         onBlur={event => props.onBlur?.(event, editor)}
         onPaste={event => {
           props.onPaste?.(event);
