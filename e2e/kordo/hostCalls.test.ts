@@ -1,5 +1,6 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 
 let browser: Browser;
@@ -275,4 +276,54 @@ test('a passage without text is one empty line, and a new table’s cells have t
   expect(widths).toEqual([[130], [130]]);
   await exec('tovrasil', { book: null });
   expect((await editor.content()).match(/summary/g)).toHaveLength(2);
+});
+
+test.each(['win', 'android'])(
+  '%s: who writes goes on where he is, though the host hands over its newer copy of the note',
+  async client => {
+    await open(client, '<div>one</div><div>some words</div><div>three</div>');
+    const { page } = editor;
+    const keyboard = await page.context().newCDPSession(page);
+    const hand = (...lines: string[]) =>
+      exec('content', { content: `<vq-note>${lines.map(line => `<div>${line}</div>`).join('')}</vq-note>` });
+    const saved = async () =>
+      (await editor.content()).split('</div>').map(line => line.replace(/<(?!vq-crypt)[^>]*>/g, ''));
+    await page.getByText('some words').click();
+    await page.keyboard.press('End');
+    await page.keyboard.type('!');
+    await hand('zero', 'one', 'some more words! And', 'three');
+    await page.keyboard.type('?');
+    expect(await saved()).toEqual(['zero', 'one', 'some more words!? And', 'three', '']);
+
+    // The copy was made when the word was shorter.
+    for (const word of ['he', 'hel']) await composeWord(keyboard, word);
+    await hand('one', 'some words!?he', 'three');
+    await composeWord(keyboard, 'hell');
+    await keyboard.send('Input.insertText', { text: 'hello' });
+    await expect.poll(saved).toEqual(['one', 'some words!?hello', 'three', '']);
+
+    await exec('selectall');
+    await hand('one', 'new', 'some words', 'three');
+    await page.keyboard.type('.');
+    expect(await saved()).toEqual(['one', 'new', 'some words', 'three.', '']);
+    for (let i = 0; i < 3; i++) await exec('undo');
+    expect(await saved()).toEqual(['one', 'new', 'some words', 'three', '']);
+  },
+);
+
+test('a form that asks for a pass phrase locks its word, though a newer copy of the note comes meanwhile', async () => {
+  await open('win', '<div>secret words</div>');
+  const { page } = editor;
+  await page.getByText('secret').dblclick({ position: { x: 10, y: 10 } });
+  await exec('crypt');
+  const field = page.getByRole('textbox', { name: 'Enter passphrase', exact: true });
+  await field.fill('pa');
+  await exec('content', { content: '<vq-note><div>new</div><div>secret words</div></vq-note>' });
+  await page.keyboard.type('ss');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('pass');
+  await page.keyboard.press('Enter');
+  await field.waitFor({ state: 'detached' });
+  expect(await editor.content()).toMatch(/new<.*<vq-crypt.* words/);
+  expect(await editor.content()).not.toContain('secret');
 });

@@ -268,7 +268,12 @@ interface HistoryBranch {
 
 type HistoryState = Record<'done' | 'undone', HistoryBranch>;
 
-const historyKey = history().spec.key as PluginKey<HistoryState>;
+const { key, state: historyField } = history().spec;
+const historyKey = key as PluginKey<HistoryState>;
+
+/** Nothing that came before the change can be undone. */
+export const asNewStart = (tr: Transaction): Transaction =>
+  tr.setMeta(historyKey, { redo: false, historyState: historyField!.init({}, tr as never) });
 
 /**
  * Gives another order to what would be undone, or done again. `arrange` is handed the items from the last one on, and

@@ -1,5 +1,5 @@
 import type { Node, Schema } from 'prosemirror-model';
-import { EditorState } from 'prosemirror-state';
+import { EditorState, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { leaveWord } from '../../../common/dom/inputMethod';
@@ -7,13 +7,18 @@ import { getLogger } from '../../../common/log/loggers';
 import { applyFoldedBlocks, closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { eventBus } from '../../base/config/eventBus';
-import { loseRanges } from '../../base/document/keptRanges';
 import { ChangeState } from '../../base/editor/ChangeState';
 import type { EditorInstance } from '../../base/editor/editorInstance';
-import { drawAnew, leaveComposition, unobserved } from '../../base/editor/frameworkInternals';
+import {
+  asNewStart,
+  drawAnew,
+  leaveComposition,
+  takeInMovedCaret,
+  unobserved,
+} from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { showsVersion } from '../../base/editor/sharedMetas';
+import { asUpkeep, showsVersion } from '../../base/editor/sharedMetas';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
 import { setContentLoaded, showCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -24,6 +29,7 @@ import { changeNotice } from '../changes/changeNotice';
 import { setEditable } from '../selection/focusCommands';
 import { clearSelection } from '../selection/selectionCommands';
 import { HiddenElementsStep } from './hiddenElementsPlugin';
+import { showNewerCopy } from './newerCopy';
 import { markupOf } from './savedForms';
 import { takeSelectionMarkers } from './selectionMarkers';
 
@@ -62,33 +68,54 @@ function readNote(markup: string, schema: Schema, view: EditorView): Node | unde
   }
 }
 
+/** Nobody has pressed, written or opened anything since the note was opened. */
+const isAtOpening = ({ state: { selection, doc } }: EditorView): boolean =>
+  selection.eq(Selection.findFrom(doc.resolve(0), 1, true) ?? Selection.atStart(doc)) &&
+  document.activeElement === document.body;
+
 function scrollTo(view: EditorView, top: number): void {
   const rect = domRectAtPos(view, view.state.selection.head);
   if (rect) window.scrollBy(0, rect.top - top);
 }
 
+/** The line in which a word may be composed is about to be another. */
+function leaveLine(view: EditorView): void {
+  if (!view.composing || !browserChecks.isWebKit) return;
+  leaveComposition(view);
+  unobserved(view, () => leaveWord(view.dom));
+  drawAnew(view);
+}
+
 /** Shows the document as an edit that can be undone: one looks at its start, or at what it has selected. */
 function replaceDoc(view: EditorView, { doc, selection }: EditorState, hidden?: HiddenElementsStep): void {
+  leaveLine(view);
   const { tr } = view.state;
   if (hidden) tr.step(hidden);
   applyFoldedBlocks(tr.replaceWith(0, tr.doc.content.size, doc.content));
   view.dispatch(asUndoStep(tr.setSelection(selection.getBookmark().resolve(tr.doc))));
 }
 
-/** Shows the document as a note of its own: nothing to undo, nothing changed. */
-function showDoc(view: EditorView, { doc, selection }: EditorState): void {
-  const { plugins } = view.state;
-  const shown = closeFoldedBlocks(doc);
+/**
+ * Shows the document as what the host has of the note: nothing to undo, nothing changed. Answers whether more stands
+ * there: the word that is being composed.
+ */
+function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: boolean): boolean {
   console.time(`${loadTimer} - view.updateState`);
-  view.updateState(
-    EditorState.create({ doc: shown, selection: selection.getBookmark().resolve(shown), plugins }),
-  );
+  takeInMovedCaret(view);
+  const { tr } = view.state;
+  const copy = closeFoldedBlocks(doc);
+  const keepsWord = showNewerCopy(tr, copy, view.composing && !browserChecks.isWebKit);
+  if (tr.selection.$head.parent !== view.state.selection.$head.parent) leaveLine(view);
+  if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
+  if (tr.docChanged) asNewStart(tr);
+  view.dispatch(asUpkeep(tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
   console.timeEnd(`${loadTimer} - view.updateState`);
-  loseRanges(view);
-  pluginKeys.changes.getState(view.state)?.reset?.(shown);
+  const known = keepsWord ? copy : view.state.doc;
+  pluginKeys.changes.getState(view.state)?.reset?.(known);
   const changes = ChangeState.getInstance();
-  changes.setPrevString({ vqmlString: markupOf(shown) });
-  changes.loaded(shown);
+  changes.setPrevString({ vqmlString: markupOf(known) });
+  changes.loaded(known);
+  return keepsWord;
 }
 
 /** Shows markup in the open editor. Markup that can't be read leaves everything as it was. */
@@ -98,6 +125,7 @@ export function loadContent(
   view: EditorView,
   editor?: EditorInstance,
 ): boolean {
+  const isUntouched = !pluginKeys.editor.getState(state)?.loaded && isAtOpening(view);
   const hiddenBefore = vqmlWriter.hiddenElementString;
   const read = readNote(content, state.schema, view);
   if (!read) return false;
@@ -110,20 +138,17 @@ export function loadContent(
   connection?.disconnect?.();
 
   const loaded = simplifyForeignContent(fixTables(EditorState.create(marked)));
-  if (view.composing && browserChecks.isWebKit) {
-    leaveComposition(view);
-    unobserved(view, () => leaveWord(view.dom));
-    drawAnew(view);
-  }
   const hidden = vqmlWriter.hiddenElementString;
   // A shared note keeps it beside its text.
   const hidesOther = !realtime && hidden !== hiddenBefore;
-  if (allowUndo) {
-    const step = hidesOther ? new HiddenElementsStep(hiddenBefore, hidden) : undefined;
-    const replace = () => replaceDoc(view, loaded, step);
-    if (binding) binding.replaceNote(replace);
-    else replace();
-  } else showDoc(view, loaded);
+  const step = hidesOther ? new HiddenElementsStep(hiddenBefore, hidden) : undefined;
+  let isChanged = false;
+  const show = () => {
+    if (allowUndo) replaceDoc(view, loaded, step);
+    else isChanged = showDoc(view, loaded, Boolean(marked.selection));
+  };
+  if (binding) binding.replaceNote(show);
+  else show();
   eventBus.trigger('contentReplaced');
   dispatchToStore(setContentLoaded(true));
 
@@ -134,7 +159,8 @@ export function loadContent(
     noteLives.current.setTimeout(() => dispatchToStore(showCounter(true)));
   }
   if (!allowUndo) changeNotice.saved();
-  if (!marked.selection && !pluginKeys.editor.getState(state)?.loaded) clearSelection(view);
+  if (isChanged) changeNotice.note('fromLocalUser');
+  if (!marked.selection && isUntouched) clearSelection(view);
   setEditable(view, active ?? editable);
   connection?.connect?.();
   return true;

@@ -13,6 +13,7 @@ import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { withoutHistory } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
+import { loseRanges } from '../../base/document/keptRanges';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { leaveComposition, unobserved } from '../../base/editor/frameworkInternals';
@@ -337,6 +338,7 @@ export class KordoEditor implements EditorInstance {
     // middle of the drawing below, it would leave a second set of node views behind.
     this.view.updateState(this.view.state);
     this.view.updateState(EditorState.create({ doc, plugins: [...plugins], selection }));
+    loseRanges(this.view);
     // The host asks later whether the note still is what it handed over.
     const changes = ChangeState.getInstance();
     changes.initVQMLString(() => getVQML(doc, doc.type.schema));
