@@ -163,7 +163,7 @@ test('the right button opens the menu of a cell also over its box, slider and ra
   expect(await texts()).toBe(' 5 1');
 });
 
-test('a head is renamed and styled in its editor, and Escape drops the change', async () => {
+test('a head is renamed and styled in its editor, Escape drops the change, and one writes on where one was', async () => {
   await open(smart([text, text], ['a b'], []));
   const title = page.getByRole('textbox', { name: 'Rename' });
   await head(1).dblclick();
@@ -180,11 +180,15 @@ test('a head is renamed and styled in its editor, and Escape drops the change', 
     { text: '', style },
     { text: 'Price', style },
   ]);
-  await head(1).dblclick();
+  await cell(0).click();
+  await head(1).click({ button: 'right', position: { x: 30, y: 15 } });
+  await page.getByRole('menuitem', { name: 'Rename' }).click();
   await title.fill('Never');
   await page.keyboard.press('Escape');
   await title.waitFor({ state: 'detached' });
   expect((await heads())[1].text).toBe('Price');
+  await page.keyboard.type('x');
+  expect(await texts()).toBe('ax b');
 });
 
 test('an option that is being added to a column is in a save, and stays when the note is locked', async () => {

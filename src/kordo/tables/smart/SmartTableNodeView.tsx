@@ -1,5 +1,4 @@
 import type { Node } from 'prosemirror-model';
-import { TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import { deepEqual } from '../../../common/data/deepEqual';
@@ -20,7 +19,7 @@ import {
   headInfosOf,
   readHeadInfos,
 } from '../../base/tables/headInfos';
-import { lendCells } from '../../base/tables/LentCells';
+import { type LentCells, lendCells } from '../../base/tables/LentCells';
 import type { TableInfo } from '../../base/tables/tableFinders';
 import { forEachSelectedCell } from '../../base/tables/tableSelection';
 import { lateComponent } from '../../base/views/lateComponent';
@@ -288,7 +287,10 @@ export class SmartTableNodeView extends TableFrame {
     const ends = this.endsOfLine('column', column);
     if (!this.editable || !ends) return;
     const tr = this.publishHead(column);
-    this.view.dispatch(blurCell(tr.setSelection(TextSelection.near(tr.doc.resolve(ends[0] + 1)))));
+    const { selection } = tr;
+    // With the head named, one writes on where one was.
+    lendCells(tr.setSelection(CellSelection.create(tr.doc, ...ends)), selection);
+    this.view.dispatch(blurCell(tr.setSelection((tr.selection as LentCells).caret)));
   }
 
   handleMenuButtonClick({ clientX, clientY, target }: MouseEvent): void {
