@@ -111,8 +111,12 @@ test('every outline has a picture, with what is being typed', async () => {
     .toBeGreaterThan(dark + 200);
 });
 
-test.each([true, false])('a pause in writing a long outline draws it if it is a block: %s', async module => {
-  const outline = await OutlinePage.open(browser, { ...root(...rows(200)), module });
+test.each([
+  [{ module: true }, {}, true],
+  [{}, { isMindmapInBrimLeaf: true }, true],
+  [{}, {}, false],
+])('a pause in writing a long outline draws it if it is a block: %j %j', async (more, rte, isDrawn) => {
+  const outline = await OutlinePage.open(browser, { ...root(...rows(200)), ...more }, 'mac', rte);
   const { page } = outline;
   await page.clock.install();
   await outline.write('1', '"!"');
@@ -124,7 +128,7 @@ test.each([true, false])('a pause in writing a long outline draws it if it is a 
     };
   });
   await page.clock.runFor(5000);
-  expect((await page.title()) === 'drawn').toBe(module);
+  expect((await page.title()) === 'drawn').toBe(isDrawn);
 });
 
 test("the host's snapshot, the kept picture and the export reach the last row", async () => {

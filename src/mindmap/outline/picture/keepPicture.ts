@@ -18,12 +18,12 @@ function keepInSession(picture: string): void {
 }
 
 /**
- * Only the host of a block asks for its picture. A new block may not say yet that it is one, but a long outline is no
- * new block, and while it is drawn nobody can write.
+ * Only the host of a block asks for its picture. A new block's tree doesn't say yet that it is one, nor do all hosts,
+ * but a long outline is hardly a new block, and while it is drawn nobody can write.
  */
 function mayBeAskedFor(): boolean {
-  const { isStandalone, module, nodeAmount } = getState();
-  return isStandalone || module || nodeAmount <= 100;
+  const { isStandalone, module, isMindmapInBrimLeaf, nodeAmount } = getState();
+  return isStandalone || module || isMindmapInBrimLeaf || nodeAmount <= 100;
 }
 
 /** A long outline takes long to draw: it waits for a longer pause in the writing. */
