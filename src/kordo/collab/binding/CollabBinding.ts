@@ -46,6 +46,7 @@ import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
 import {
   addedIn,
+  attributesOf,
   type Counts,
   isLive,
   itemOf,
@@ -90,6 +91,7 @@ import {
   commentIdsIn,
   commentsAttribute,
   formatsAttribute,
+  formatsWithThreads,
   hiddenAttributes,
   marksFromShared,
   sharedComments,
@@ -291,11 +293,22 @@ export class CollabBinding {
     return findSelection({ doc, type, mapping, lines, ledger, whereIs }, selection);
   }
 
-  /** The threads that a letter has had on this page, wherever it stood. */
+  /** The threads that a letter has had on this page, wherever it stood, and those that came to the lock on it. */
   threadsOf(id: LetterId): string[] {
-    const threads = this.threads.isEmpty
-      ? []
-      : this.ledger.familyOf(id).flatMap(member => this.threads.of(member));
+    const { doc, ledger, threads: known, madeComments: made } = this;
+    if (known.isEmpty && !ledger.hasLocks) return [];
+    const family = ledger.familyOf(id);
+    const onElement = (member: LetterId) => {
+      const item = itemOf(doc, member);
+      const element = item && typeIn(item);
+      const formats = element && (attributesOf(element, () => true)[formatsAttribute] as Attributes);
+      return formats ? commentIdsIn(formats) : [];
+    };
+    const locks = ledger.locksOf(id).flatMap(({ to }) => ledger.familyOf(to));
+    const threads = [
+      ...family.flatMap(member => [...known.of(member), ...onElement(member)]),
+      ...locks.flatMap(onElement).filter(thread => !made.isBeside(id, thread)),
+    ];
     return [...new Set(threads)].filter(thread => this.stateOf(thread) !== 'deleted');
   }
 
@@ -527,7 +540,7 @@ export class CollabBinding {
   /** Somebody has commented on words that another, who didn't know of that, has locked: the lock has the thread. */
   private threadsOnLocks(letters: Threads): (() => void)[] {
     const { doc, ledger, whereIs } = this;
-    const found = new Map<XmlElement, Set<string>>();
+    const found = new Map<XmlElement<Attributes>, Set<string>>();
     for (const [id, threads] of letters) {
       const lock = threads.length && whereIs(id) === undefined ? ledger.lockKeeping(id) : undefined;
       const block = lock && whereIs(lock.to);
@@ -537,11 +550,8 @@ export class CollabBinding {
       for (const thread of threads) if (this.stateOf(thread) !== 'deleted') found.get(element)!.add(thread);
     }
     return [...found].flatMap(([lock, threads]) => {
-      const { [formatsAttribute]: formats = {} }: Attributes = lock.getAttributes();
-      const known = commentIdsIn(formats);
-      const all = [...new Set([...known, ...threads])];
-      const write = () => lock.setAttribute(formatsAttribute, { ...formats, ...sharedComments(all) });
-      return all.length > known.length ? [write] : [];
+      const formats = formatsWithThreads(lock, [...threads]);
+      return formats ? [() => lock.setAttribute(formatsAttribute, formats)] : [];
     });
   }
 

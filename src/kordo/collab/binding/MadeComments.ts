@@ -1,8 +1,9 @@
-import { ContentFormat, createID, getState, type Transaction, XmlText } from 'yjs';
+import { ContentFormat, createID, getState, type Transaction, XmlElement, XmlText } from 'yjs';
 import {
   addedIn,
   type Counts,
   deletedIn,
+  idOf,
   isLive,
   itemsOf,
   type LetterId,
@@ -13,7 +14,7 @@ import {
 import type { MoveLedger } from '../moves/MoveLedger';
 import { Records, rowsIn } from '../moves/Records';
 import { type Threads, threadsIn } from './lostThreads';
-import { commentsAttribute } from './sharedMarks';
+import { type Attributes, commentIdsIn, commentsAttribute, formatsAttribute } from './sharedMarks';
 
 /** Rows of a client, a clock, and a length; `seen` holds how far each writer of that text was known. */
 interface StoredComment {
@@ -145,6 +146,14 @@ export class MadeComments {
           made.get(thread)!.letters.push(id);
           made.get(thread)!.texts.add(text);
         }
+    // A comment on a lock is on what that holds.
+    const lines = this.ledger.hasLocks ? new Set(texts.map(({ parent }) => parent as XmlElement)) : [];
+    for (const element of [...lines].flatMap(line => line.toArray())) {
+      if (!(element instanceof XmlElement)) continue;
+      const { [formatsAttribute]: formats = {} }: Attributes = element.getAttributes();
+      for (const thread of commentIdsIn(formats))
+        made.get(thread)?.letters.push(...this.ledger.lockedIn(idOf(element)));
+    }
     for (const [thread, { letters, texts }] of made) {
       // Later letters only join the others.
       const known = this.byThread.has(thread) ? [] : [...texts].flatMap(text => [...itemsOf(text)]);

@@ -1,4 +1,5 @@
 import { Mark, type Node, type Schema } from 'prosemirror-model';
+import type { XmlElement } from 'yjs';
 import type { Attrs } from '../../base/schema/specTypes';
 import { cleanMarkAttrs } from './cleanShared';
 
@@ -94,6 +95,14 @@ export const formatsAttribute = 'marks';
 export function formatsOfElement(node: Node): Attributes {
   const formats = node.isInline ? marksToSharedAttrs(node.marks) : {};
   return Object.keys(formats).length ? { [formatsAttribute]: formats } : {};
+}
+
+/** The same with some threads more; nothing where the element has them all. */
+export function formatsWithThreads(element: XmlElement, threads: readonly string[]): Attributes | undefined {
+  const { [formatsAttribute]: formats = {} }: Attributes = element.getAttributes();
+  const known = commentIdsIn(formats);
+  const all = [...new Set([...known, ...threads])];
+  return all.length > known.length ? { ...formats, ...sharedComments(all) } : undefined;
 }
 
 export const sharedAttrsOf = (node: Node): Attributes => marksToSharedAttrs(node.marks);

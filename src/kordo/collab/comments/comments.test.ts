@@ -258,7 +258,7 @@ test('what somebody else has locked can’t be read in a comment either that was
   expect(quotes()).toEqual([...readable, 'pin ', 'pin ****** here', 'pin ******']);
 });
 
-test('a comment that was begun on words which are locked by now is on the lock', async () => {
+test('a comment that was begun on words which are locked by now is on the lock, and on the words once that is undone', async () => {
   await openNote(p('pin 1234 here'));
   const begun = [
     [5, 9],
@@ -270,8 +270,17 @@ test('a comment that was begun on words which are locked by now is on the lock',
   });
   select(5, 9);
   expect(await lockSelection(view, 'pass', '')).toBe(true);
+  // What is made of the line since is taken back first.
+  view.dispatch(asUndoStep(view.state.tr.setNodeMarkup(0, schema.nodes.h)));
   for (const selected of begun) expect(run('addThread', { ...selected, text: 'Why?' })).toBe(true);
-  expect(threads('undeleted').map(({ quote }) => quote)).toEqual(['******', 'pin ******', '****** here']);
+  const quotes = () => threads('undeleted').map(({ quote }) => quote);
+  expect(quotes()).toEqual(['******', 'pin ******', '****** here']);
+  const { undoManager } = pluginKeys.yUndo.getState(view.state)!;
+  undoManager.undo();
+  expect(marks().filter(mark => mark === 'lock:0')).toHaveLength(3);
+  undoManager.undo();
+  expect(marks().filter(mark => mark === '1234:0')).toHaveLength(3);
+  await expect.poll(quotes).toEqual(['1234', 'pin 1234', '1234 here']);
 });
 
 /** Both hear of what the other has done. */

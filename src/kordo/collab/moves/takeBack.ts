@@ -9,7 +9,13 @@ import {
 } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { isColumnMark } from '../binding/columnHeads';
-import { commentIdsIn, commentsAttribute, sharedComments } from '../binding/sharedMarks';
+import {
+  commentIdsIn,
+  commentsAttribute,
+  formatsAttribute,
+  formatsWithThreads,
+  sharedComments,
+} from '../binding/sharedMarks';
 import { endFormats } from './endFormats';
 import { changeFormats, type FormatChanges } from './formatChanges';
 import { changedNames, type Formatting, formatsNamed, formatsUndone, isFormat } from './formatting';
@@ -713,6 +719,12 @@ class TakeBack {
   private commentReturned(): void {
     const { returned, reformatted, mover, knowledge } = this;
     const shownOn = ({ id, formats }: Letter) => commentIdsIn({ ...formats, ...reformatted.get(id) });
+    for (const id of [...returned, ...this.movedBack]) {
+      const element = typeIn(itemOf(this.doc, id)!);
+      if (!(element instanceof XmlElement)) continue;
+      const formats = formatsWithThreads(element, knowledge.threadsOf(id));
+      if (formats) element.setAttribute(formatsAttribute, formats);
+    }
     for (const line of this.linesOf(returned)) {
       const letters = mover.lines.letters(line, isLive).filter(({ element }) => !element);
       const stays = letters.map(({ id }) => !returned.has(id));
