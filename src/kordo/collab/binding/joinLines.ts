@@ -3,7 +3,7 @@ import { Transform } from 'prosemirror-transform';
 import { editsBetween, type TextEdit, textEdits } from '../../base/text/textEdits';
 import { charactersIn, type Piece, splitsWord, wordsIn } from '../../base/text/words';
 import { locksIn } from '../locksIn';
-import { formOf } from './plainBlocks';
+import { formOf, namesOfBlocks } from './plainBlocks';
 
 const threadsIn = (node: Node): Map<string, [from: number, to: number]> => {
   const threads = new Map<string, [number, number]>();
@@ -38,9 +38,9 @@ export function withMarks(kept: Node, other: Node, placeOf: PlaceOf = at => at):
   return tr.doc;
 }
 
-/** What stands among the letters of a line reads as one of them, and the same in each line that holds it. */
+/** What stands among the letters of a line reads as one of them, and the same in each line that holds it, ticked or not. */
 function letterFor(thing: Node, things: string[]): string {
-  const form = formOf(thing);
+  const form = formOf('checked' in thing.attrs ? thing.type.create() : thing);
   if (!things.includes(form)) things.push(form);
   return String.fromCharCode(0xe000 + things.indexOf(form));
 }
@@ -69,6 +69,18 @@ export interface Older {
   addedSince?(line: Node, other: Node): Letters | undefined;
   /** Which attributes somebody has set since, if the block is that old. */
   setSince?(block: Node): string[] | undefined;
+}
+
+/** What either has set stays; where nobody knows who has, that of the first. What one has ticked is done. */
+export function joinedAttrs(kept: Node, other: Node, { setSince }: Older): Node['attrs'] {
+  const ofOther = setSince?.(other);
+  const ofKept = ofOther ? undefined : setSince?.(kept);
+  const [newer, older] = ofKept ? [other, kept] : [kept, other];
+  const attrs = { ...newer.attrs };
+  for (const name of ofOther ?? ofKept ?? []) if (name in attrs) attrs[name] = older.attrs[name];
+  if (!ofOther && !ofKept && other.attrs.checked) attrs.checked = other.attrs.checked;
+  for (const name of namesOfBlocks) if (name in attrs) attrs[name] = kept.attrs[name];
+  return attrs;
 }
 
 /** Stands for each letter of which nobody knows what it was. */
@@ -287,7 +299,12 @@ export function joinedLine(kept: Node, other: Node, older: Older, isSame = false
     const isGone = edits.some(edit => edit.from <= i && i < edit.to);
     return isGone ? [] : { from, newFrom: places[1][placeAfter(edits, i, true)], size: 1 };
   });
-  let { content } = lines[0];
+  const common = new Transform(lines[0]);
+  for (const { from, newFrom } of shared) {
+    const [thing, another] = [lines[0].nodeAt(from)!, lines[1].nodeAt(newFrom)!];
+    if (!thing.isText) common.setNodeMarkup(from, null, joinedAttrs(thing, another, older), thing.marks);
+  }
+  let { content } = common.doc;
   for (const { from, to, newFrom, newTo } of editsBetween(shared, text.length, textThere.length).reverse()) {
     const [own, others] = [
       lines[0].copy(lines[0].content.cut(from, to)),

@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { schema } from '../../base/testing/noteView';
 import { type Client, closeAll, contentOf, openShared, started, synchronize } from '../testing/testClients';
+import { formOf } from './plainBlocks';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -43,7 +44,8 @@ test.each([
   { one: ['10'], other: ['100'], all: ['100', '10'] },
   { one: ['bus'], other: ['buy sweets'], all: ['buy sweets', 'bus'] },
   { one: ['an egg'], other: ['an old egg'], all: ['an old egg'] },
-  { one: ['b1', 'a1'], other: ['a1', 'b1', 'a1'], all: ['b1', 'a1', 'a1'] },
+  { one: ['b1', 'a1'], other: ['a1', 'b1', 'a1'], all: ['a1', 'b1', 'a1'] },
+  { one: ['a1', '', 'buy milk', ''], other: ['a1', 'buy milk now', ''], all: ['a1', '', 'buy milk now', ''] },
 ])('$one and $other become $all', async ({ one, other, all }) => {
   const pages = await share(one.map(line), other.map(line));
   expect(linesIn(pages[0])).toHaveLength(one.length + other.length);
@@ -583,6 +585,51 @@ test('of two saves of which nobody knows the older one, both keep their links an
       [' today', 0],
     ]);
   }
+});
+
+test('what one has ticked is so when another writes there, and has one box', async () => {
+  const box = (text: string, checked: boolean) =>
+    nodes.p.create(null, [nodes.todo.create({ checked }), schema.text(text)]);
+  const task = (text: string, checked: boolean) => nodes.li.create({ checked }, line(text));
+  const kinds = [
+    (texts: string[], ticked = '') => texts.map(text => box(text, text === ticked)),
+    (texts: string[], ticked = '') => [
+      nodes.todolist.create(
+        null,
+        texts.map(text => task(text, text === ticked)),
+      ),
+    ],
+  ];
+  for (const make of kinds) {
+    const old = make(['milk', 'bread']);
+    for (const written of [
+      ['milk', 'bread now'],
+      ['milk now', 'bread'],
+    ])
+      for (const older of [{ loaded: old }, { saved: old }, {}]) {
+        const ticked = {
+          blocks: make(['milk', 'bread'], 'milk'),
+          loaded: 'loaded' in older ? old : undefined,
+        };
+        const expected = make(written, written[0]).map(formOf);
+        for (const note of await joinedNotes(ticked, { blocks: make(written), ...older }))
+          expect(note.children.map(formOf)).toEqual(expected);
+      }
+  }
+});
+
+test('a long note stands there once though one has made all of it bold, and another has deleted its first lines', async () => {
+  const words = 'alpha bravo gamma delta lemon tango river stone window garden paper music'.split(' ');
+  const texts = Array.from({ length: 160 }, (_, i) =>
+    [i, ...words.filter((_, at) => (i * (at + 5)) % 7 < 3)].join(' '),
+  );
+  const bold = (text: string) => nodes.p.create(null, schema.text(text, [schema.marks.bold.create()]));
+  const notes = await joinedNotes(
+    { blocks: texts.slice(40).map(line), loaded: texts.map(line) },
+    { blocks: texts.map(bold), loaded: texts.map(line) },
+  );
+  for (const note of notes)
+    expect(note.children.map(({ textContent }) => textContent).sort()).toEqual([...texts].sort());
 });
 
 test('a link that one has made leads there still when another writes in an older version of its line', async () => {

@@ -9,13 +9,14 @@ import {
   addedTo,
   goneFrom,
   hasLocked,
+  joinedAttrs,
   joinedLine,
   lineInCell,
   loseTheSame,
   type Older,
   withMarks,
 } from './joinLines';
-import { formOf, namesOfBlocks } from './plainBlocks';
+import { formOf } from './plainBlocks';
 
 interface Joined {
   blocks: Node[];
@@ -25,17 +26,6 @@ interface Joined {
   twins: Map<Node, Node>;
   /** Whether the two have anything in common. */
   isRelated: boolean;
-}
-
-/** What either has set stays; where nobody knows who has, that of the first. */
-function joinedAttrs(kept: Node, other: Node, { setSince }: Older): Node['attrs'] {
-  const ofOther = setSince?.(other);
-  const ofKept = ofOther ? undefined : setSince?.(kept);
-  const [newer, older] = ofKept ? [other, kept] : [kept, other];
-  const attrs = { ...newer.attrs };
-  for (const name of ofOther ?? ofKept ?? []) if (name in attrs) attrs[name] = older.attrs[name];
-  for (const name of namesOfBlocks) if (name in attrs) attrs[name] = kept.attrs[name];
-  return attrs;
 }
 
 const withParts = (kept: Node, attrs: Node['attrs'], parts: readonly Node[]): Node => {
@@ -233,7 +223,7 @@ function withLocksOf(table: Node, other: Node, older: Older): Node {
 
 function joinedBlock(kept: Node, other: Node, twins: Joined['twins'], older: Older): Node | undefined {
   if (hasRole(kept, 'line') && hasRole(other, 'line')) {
-    const line = joinedLine(kept, other, older);
+    const line = kept.childCount || other.childCount ? joinedLine(kept, other, older) : kept;
     if (!line || line === kept) return line;
     return line.type.create(joinedAttrs(kept, other, older), line.content, line.marks);
   }
@@ -244,8 +234,11 @@ function joinedBlock(kept: Node, other: Node, twins: Joined['twins'], older: Old
   const content = Fragment.from(inner.blocks);
   if (!inner.isRelated || !kept.type.validContent(content)) return;
   for (const pair of inner.twins) twins.set(...pair);
-  return kept.content.eq(content) ? kept : kept.copy(content);
+  return withParts(kept, joinedAttrs(kept, other, older), inner.blocks);
 }
+
+/** It may stand anywhere: only its place tells which one it is. */
+const isEmptyLine = ({ isTextblock, childCount }: Node) => isTextblock && !childCount;
 
 const linesOf = (block: Node): Node[] => (block.isTextblock ? [block] : block.children.flatMap(linesOf));
 
@@ -318,6 +311,25 @@ function isRather(line: Node, other: Node, behind: Node | undefined): boolean {
 }
 
 /**
+ * Which of the kept blocks each of the others reads like. The same line may stand in several places: their order tells
+ * which is which, and only what has moved is found elsewhere.
+ */
+function samePlaces(kept: readonly Node[], others: readonly Node[]): (number | undefined)[] {
+  const [forms, otherForms] = [kept, others].map(blocks =>
+    blocks.map(block => (isEmptyLine(block) ? undefined : formOf(block))),
+  );
+  const isSame = (i: number, j: number) => Number(!!forms[i] && forms[i] === otherForms[j]);
+  const inOrder = new Map(
+    bestInOrder([...forms.keys()], [...otherForms.keys()], isSame).map(([i, j]) => [j, i]),
+  );
+  const taken = new Set(inOrder.values());
+  const moved = new Map<string | undefined, number[]>();
+  for (const [i, form] of forms.entries())
+    if (form && !taken.has(i) && !moved.get(form)?.push(i)) moved.set(form, [i]);
+  return otherForms.map((form, j) => inOrder.get(j) ?? moved.get(form)?.shift());
+}
+
+/**
  * Makes one note of two that were the same once. What both have stands once, what only one of them has stays: behind
  * what it stood behind. Of what is outdated only that stays which the other has too.
  */
@@ -330,13 +342,15 @@ export function joinBlocks(
   const { isOutdated } = older;
   const changes: Joined['changes'] = new Map();
   const twins: Joined['twins'] = new Map();
-  const places = new Map<string, number[]>();
-  for (const [i, block] of kept.entries()) {
-    const form = formOf(block);
-    if (!places.get(form)?.push(i)) places.set(form, [i]);
-  }
-  const placeOf = others.map(block => places.get(formOf(block))?.shift());
+  const placeOf = samePlaces(kept, others);
   const taken = new Set(placeOf);
+  const textsLeft = [
+    kept.filter((_, i) => !taken.has(i)),
+    others.filter((_, i) => placeOf[i] === undefined),
+  ].map(blocks => new Set(blocks.map(({ textContent }) => textContent)));
+  /** What has only been formatted is no other line, however much they have in common. */
+  const areOthers = ({ textContent: text }: Node, { textContent: other }: Node) =>
+    text !== other && (textsLeft[1].has(text) || textsLeft[0].has(other));
   const isRelated = others.some(
     (block, i) => placeOf[i] !== undefined && (block.textContent || block.isAtom),
   );
@@ -357,6 +371,7 @@ export function joinBlocks(
       for (const [at, line] of linesOf(block).entries()) twins.set(line, lines[at]);
     } else {
       for (let next = last + 1; place === undefined && next < kept.length && !taken.has(next); next++) {
+        if (areOthers(kept[next], block)) continue;
         const inner: Joined['twins'] = new Map();
         const joined = joinedBlock(kept[next], block, inner, older);
         if (!joined) continue;
@@ -376,7 +391,7 @@ export function joinBlocks(
         gone = left;
         place = next;
         taken.add(next);
-        hasJoined = true;
+        hasJoined ||= !isEmptyLine(block);
         // Others may be joining the same two, and know less of what was written: all must keep the same one. What is of
         // another kind now can't take the place of what it was.
         const isKept = joined.type === kept[next].type;
