@@ -287,7 +287,7 @@ export class CollabBinding {
     const whereIs: WhereIs = id => {
       const now = this.whereIs(id);
       const lock = now === undefined ? ledger.lockKeeping(id) : undefined;
-      return lock ? this.whereIs(lock.to) : now;
+      return lock ? this.whereIs(lock.to) : (now ?? ledger.unlockedAs(id));
     };
     const selection = { anchor: decodeRelativePosition(anchor), head: decodeRelativePosition(head) };
     return findSelection({ doc, type, mapping, lines, ledger, whereIs }, selection);
@@ -474,7 +474,7 @@ export class CollabBinding {
 
   /** Gives letters back the threads and formats that somebody overwrote or deleted who hadn't seen them. */
   private lossesToGiveBack(events: readonly unknown[], transaction: SharedTransaction): () => void {
-    const { doc, mender, whereIs, threads: known, madeComments: made } = this;
+    const { doc, mender, whereIs, ledger, threads: known, madeComments: made } = this;
     const { origin, deleteSet } = transaction;
     const isElsewhere = !transaction.local;
     // What is put right, or tidied by the library, was never anybody's note.
@@ -492,7 +492,7 @@ export class CollabBinding {
     const changed = isElsewhere ? events.filter(event => event instanceof YTextEvent) : [];
     // Who makes code of a line takes its comments away.
     const home: WhereIs = id => {
-      const now = whereIs(id);
+      const now = whereIs(id) ?? ledger.unlockedAs(id);
       return now !== undefined && this.isCode(now) && !this.isCode(id) ? undefined : now;
     };
     const sameAs = (id: LetterId) => {
@@ -506,7 +506,7 @@ export class CollabBinding {
       threads.filter(thread => this.stateOf(thread) === 'there'),
     ]);
     const passedOn = buried.flatMap(([id, threads]) =>
-      this.passedOn(id, this.cutWords.successorOf(id), threads),
+      this.passedOn(id, this.cutWords.successorOf(id) ?? ledger.unlockedAs(id), threads),
     );
     const hadThread = (id: LetterId, thread: string) =>
       made.isOn(id, thread) || sameAs(id).some(member => known.of(member).includes(thread));

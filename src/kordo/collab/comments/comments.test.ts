@@ -286,6 +286,24 @@ test('a comment that was begun on words which are locked by now is on the lock, 
 /** Both hear of what the other has done. */
 const meet = (other: Client) => synchronize({ doc: bindingOf(view.state)!.doc, view, outbox: [] }, other);
 
+test('comments that were begun, or made unheard, on words which were locked and unlocked for good meanwhile are on them', async () => {
+  await openNote(p('pin 1234 here'));
+  const other = openShared();
+  await started();
+  meet(other);
+  other.view.dispatch(addCommentMark(other.view.state.tr, 5, 9, { id: 'unheard', status: 0 }));
+  select(6, 8);
+  const begun = ask('ySelection');
+  select(5, 9);
+  expect(await lockSelection(view, 'pass', '')).toBe(true);
+  select(5, 6);
+  expect(await unlockSelection(view, 'pass', restoreText)).toBe(true);
+  expect(run('addThread', { ...begun, text: 'Why?' })).toBe(true);
+  expect(marks()).toEqual(['23:0']);
+  meet(other);
+  expect(marks()).toEqual(['1:2', '23:0', '23:2', '4:2']);
+});
+
 test('what somebody has locked can’t be read in a comment either though they have unlocked another text meanwhile', async () => {
   const lock = (text: string) => schema.nodes.crypt.create({ ciphertext: text });
   await openNote(p('pin 1234'), p('old ', lock('x1')));

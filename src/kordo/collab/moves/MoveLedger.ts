@@ -393,6 +393,18 @@ export class MoveLedger {
     return blockWith(this.originalOf(id)) !== undefined;
   }
 
+  /** The letter that stands for one which was locked, since somebody has unlocked that for good. */
+  unlockedAs(id: LetterId): LetterId | undefined {
+    const original = this.originalOf(id);
+    for (const { to } of this.locksOf(id)) {
+      if (!this.opened.has(this.originalOf(to))) continue;
+      const inside = new Set(this.lockedIn(to).map(letter => this.originalOf(letter)));
+      const letter = this.letterIn(to, [...inside].indexOf(original));
+      const now = letter === undefined ? undefined : this.whereIs(letter);
+      if (now !== undefined) return now;
+    }
+  }
+
   /** What somebody has unlocked for good, each letter with the lock that another, not knowing of that, has put on it. */
   lockedAnew(block: LetterId): [unlocked: LetterId, lock: Lock][] {
     if (!this.opened.has(block)) return [];
