@@ -3,7 +3,7 @@ import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { builtPage } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
-import { media, openClient, showNote } from './kordoMedia.ts';
+import { media, openClient, resources, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
 let editor: EditorPage;
@@ -420,3 +420,19 @@ test.each(['picture', 'pdf'] as const)(
     await expect.poll(() => editor.content()).not.toContain('vq-media');
   },
 );
+
+test('what one writes or puts into the note after a file came into a cell goes into no other cell', async () => {
+  editor = await openClient(browser, 'web');
+  ({ page } = editor);
+  const run = (...command: unknown[]) => editor.call('execCommand', ...command);
+  await showNote(editor, smart([text, type('attachment'), text], ['one  two']));
+  await cell(1).click();
+  for (const file of [resources.pdf, resources.audio]) await run('resources', { action: 'insert', ...file });
+  await page.keyboard.type('x');
+  await run('paste', { type: 'plain', value: 'x' });
+  await run('bookmark', { type: 'insert', url: 'https://a.test/' });
+  expect(await texts()).toBe('one  two');
+  const [table, below] = (await editor.content()).split('</table>');
+  expect(table.match(/<vq-media/g)).toHaveLength(2);
+  expect(below).toContain('https://a.test/');
+});

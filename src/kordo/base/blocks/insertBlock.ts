@@ -9,7 +9,7 @@ import { placeBelow } from '../writer/placeBelow';
  * there, unless a place is given, and answers the place behind it.
  */
 export function insertBlock(tr: Transaction, state: EditorState, block: Node, place?: number): ResolvedPos {
-  const below = place ?? placeBelow(state, tr);
+  const below = place ?? placeBelow(state, tr, block);
   if (below === undefined) tr.replaceSelectionWith(block, false);
   else tr.insert(below, block);
   let behind = tr.selection.to;

@@ -1,4 +1,4 @@
-import type { ResolvedPos } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
@@ -29,10 +29,12 @@ export function belowPassage($pos: ResolvedPos): number | undefined {
 }
 
 /** The end of the table around a cell whose value is picked: the next pick would take the place of a block in there. */
-function belowPickedCell($pos: ResolvedPos): number | undefined {
+function belowPickedCell($pos: ResolvedPos, block?: Node): number | undefined {
   const table = findSmartTable($pos);
   const cell = table && findDataCell($pos);
-  if (!cell || [...typingCellTypes, 'attachment'].includes(typeInfoOf(cell.node).type)) return;
+  const type = cell && typeInfoOf(cell.node).type;
+  if (!type || typingCellTypes.includes(type)) return;
+  if (type === 'attachment' && hasRole(block, 'attachment')) return;
   return table.pos + table.node.nodeSize;
 }
 
@@ -41,10 +43,18 @@ function belowPickedCell($pos: ResolvedPos): number | undefined {
  * picked there, below a spared one, or below what the latest of the selected cells holds. A transaction that was begun
  * on the state has a selection of its own.
  */
-export function placeBelow(state: EditorState, now: Transaction | EditorState = state): number | undefined {
+export function placeBelow(
+  state: EditorState,
+  now: Transaction | EditorState = state,
+  block?: Node,
+): number | undefined {
   const { selection } = now;
   const isLeft = isSpared(state, now) || selection instanceof CellSelection;
-  return belowPassage(selection.$to) ?? belowPickedCell(selection.$to) ?? (isLeft ? selection.to : undefined);
+  return (
+    belowPassage(selection.$to) ??
+    belowPickedCell(selection.$to, block) ??
+    (isLeft ? selection.to : undefined)
+  );
 }
 
 /** Puts the caret into a line of its own below the selected block; a line goes on itself, as does text where none can be. */

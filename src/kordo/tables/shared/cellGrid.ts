@@ -1,5 +1,5 @@
 import { Fragment, type Node, type Schema, type Slice } from 'prosemirror-model';
-import type { Transaction } from 'prosemirror-state';
+import { NodeSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, type Rect, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
@@ -195,15 +195,22 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
     const single = grid ? null : asCell(slice, schema);
     if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
     place = selectedRect(selection);
-    const [width, height] = [place.right - place.left, place.bottom - place.top];
-    // In several cells it is repeated, as far as they go.
-    if (grid && selection.ranges.length > 1) grid = repeatGrid(grid, width, height);
-    // One value fills a single cell, which may be a merged one. Anything larger has all the room from there on.
-    else if (grid?.rows.flatMap(({ content }) => content).length === 1) grid = oneCell(grid, width, height);
   } else if (grid && cell) place = cellRectAt(table, cell.pos);
-  // A cell whose value is picked takes no text.
-  else return !!cell && table.node.type.name === 'smarttable' && !takesSlice(cell.node, slice);
+  else {
+    if (!cell || table.node.type.name !== 'smarttable') return false;
+    // A cell whose value is picked takes no text.
+    if (!takesSlice(cell.node, slice)) return true;
+    if (recordOf(cell.node).type !== 'attachment' || !(selection instanceof NodeSelection)) return false;
+    // A file joins the one that is selected there.
+    view.dispatch(asUndoStep(asPaste(view.state.tr.insert(selection.to, slice.content))));
+    return true;
+  }
   if (!grid) return false;
+  const [width, height] = [place.right - place.left, place.bottom - place.top];
+  // In several cells it is repeated, as far as they go.
+  if (selection.ranges.length > 1) grid = repeatGrid(grid, width, height);
+  // One value fills a single cell, which may be a merged one. Anything larger has all the room from there on.
+  else if (grid.rows.flatMap(({ content }) => content).length === 1) grid = oneCell(grid, width, height);
   const dispatch = (tr: Transaction) => view.dispatch(asUndoStep(asPaste(tr)).scrollIntoView());
   pasteCellGrid({ state: view.state, dispatch }, table.pos + 1, place, grid, pastedCell);
   return true;

@@ -1,6 +1,6 @@
 import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
-import type { EditorState, Transaction } from 'prosemirror-state';
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isNoChange } from '../../base/editor/sharedMetas';
@@ -96,6 +96,11 @@ function tidyCells(tr: Transaction, transactions: readonly Transaction[], state:
         if (!isKept(block)) others.push([pos + 1 + offset, pos + 1 + offset + block.nodeSize]);
       });
       for (const [from, to] of others.reverse()) tr.delete(from, to);
+      // With its line the caret would go to the next cell.
+      const { from } = state.selection;
+      const end = pos + tr.doc.nodeAt(pos)!.nodeSize - 1;
+      if (from > pos && from < pos + node.nodeSize && tr.selection.from > end)
+        tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
     }
   }
 }

@@ -81,6 +81,7 @@ const select = (from: [number, number], to = from) =>
   view.dispatch(
     view.state.tr.setSelection(CellSelection.create(view.state.doc, cellPos(...from), cellPos(...to))),
   );
+const caretIn = (cell: [number, number]) => TextSelection.create(view.state.doc, cellPos(...cell) + 2);
 const run = (name: string, value?: unknown) =>
   tablesFeature.commands?.[name as 'mergecells']?.execCommand?.({
     name,
@@ -171,20 +172,23 @@ describe('the structure', () => {
     expect(texts()).toBe(expected);
   });
 
-  it('takes in a copied merged cell as one value', async () => {
-    const columns = [type('text'), type('text'), type('text')];
+  it.each([
+    ['selected', () => select([0, 1])],
+    ['with the caret', () => view.dispatch(view.state.tr.setSelection(caretIn([0, 1])))],
+  ])('takes in a copied merged cell as one value of a cell, %s', async (_, go) => {
+    const columns = [type('text'), type('text'), type('number'), type('text')];
     await open(
       smart(columns, [
-        ['a', '', 'c'],
-        ['', '', 'f'],
+        ['1', '', '2', 'd'],
+        ['', '', '3', 'e'],
       ]),
     );
     select([0, 0], [1, 1]);
     mergeCells(view.state, view.dispatch);
     const copied = view.state.selection.content();
-    select([0, 1]);
+    go();
     pasteIntoCells(view, copied);
-    expect(texts()).toBe('a a / f');
+    expect(texts()).toBe('1 1 d / 3 e');
   });
 
   it('has room for other tables in its cells, where one can write and select', async () => {
