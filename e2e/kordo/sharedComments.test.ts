@@ -71,7 +71,10 @@ test('a note that the host hands over anew keeps its comments, and what others w
   await select(b, 'two');
   await b.page.keyboard.press('ArrowRight');
   await b.page.keyboard.type(' and more');
-  await a.call('execCommand', 'content', { content: (await a.content()).replace('here', 'there') });
+  const content = (await a.content()).replace('here', 'there');
+  await select(a, 'here');
+  await a.page.keyboard.press('Delete');
+  await a.call('execCommand', 'content', { content });
   await reconnect(b);
   await settled();
   for (const editor of pages) {

@@ -107,7 +107,12 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   const keepsWord = showNewerCopy(tr, copy, view.composing && !browserChecks.isWebKit);
   if (tr.selection.$head.parent !== view.state.selection.$head.parent) leaveLine(view);
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
-  if (tr.docChanged) asNewStart(tr);
+  if (tr.docChanged) {
+    asNewStart(tr);
+    const { undoManager } = pluginKeys.yUndo.getState(view.state) ?? {};
+    undoManager?.clear();
+    undoManager?.stopCapturing();
+  }
   view.dispatch(asUpkeep(tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
   console.timeEnd(`${loadTimer} - view.updateState`);
   const known = keepsWord ? copy : view.state.doc;

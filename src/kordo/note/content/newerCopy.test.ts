@@ -81,3 +81,14 @@ test('what another has set on a block comes with the newer copy', () => {
   hand(picture(80));
   expect(save()).toMatch(/height="80px" width="80px"/);
 });
+
+test('who writes below a block in a line that the copy lacks has not selected that block, and goes on in bold', () => {
+  const { view } = getEditorInstance()!;
+  hand('<hr/>', '<div>new</div>', '<div>last</div>');
+  const { tr, doc, schema } = view.state;
+  view.dispatch(tr.setSelection(TextSelection.create(doc, 5)).addStoredMark(schema.marks.bold.create()));
+  hand('<hr/>', '<div>last</div>');
+  const { selection, storedMarks } = view.state;
+  expect(selection.empty).toBe(true);
+  expect(storedMarks?.map(({ type }) => type.name)).toEqual(['bold']);
+});

@@ -3,6 +3,7 @@ import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { Step, StepMap, StepResult } from 'prosemirror-transform';
 import { bestInOrder, longestInOrder, type Pair } from '../../base/document/alignChildren';
 import { followCaret } from '../../base/document/keptRanges';
+import { textAfterBlock } from '../../base/document/places';
 import { withPrivateAttrs } from '../../base/schema/privateAttrs';
 import { commonEnds, textEdits } from '../../base/text/textEdits';
 import { wordsIn } from '../../base/text/words';
@@ -156,7 +157,8 @@ function selectionAfter(tr: Transaction, selection: Selection): Selection {
         )
       : selection.map(doc, mapping);
   if (!selection.empty && same.content().eq(selection.content())) return same;
-  return Selection.near(doc.resolve(followCaret(tr, selection.head).pos), -1);
+  const near = Selection.near(doc.resolve(followCaret(tr, selection.head).pos), -1);
+  return textAfterBlock(near) ?? near;
 }
 
 /**
@@ -164,12 +166,12 @@ function selectionAfter(tr: Transaction, selection: Selection): Selection {
  * the copy lacks the word that is being composed, which stays too.
  */
 export function showNewerCopy(tr: Transaction, copy: Node, isComposing: boolean): boolean {
-  const { doc: before, selection } = tr;
+  const { doc: before, selection, storedMarks } = tr;
   const overlay = new Overlay(isComposing ? selection.head : undefined);
   const after = before.copy(overlay.merge(before, copy));
   if (!after.eq(before)) {
     tr.step(new NewerCopyStep(before, after, new StepMap(overlay.ranges)));
-    tr.setSelection(selectionAfter(tr, selection));
+    tr.setSelection(selectionAfter(tr, selection)).setStoredMarks(storedMarks);
   }
   return overlay.keepsWord;
 }
