@@ -144,12 +144,15 @@ function behind({ _item: item, doc }: SharedChild, schema: Schema): Item {
   return last;
 }
 
-/** What several write at one place at once stands in the order of their numbers: is this page's the lower one? */
+/**
+ * What several write at one place at once stands in the order of their numbers: is this page's the lower one? Who isn't
+ * there may be writing offline, or has left for good: they count when nobody else is there.
+ */
 function comesFirst({ clientID }: Doc): boolean {
-  let balance = 0;
-  for (const other of AwarenessController.getInstance().metaMap.keys())
-    balance += Math.sign(other - clientID);
-  return balance > 0;
+  const { states, metaMap } = AwarenessController.getInstance();
+  const balance = (others: ReadonlyMap<number, unknown>) =>
+    [...others.keys()].reduce((sum, other) => sum + Math.sign(other - clientID), 0);
+  return (balance(states) || balance(metaMap)) > 0;
 }
 
 const lengthOf = (child: SharedChild) => (child instanceof XmlText ? child.length : 1);

@@ -273,7 +273,10 @@ test.each([
   async (_side, pos) => {
     for await (const [a, b] of inEitherOrder(p('one'), p('two'), p('end'))) {
       const room = AwarenessController.forceCreateInstance();
-      room.receive([{ id: b.doc.clientID, clock: 1, state: {} }]);
+      // Who has opened the note before, and left, has no say.
+      const left = [3, 4].map(id => ({ id, clock: 1, state: {} }));
+      room.receive([{ id: b.doc.clientID, clock: 1, state: {} }, ...left]);
+      room.receive(left.map(({ id }) => ({ id, clock: 2, state: null })));
       a.view.dispatch(asUndoStep(a.view.state.tr.setNodeMarkup(5, schema.nodes.h)));
       b.view.dispatch(b.view.state.tr.insert(pos, p('new')));
       synchronize(a, b);
