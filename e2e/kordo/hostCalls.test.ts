@@ -1,7 +1,8 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { composeWord } from '../browser.ts';
-import { EditorPage, launch } from './editorPage.ts';
+import { androidPhone, EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
 
 let browser: Browser;
 let editor: EditorPage;
@@ -310,6 +311,23 @@ test.each(['win', 'android'])(
     expect(await saved()).toEqual(['one', 'new', 'some words', 'three', '']);
   },
 );
+
+test('a word that is composed in code stays whole, though the copy was made when it was shorter', async () => {
+  editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(`<vq-note>${codeBlock('let a ')}<div>last</div></vq-note>`);
+  await page.locator('.cm-line').first().click();
+  await page.keyboard.press('End');
+  const keyboard = await page.context().newCDPSession(page);
+  for (const word of ['he', 'hel']) await composeWord(keyboard, word);
+  await exec('content', {
+    content: `<vq-note><div>new</div>${codeBlock('let a he')}<div>last</div></vq-note>`,
+  });
+  await composeWord(keyboard, 'hell');
+  await keyboard.send('Input.insertText', { text: 'hello' });
+  await expect.poll(() => editor.content()).toMatch(/>new<.*let a hello\n?</);
+});
 
 test('a form that asks for a pass phrase locks its word, though a newer copy of the note comes meanwhile', async () => {
   await open('win', '<div>secret words</div>');

@@ -100,6 +100,10 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     return this.code?.editor ?? this.plain;
   }
 
+  get isComposing(): boolean {
+    return !!this.code?.editor.compositionStarted;
+  }
+
   update(node: Node, decorations: readonly Decoration[], innerDecorations?: DecorationSource): boolean {
     if (node.type !== this.node.type) return false;
     const { attrs } = this.node;

@@ -22,6 +22,7 @@ import { asUpkeep, showsVersion } from '../../base/editor/sharedMetas';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
 import { setContentLoaded, showCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
+import { nodeViewInstances } from '../../base/views/nodeViewInstances';
 import { fixTables, simplifyForeignContent } from '../../base/vqml/foreignContent';
 import { generateNoteDoc } from '../../base/vqml/generateNoteDoc';
 import { vqmlWriter } from '../../base/vqml/vqmlWriter';
@@ -78,6 +79,15 @@ function scrollTo(view: EditorView, top: number): void {
   if (rect) window.scrollBy(0, rect.top - top);
 }
 
+/** Whether a word is composed in the note, or in code, which has an editor of its own. */
+function isComposing({ composing, state }: EditorView): boolean {
+  const { $head } = state.selection;
+  const code = $head.depth
+    ? nodeViewInstances.getInstances<{ isComposing?: boolean }>($head.before())?.instance
+    : undefined;
+  return composing || !!code?.isComposing;
+}
+
 /** The line in which a word may be composed is about to be another. */
 function leaveLine(view: EditorView): void {
   if (!view.composing || !browserChecks.isWebKit) return;
@@ -104,7 +114,7 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   takeInMovedCaret(view);
   const { tr } = view.state;
   const copy = closeFoldedBlocks(doc);
-  const keepsWord = showNewerCopy(tr, copy, view.composing && !browserChecks.isWebKit);
+  const keepsWord = showNewerCopy(tr, copy, isComposing(view) && !browserChecks.isWebKit);
   if (tr.selection.$head.parent !== view.state.selection.$head.parent) leaveLine(view);
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
   if (tr.docChanged) {
