@@ -1,5 +1,6 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { editsBetween, type TextEdit, textEdits } from '../../base/text/textEdits';
 import { charactersIn, type Piece, splitsWord, wordsIn } from '../../base/text/words';
 import { locksIn } from '../locksIn';
@@ -344,7 +345,8 @@ export function addedTo(block: Node, others: readonly Node[], older: Older): Nod
     const parts = block.children.map(part => addedTo(part, others, older));
     if (parts.every(part => part === undefined)) return;
     const left = parts.flatMap((part, i) => (part === undefined ? block.child(i) : (part ?? [])));
-    if (!left.length) return null;
+    // A row without one of its cells has the others in wrong columns.
+    if (!left.length) return hasRole(block, 'cell') ? block.type.createAndFill(block.attrs) : null;
     return block.type.validContent(Fragment.from(left)) ? block.copy(Fragment.from(left)) : undefined;
   }
   const isNew = newIn(block, others[0], older);

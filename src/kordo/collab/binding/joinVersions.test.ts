@@ -770,6 +770,31 @@ test.each([
   },
 );
 
+test('a table keeps its cells, and the column that one has added, when another has locked one of them', async () => {
+  const [loaded, one, other] = ['room|250/food|pin 80', 'room|250|a/food|pin 80|b', 'room|250/food|*'].map(
+    text => [line('one'), tableKinds.plain(text)],
+  );
+  for (const older of [{ loaded }, { saved: loaded }])
+    for (const versions of [
+      [
+        { blocks: one, loaded },
+        { blocks: other, ...older },
+      ],
+      [
+        { blocks: other, loaded },
+        { blocks: one, ...older },
+      ],
+    ])
+      for (const isFirst of [true, false]) {
+        const pages = await shareVersions(...(isFirst ? versions : [...versions].reverse()));
+        expect(join(pages[1])).toBe(true);
+        synchronize(...pages);
+        for (const page of pages)
+          expect(tablesIn(page).sort()).toEqual(['room|250/food|*', 'room|250|a/food|*|b']);
+        closeAll();
+      }
+});
+
 test('the caret stays in the item that its user has parted from another', async () => {
   const [loaded, one, other] = [
     'buy milk and call Eve today',

@@ -371,6 +371,7 @@ export function joinBlocks(
       for (const [at, line] of linesOf(block).entries()) twins.set(line, lines[at]);
     } else {
       for (let next = last + 1; place === undefined && next < kept.length && !taken.has(next); next++) {
+        if (isEmptyLine(block) && !isEmptyLine(kept[next])) break;
         if (areOthers(kept[next], block)) continue;
         const inner: Joined['twins'] = new Map();
         const joined = joinedBlock(kept[next], block, inner, older);
@@ -418,7 +419,9 @@ export function joinBlocks(
   ];
   const common = new Set(now.filter((_, i) => taken.has(i)));
   const locked = besideLocks(all, common, [kept, others], older, cells);
-  for (const [block, left] of locked) if (left && left !== block) changes.set(block, left);
+  // A table may have the locks of another by now.
+  for (const [block, left] of locked)
+    if (left && left !== block && !changes.has(block)) changes.set(block, left);
   const blocks = all.flatMap(block => (locked.get(block) === null ? [] : (changes.get(block) ?? block)));
   return { blocks, changes, twins, isRelated: isRelated || hasJoined };
 }
