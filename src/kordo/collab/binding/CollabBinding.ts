@@ -297,7 +297,7 @@ export class CollabBinding {
   threadsOf(id: LetterId): string[] {
     const { doc, ledger, threads: known, madeComments: made } = this;
     if (known.isEmpty && !ledger.hasLocks) return [];
-    const family = ledger.familyOf(id);
+    const family = [...ledger.familyOf(id), ...ledger.unlockedFor(id)];
     const onElement = (member: LetterId) => {
       const item = itemOf(doc, member);
       const element = item && typeIn(item);
@@ -542,8 +542,10 @@ export class CollabBinding {
     const { doc, ledger, whereIs } = this;
     const found = new Map<XmlElement<Attributes>, Set<string>>();
     for (const [id, threads] of letters) {
-      const lock = threads.length && whereIs(id) === undefined ? ledger.lockKeeping(id) : undefined;
-      const block = lock && whereIs(lock.to);
+      if (!threads.length || whereIs(id) !== undefined) continue;
+      // Who unlocks a text for good may take that back.
+      const lock = ledger.isUnlocked(id) ? ledger.blocksAbout(id)[0] : ledger.lockKeeping(id)?.to;
+      const block = lock === undefined ? undefined : whereIs(lock);
       const element = block === undefined ? undefined : typeIn(itemOf(doc, block)!);
       if (!(element instanceof XmlElement)) continue;
       if (!found.has(element)) found.set(element, new Set());

@@ -77,7 +77,7 @@ export class MadeComments {
   isOn(id: LetterId, thread: string): boolean {
     const made = this.byThread.get(thread);
     if (!made) return false;
-    const family = this.ledger.familyOf(id);
+    const family = [...this.ledger.familyOf(id), ...this.ledger.unlockedFor(id)];
     return made.some(({ runs }) =>
       runs.some(({ first, length }) => family.some(member => member >= first && member < first + length)),
     );

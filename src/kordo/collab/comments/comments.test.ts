@@ -301,7 +301,15 @@ test('comments that were begun, or made unheard, on words which were locked and 
   expect(run('addThread', { ...begun, text: 'Why?' })).toBe(true);
   expect(marks()).toEqual(['23:0']);
   meet(other);
-  expect(marks()).toEqual(['1:2', '23:0', '23:2', '4:2']);
+  const unlocked = ['1:2', '23:0', '23:2', '4:2'];
+  expect(marks().sort()).toEqual(unlocked);
+  const { undoManager } = pluginKeys.yUndo.getState(view.state)!;
+  undoManager.undo();
+  expect(marks().sort()).toEqual(['lock:0', 'lock:2']);
+  undoManager.redo();
+  expect(marks().sort()).toEqual(unlocked);
+  for (let step = 0; step < 2; step++) undoManager.undo();
+  expect(marks().sort()).toEqual(unlocked);
 });
 
 test('what somebody has locked can’t be read in a comment either though they have unlocked another text meanwhile', async () => {

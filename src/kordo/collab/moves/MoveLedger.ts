@@ -191,6 +191,8 @@ export class MoveLedger {
   private readonly released = new Set<LetterId>();
   /** Blocks that somebody has unlocked for good. */
   private readonly opened = new Set<LetterId>();
+  /** Until something else is moved or locked. */
+  private readonly orders = new Map<LetterId, ReadonlyMap<LetterId, number>>();
   private readonly deleters = new Map<LetterId, Move[]>();
   private readonly answers: Move[] = [];
   /** In the order in which they were made. */
@@ -301,6 +303,7 @@ export class MoveLedger {
   add(span: Span, offset = 0): void {
     const block = offset ? undefined : blockWith(span.from);
     if (block !== undefined) this.opened.add(block);
+    this.orders.clear();
     this.bySource.add(span, offset);
     this.byCopy.add(span, offset);
     if (!span.isReturn) span.move.weight += span.length - offset;
@@ -311,6 +314,7 @@ export class MoveLedger {
   /** Takes in locked letters, or by how many they have grown. */
   addLock(lock: Lock, offset = 0): void {
     this.locked.add(lock, offset);
+    this.orders.clear();
     if (!offset) this.byBlock.set(lock.to, [...(this.byBlock.get(lock.to) ?? []), lock]);
   }
 
@@ -358,7 +362,7 @@ export class MoveLedger {
   }
 
   get hasLocks(): boolean {
-    return this.byBlock.size > 0;
+    return this.byBlock.size > 0 || this.opened.size > 0;
   }
 
   /** The letters that went into a block, where they stood then. */
@@ -393,23 +397,36 @@ export class MoveLedger {
     return blockWith(this.originalOf(id)) !== undefined;
   }
 
-  /** The letter that stands for one which was locked, since somebody has unlocked that for good. */
-  unlockedAs(id: LetterId): LetterId | undefined {
-    const original = this.originalOf(id);
-    for (const { to } of this.locksOf(id)) {
-      if (!this.opened.has(this.originalOf(to))) continue;
-      const inside = new Set(this.lockedIn(to).map(letter => this.originalOf(letter)));
-      const letter = this.letterIn(to, [...inside].indexOf(original));
-      const now = letter === undefined ? undefined : this.whereIs(letter);
-      if (now !== undefined) return now;
+  /** The letters that went into a block, each with its place among them. */
+  private orderIn(block: LetterId): ReadonlyMap<LetterId, number> {
+    let order = this.orders.get(block);
+    if (!order) {
+      const inside = new Set(this.lockedIn(block).map(id => this.originalOf(id)));
+      order = new Map([...inside].map((id, index) => [id, index]));
+      this.orders.set(block, order);
     }
+    return order;
+  }
+
+  /** The letters that were written for a locked one when somebody unlocked that for good. */
+  unlockedFor(id: LetterId): LetterId[] {
+    const original = this.originalOf(id);
+    return this.locksOf(id).flatMap(({ to }) => {
+      if (!this.opened.has(this.originalOf(to))) return [];
+      const letter = this.letterIn(to, this.orderIn(to).get(original)!);
+      return letter === undefined ? [] : this.familyOf(letter);
+    });
+  }
+
+  /** The one of these that stands. */
+  unlockedAs(id: LetterId): LetterId | undefined {
+    return this.unlockedFor(id).find(letter => isAlive(this.doc, letter));
   }
 
   /** What somebody has unlocked for good, each letter with the lock that another, not knowing of that, has put on it. */
   lockedAnew(block: LetterId): [unlocked: LetterId, lock: Lock][] {
     if (!this.opened.has(block)) return [];
-    const inside = new Set(this.lockedIn(block).map(id => this.originalOf(id)));
-    return [...inside].flatMap((id, index) => {
+    return [...this.orderIn(block)].flatMap(([id, index]) => {
       const letter = this.letterIn(block, index);
       const unlocked = letter === undefined ? [] : this.copiesOf(letter);
       const lock = this.locksOn(id).find(
