@@ -7,7 +7,7 @@ import { isNoChange } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
-import { isEmpty } from '../cells/cellValues';
+import { dateText, isEmpty, timeIn } from '../cells/cellValues';
 import { convertCell } from '../cells/convertCell';
 import { rewriteCell } from '../cells/setColumnType';
 import { rowCreateTime } from '../cells/smartTableFormats';
@@ -70,22 +70,26 @@ const neverEmpty = ['checkBox', 'degree', 'progressBar', 'createTime'];
 
 function tidyCells(tr: Transaction, transactions: readonly Transaction[], state: EditorState): void {
   const isKept = (block: Node) => hasRole(block, 'attachment');
-  const hadText = (pos: number) => {
+  const cellBefore = (pos: number) => {
     let was = pos;
     for (const { mapping } of [...transactions].reverse()) {
       const before = mapping.invert().mapResult(was);
       // One that comes with a pasted table may never have been seen, and has yet to write its text.
-      if (before.deleted) return false;
+      if (before.deleted) return;
       was = before.pos;
     }
-    return !!transactions[0].before.nodeAt(was)?.textContent;
+    return transactions[0].before.nodeAt(was);
   };
   for (const { pos, node } of changedCells(transactions, state, ['attachment', 'date', ...neverEmpty])) {
     const typeInfo = typeInfoOf(node);
     if (typeInfo.type === 'date') {
-      // The date goes with its text.
-      if (node.attrs.cellValue && !node.textContent && hadText(pos))
-        tr.setNodeAttribute(pos, 'cellValue', '');
+      // The date goes with its text, and is what that says once some of it has been replaced.
+      const { textContent: text, attrs } = node;
+      const before = cellBefore(pos);
+      const isReplaced =
+        before?.textContent === dateText(attrs.cellValue, typeInfo.data) && node.childCount === 1;
+      if (attrs.cellValue && before?.textContent && before.textContent !== text && (!text || isReplaced))
+        tr.setNodeAttribute(pos, 'cellValue', String(timeIn(text) ?? ''));
     } else if (typeInfo.type !== 'attachment') {
       if (isEmpty(node))
         rewriteCell(tr, pos, convertCell(node, typeInfo, rowCreateTime(state.doc.resolve(pos).parent)));

@@ -738,6 +738,25 @@ it('keeps and shows the dates of merged cells when the note is opened', async ()
   expect(tableNode().firstChild!.firstChild!.childCount).toBe(2);
 });
 
+it.each([
+  ['2024/03/01', new Date(2024, 2, 1).getTime()],
+  ['soon/01/01', ''],
+])('a date whose text is replaced in all of the note is what that says: %s', async (text, time) => {
+  const typeInfo = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
+  const cellValue = String(new Date(2024, 0, 1, 9).getTime());
+  await open(
+    block('smarttable', block('tr', block('td', { typeInfo, cellValue }, p('2024/01/01')))),
+    p('after'),
+  );
+  const at = cellPos(0, 0) + 2;
+  const [from, to] = text.startsWith('soon') ? [0, 4] : [5, 7];
+  view.dispatch(view.state.tr.insertText(text.slice(from, to), at + from, at + to));
+  await settle();
+  expect([texts(), each(cell => cell.attrs.cellValue)]).toEqual([text, String(time)]);
+  const element = view.nodeDOM(cellPos(0, 0)) as HTMLElement;
+  await vi.waitFor(() => expect(element.querySelector('.viewContainer')?.textContent).toBe(text));
+});
+
 it('takes no number out of two lines', async () => {
   await open(smart([type('number', { decimal: 'none' })], [['7']]), p('after'));
   const at = cellPos(0, 0) + 1;
