@@ -505,6 +505,12 @@ test.each([
     'one/buy milk and call Eve/today/end',
     'one/buy milk/and call Eve today/today/end',
   ],
+  [
+    'one/buy milk and call Eve today/end',
+    'one/buy milk//and call Eve today/end',
+    'one/buy milk and call Eve/today/end',
+    'one/buy milk//and call Eve today/today/end',
+  ],
   ['one/buy milk/end', 'one/buy milk/end', 'one//buy milk/end', 'one//buy milk/end'],
   ['one/my pin 1234/end', 'one/*/end', 'one/a new line/my pin 1234/end', 'one/a new line/*/end'],
   ['one/my pin 1234/end', 'one/*/end', 'one/my pin 1234 new/end', 'one/ new/*/end'],

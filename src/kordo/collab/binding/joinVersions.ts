@@ -387,9 +387,10 @@ export function joinBlocks(
         const isAnother =
           left.every(({ length }) => length) &&
           (isRather(kept[next], block, others[i + 1]) || isRather(block, kept[next], kept[next + 1]));
-        if (((next === last + 1 && isMoved) || isAnother) && hasRole(block, 'line', 'item')) continue;
+        const isNext = kept.slice(last + 1, next).every(isEmptyLine);
+        if (((isNext && isMoved) || isAnother) && hasRole(block, 'line', 'item')) continue;
         for (const pair of inner) twins.set(...pair);
-        gone = left;
+        if (!isEmptyLine(block)) gone = left;
         place = next;
         taken.add(next);
         hasJoined ||= !isEmptyLine(block);
