@@ -92,7 +92,7 @@ const readsAs = (text: string, before: string): boolean =>
   before.split('').every((letter, i) => letter === text[i] || letter === unknownLetter);
 
 /** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
-function placeAfter(edits: readonly TextEdit[], at: number, isStart = false): number {
+export function placeAfter(edits: readonly TextEdit[], at: number, isStart = false): number {
   let shift = 0;
   for (const { from, to, newTo } of edits) {
     if (isStart ? from > at : from >= at) break;

@@ -801,6 +801,20 @@ test('a table keeps its cells, and the column that one has added, when another h
       }
 });
 
+test('who writes on when another’s words come before his own does so where he was', async () => {
+  const loaded = [line('buy milk')];
+  const pages = await shareVersions(
+    { blocks: [line('please buy milk')], loaded },
+    { blocks: [line('buy milk today')], loaded },
+  );
+  const { view } = pages[1];
+  const { doc, tr } = view.state;
+  view.dispatch(tr.setSelection(TextSelection.create(doc, doc.content.size - 1)));
+  expect(join(pages[1])).toBe(true);
+  view.dispatch(view.state.tr.insertText('!'));
+  expect(linesIn(pages[1])).toEqual(['please buy milk today!']);
+});
+
 test('the caret stays in the item that its user has parted from another', async () => {
   const [loaded, one, other] = [
     'buy milk and call Eve today',
