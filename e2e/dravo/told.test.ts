@@ -138,10 +138,10 @@ test('the buttons above a picture stay with it while a zoom moves it', async () 
   await image.click();
   const gap = async () => {
     const [buttons, box] = [await host.page.getByRole('toolbar').boundingBox(), await image.boundingBox()];
-    return Math.round(box!.y - buttons!.y - buttons!.height);
+    return Math.abs(box!.y - buttons!.y - buttons!.height);
   };
-  const before = await gap();
-  await host.exec('zoomscale', 1.5);
   // Places are whole pixels, which a zoom seldom hits.
-  await expect.poll(async () => Math.abs((await gap()) - before)).toBeLessThan(3);
+  await expect.poll(gap).toBeLessThan(5);
+  await host.exec('zoomscale', 1.5);
+  await expect.poll(gap).toBeLessThan(5);
 });
