@@ -308,7 +308,8 @@ export class CollabBinding {
     const locks = ledger.locksOf(id).flatMap(({ to }) => ledger.familyOf(to));
     const threads = [
       ...family.flatMap(member => [...known.of(member), ...onElement(member)]),
-      ...locks.flatMap(onElement).filter(thread => !made.isBeside(id, thread)),
+      // Most had come with the words on which they were made.
+      ...locks.flatMap(onElement).filter(thread => made.isOn(id, thread) || !known.has(thread)),
     ];
     return [...new Set(threads)].filter(thread => this.stateOf(thread) !== 'deleted');
   }
@@ -545,7 +546,9 @@ export class CollabBinding {
     for (const [id, threads] of letters) {
       if (!threads.length || whereIs(id) !== undefined) continue;
       // Who unlocks a text for good may take that back.
-      const lock = ledger.isUnlocked(id) ? ledger.blocksAbout(id)[0] : ledger.lockKeeping(id)?.to;
+      const lock = ledger.isUnlocked(id)
+        ? ledger.blocksAbout(id).find(block => whereIs(block) !== undefined)
+        : ledger.lockKeeping(id)?.to;
       const block = lock === undefined ? undefined : whereIs(lock);
       const element = block === undefined ? undefined : typeIn(itemOf(doc, block)!);
       if (!(element instanceof XmlElement)) continue;

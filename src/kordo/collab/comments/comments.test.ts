@@ -312,6 +312,42 @@ test('comments that were begun, or made unheard, on words which were locked and 
   expect(marks().sort()).toEqual(unlocked);
 });
 
+test('a comment on a word stays on that alone when a lock on more is undone', async () => {
+  await openNote(p('one two'));
+  const other = openShared();
+  await started();
+  meet(other);
+  other.view.dispatch(other.view.state.tr.insert(9, p('four')));
+  meet(other);
+  select(5, 8);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  view.dispatch(asUndoStep(view.state.tr.insertText(' three', 8)));
+  select(1, 20);
+  expect(await lockSelection(view, 'pass', '')).toBe(true);
+  expect(marks()).toEqual(['lock:0']);
+  pluginKeys.yUndo.getState(view.state)!.undoManager.undo();
+  expect(shape(view)).toContain('four');
+  expect(marks()).toEqual(['two:0']);
+});
+
+test('a comment that is made while somebody locks a word anew, which they had unlocked for good, is on the lock', async () => {
+  await openNote(p('pin 1234'));
+  const other = openShared();
+  await started();
+  const lock = async () => {
+    select(5, 9);
+    expect(await lockSelection(view, 'pass', '')).toBe(true);
+  };
+  await lock();
+  select(5, 6);
+  expect(await unlockSelection(view, 'pass', restoreText)).toBe(true);
+  meet(other);
+  other.view.dispatch(addCommentMark(other.view.state.tr, 5, 9, { id: 'unheard', status: 0 }));
+  await lock();
+  meet(other);
+  expect(marks()).toEqual(['lock:2']);
+});
+
 test('what somebody has locked can’t be read in a comment either though they have unlocked another text meanwhile', async () => {
   const lock = (text: string) => schema.nodes.crypt.create({ ciphertext: text });
   await openNote(p('pin 1234'), p('old ', lock('x1')));
