@@ -541,7 +541,7 @@ export class CollabBinding {
 
   /** Somebody has commented on words that another, who didn't know of that, has locked: the lock has the thread. */
   private threadsOnLocks(letters: Threads): (() => void)[] {
-    const { doc, ledger, whereIs } = this;
+    const { doc, ledger, whereIs, madeComments: made } = this;
     const found = new Map<XmlElement<Attributes>, Set<string>>();
     for (const [id, threads] of letters) {
       if (!threads.length || whereIs(id) !== undefined) continue;
@@ -553,7 +553,8 @@ export class CollabBinding {
       const element = block === undefined ? undefined : typeIn(itemOf(doc, block)!);
       if (!(element instanceof XmlElement)) continue;
       if (!found.has(element)) found.set(element, new Set());
-      for (const thread of threads) if (this.stateOf(thread) !== 'deleted') found.get(element)!.add(thread);
+      for (const thread of threads)
+        if (this.stateOf(thread) !== 'deleted' && !made.isBeside(id, thread)) found.get(element)!.add(thread);
     }
     return [...found].flatMap(([lock, threads]) => {
       const formats = formatsWithThreads(lock, [...threads]);

@@ -348,6 +348,23 @@ test('a comment that is made while somebody locks a word anew, which they had un
   expect(marks()).toEqual(['lock:2']);
 });
 
+test('a comment on words beside a lock isn’t on that, though another is on both', async () => {
+  await openNote(p('1234 pin'));
+  const other = openShared();
+  await started();
+  const comment = (from: number, to: number) => {
+    select(from, to);
+    run('addThread', { ...ask('ySelection'), text: 'Why?' });
+    meet(other);
+  };
+  comment(1, 9);
+  select(1, 5);
+  expect(await lockSelection(view, 'pass', '')).toBe(true);
+  meet(other);
+  comment(2, 6);
+  expect(marks()).toEqual(['lock:0', ' pin:0', ' pin:0']);
+});
+
 test('what somebody has locked can’t be read in a comment either though they have unlocked another text meanwhile', async () => {
   const lock = (text: string) => schema.nodes.crypt.create({ ciphertext: text });
   await openNote(p('pin 1234'), p('old ', lock('x1')));
