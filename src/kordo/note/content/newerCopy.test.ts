@@ -1,9 +1,11 @@
 import fc from 'fast-check';
-import { AllSelection, TextSelection } from 'prosemirror-state';
+import { AllSelection, EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { storedNote } from '../../../common/testing/storedNotes';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { p } from '../../base/testing/noteView';
 import { testInOpenNote, vq } from '../../shell/testing/startPage';
+import { showNewerCopy } from './newerCopy';
 
 vi.setConfig({ testTimeout: 120_000 });
 testInOpenNote();
@@ -91,4 +93,24 @@ test('who writes below a block in a line that the copy lacks has not selected th
   const { selection, storedMarks } = view.state;
   expect(selection.empty).toBe(true);
   expect(storedMarks?.map(({ type }) => type.name)).toEqual(['bold']);
+});
+
+test.each([
+  ['left hel| right', 'left he right', 'left hel right'],
+  ['left he| right', 'left hel right and', 'left he right and'],
+  ['left hey| right', 'left hel right', 'left hey right'],
+  ['left hey|', 'left hel and more', 'left hey and more'],
+  ['left hey|', 'left here', 'left hey'],
+  ['left he|', 'left he and more', 'left he and more'],
+  ['left he|', 'left', 'left he'],
+  ["soni'h|me", 'sonime more', "soni'hme more"],
+])('of a word that is being composed, %s, an older copy adds nothing: %s', (shown, copy, expected) => {
+  const [before, behind] = shown.split('|');
+  const { schema } = p().type;
+  const noteOf = (text: string) => schema.nodes.doc.create(null, p(text));
+  const { tr } = EditorState.create({ doc: noteOf(before + behind) });
+  tr.setSelection(TextSelection.create(tr.doc, 1 + before.length));
+  showNewerCopy(tr, noteOf(copy), true);
+  expect(tr.doc.textContent).toBe(expected);
+  expect(tr.doc.textBetween(1, tr.selection.head)).toBe(before);
 });

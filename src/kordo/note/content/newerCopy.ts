@@ -6,7 +6,7 @@ import { followCaret } from '../../base/document/keptRanges';
 import { textAfterBlock } from '../../base/document/places';
 import { withPrivateAttrs } from '../../base/schema/privateAttrs';
 import { commonEnds, textEdits } from '../../base/text/textEdits';
-import { wordsIn } from '../../base/text/words';
+import { splitsWord, wordsIn } from '../../base/text/words';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 
 /** The whole note at once, though places in what stays move along with it. */
@@ -104,14 +104,16 @@ class Overlay {
   private mergeLine(old: Node, now: Node, start: number): Fragment {
     let { content } = now;
     const caret = this.word === undefined ? -1 : this.word - start;
-    for (const { from, to, newFrom, newTo } of textEdits(textOf(old), textOf(now))) {
-      if (caret <= from || caret > to) {
+    const [before, after] = [textOf(old), textOf(now)];
+    for (const { from, to, newFrom, newTo } of textEdits(before, after)) {
+      if (caret < from || caret > to || (caret === from && !splitsWord(after, newFrom))) {
         this.ranges.push(start + from, to - from, newTo - newFrom);
         continue;
       }
       this.keepsWord = true;
-      const isBegun = textOf(old).slice(from, caret).startsWith(textOf(now).slice(newFrom, newTo));
-      const next = isBegun ? newTo : newFrom;
+      // The copy may have the word as it was some letters ago, be it shorter, longer or misspelt.
+      let next = newFrom + commonEnds(before.slice(from, caret), after.slice(newFrom, newTo))[0];
+      while (caret === to && next < newTo && splitsWord(after, next)) next++;
       this.ranges.push(start + caret, to - caret, newTo - next);
       content = now.content
         .cut(0, newFrom)
