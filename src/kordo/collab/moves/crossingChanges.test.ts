@@ -8,6 +8,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { AwarenessController } from '../socket/AwarenessController';
+import { AwarenessProtocol } from '../socket/AwarenessProtocol';
 import {
   type Client,
   closeAll,
@@ -266,22 +267,27 @@ test.each([
 });
 
 test.each([
-  ['above', 5],
-  ['below', 10],
+  ['above', 5, true],
+  ['above', 5, false],
+  ['below', 10, true],
+  ['below', 10, false],
 ])(
-  'what one adds %s a line stays there, though another makes a heading of that meanwhile',
-  async (_side, pos) => {
+  'what one adds %s a line stays there, though another makes a heading of that meanwhile: %i, connected %s',
+  async (_side, pos, isConnected) => {
     for await (const [a, b] of inEitherOrder(p('one'), p('two'), p('end'))) {
-      const room = AwarenessController.forceCreateInstance();
+      const awareness = new AwarenessProtocol(a.doc, false);
+      const room = awareness.awarenessController;
       // Who has opened the note before, and left, has no say.
       const left = [3, 4].map(id => ({ id, clock: 1, state: {} }));
       room.receive([{ id: b.doc.clientID, clock: 1, state: {} }, ...left]);
       room.receive(left.map(({ id }) => ({ id, clock: 2, state: null })));
+      if (!isConnected) awareness.onClose();
       a.view.dispatch(asUndoStep(a.view.state.tr.setNodeMarkup(5, schema.nodes.h)));
       b.view.dispatch(b.view.state.tr.insert(pos, p('new')));
       synchronize(a, b);
       const expected = pos === 5 ? 'p(one) p(new) h(two) p(end)' : 'p(one) h(two) p(new) p(end)';
       for (const { view } of [a, b]) expect(shape(view).replace('|', '')).toBe(expected);
+      awareness.destroy();
     }
     AwarenessController.clearInstance();
   },

@@ -61,10 +61,12 @@ export class AwarenessProtocol extends ProtocolPlugin {
 
   onClose(): void {
     const { states, metaMap, localClientID } = this.awarenessController;
-    this.awarenessController.removeAwarenessStates([...states.keys()].filter(id => id !== localClientID));
+    const others = [...states.keys()].filter(id => id !== localClientID);
+    this.awarenessController.removeAwarenessStates(others);
     // Who hasn't moved by the next connection is news again, and so is this page: others may take it for gone.
     for (const [id, meta] of metaMap) {
       if (id === localClientID) meta.clock++;
+      else if (others.includes(id)) meta.clock = 0;
       else metaMap.delete(id);
     }
   }
