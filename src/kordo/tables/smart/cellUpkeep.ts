@@ -6,7 +6,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isNoChange } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
+import { findCellById, findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 import { dateText, isEmpty, timeIn } from '../cells/cellValues';
 import { convertCell } from '../cells/convertCell';
 import { rewriteCell } from '../cells/setColumnType';
@@ -70,25 +70,18 @@ const neverEmpty = ['checkBox', 'degree', 'progressBar', 'createTime'];
 
 function tidyCells(tr: Transaction, transactions: readonly Transaction[], state: EditorState): void {
   const isKept = (block: Node) => hasRole(block, 'attachment');
-  const cellBefore = (pos: number) => {
-    let was = pos;
-    for (const { mapping } of [...transactions].reverse()) {
-      const before = mapping.invert().mapResult(was);
-      // One that comes with a pasted table may never have been seen, and has yet to write its text.
-      if (before.deleted) return;
-      was = before.pos;
-    }
-    return transactions[0].before.nodeAt(was);
-  };
+  const { before } = transactions[0];
   for (const { pos, node } of changedCells(transactions, state, ['attachment', 'date', ...neverEmpty])) {
     const typeInfo = typeInfoOf(node);
     if (typeInfo.type === 'date') {
       // The date goes with its text, and is what that says once some of it has been replaced.
       const { textContent: text, attrs } = node;
-      const before = cellBefore(pos);
-      const isReplaced =
-        before?.textContent === dateText(attrs.cellValue, typeInfo.data) && node.childCount === 1;
-      if (attrs.cellValue && before?.textContent && before.textContent !== text && (!text || isReplaced))
+      const shown = dateText(attrs.cellValue, typeInfo.data);
+      if (!attrs.cellValue || text === shown) continue;
+      // One that comes with a pasted table may never have been seen, and has yet to write its text.
+      const place = findCellById(before, attrs.blockId);
+      const old = place === undefined ? '' : before.nodeAt(place)!.textContent;
+      if (old && (!text || (old === shown && node.childCount === 1)))
         tr.setNodeAttribute(pos, 'cellValue', String(timeIn(text) ?? ''));
     } else if (typeInfo.type !== 'attachment') {
       if (isEmpty(node))

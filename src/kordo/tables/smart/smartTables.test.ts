@@ -7,6 +7,7 @@ import type { EditorView } from 'prosemirror-view';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { insertBlock } from '../../base/blocks/insertBlock';
+import { editInPieces } from '../../base/commands/editInPieces';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropAnswer } from '../../base/editor/viewHooks';
@@ -746,11 +747,16 @@ it.each([
   const cellValue = String(new Date(2024, 0, 1, 9).getTime());
   await open(
     block('smarttable', block('tr', block('td', { typeInfo, cellValue }, p('2024/01/01')))),
-    p('after'),
+    // So many blocks are changed together, and put there anew.
+    ...Array.from({ length: 70 }, () => p('after')),
   );
   const at = cellPos(0, 0) + 2;
   const [from, to] = text.startsWith('soon') ? [0, 4] : [5, 7];
-  view.dispatch(view.state.tr.insertText(text.slice(from, to), at + from, at + to));
+  const { tr, doc } = view.state;
+  editInPieces(tr, { from: 0, to: doc.content.size }, (piece, _range, offset) => {
+    if (!offset) piece.insertText(text.slice(from, to), at + from, at + to);
+  });
+  view.dispatch(tr);
   await settle();
   expect([texts(), each(cell => cell.attrs.cellValue)]).toEqual([text, String(time)]);
   const element = view.nodeDOM(cellPos(0, 0)) as HTMLElement;
