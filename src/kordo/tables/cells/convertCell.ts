@@ -200,7 +200,7 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
 export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const { type, data } = typeInfo;
   const text = typedText(cell);
-  const isPicked = isSelect(type) || ['date', 'member', 'checkBox'].includes(type);
+  const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
   const time = type === 'date' ? Number(cell.attrs.cellValue) || timeIn(text) : null;
   const titles = isSelect(type) ? titlesIn(text, typeInfo) : [];

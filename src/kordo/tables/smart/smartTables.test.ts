@@ -483,6 +483,7 @@ it.each<[string, string, string[], string, string]>([
   ['singleSelect', 'options', ['A', 'new', 'new'], 'A / new / new', 'true / true / true'],
   ['member', 'names', ['Ann', 'Bob', ''], 'Ann / Bob / ', 'false / false / false'],
   ['checkBox', 'ticks', ['TRUE', 'FALSE', 'maybe'], ' /  / maybe', 'true / false / false'],
+  ['attachment', 'names', ['a.pdf', '', 'b'], 'a.pdf /  / b', 'false / false / false'],
 ])(
   'keeps what is pasted from a spreadsheet into a %s column, as %s',
   async (to, _what, lines, text, isRead) => {
