@@ -166,6 +166,12 @@ test('the right button opens the menu of a cell also over its box, slider and ra
 test('a head is renamed and styled in its editor, Escape drops the change, and one writes on where one was', async () => {
   await open(smart([text, text], ['a b'], []));
   const title = page.getByRole('textbox', { name: 'Rename' });
+  await cell(0).click();
+  await head(1).dblclick();
+  await page.keyboard.press('Escape');
+  await title.waitFor({ state: 'detached' });
+  await page.keyboard.type('x');
+  expect(await texts()).toBe('ax b');
   await head(1).dblclick();
   await title.fill('Price');
   const panel = page.getByRole('dialog', { name: 'Rename' });
@@ -188,7 +194,7 @@ test('a head is renamed and styled in its editor, Escape drops the change, and o
   await title.waitFor({ state: 'detached' });
   expect((await heads())[1].text).toBe('Price');
   await page.keyboard.type('x');
-  expect(await texts()).toBe('ax b');
+  expect(await texts()).toBe('axx b');
 });
 
 test('an option that is being added to a column is in a save, and stays when the note is locked', async () => {

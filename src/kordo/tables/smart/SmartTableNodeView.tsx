@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { Decoration, EditorView } from 'prosemirror-view';
 import { deepEqual } from '../../../common/data/deepEqual';
@@ -8,6 +9,7 @@ import type { MenuEntry } from '../../../common/ui/menu/menuTypes';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
+import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { noteLives } from '../../base/editor/noteLives';
 import { popupHelpers } from '../../base/editor/popupHelpers';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -19,7 +21,7 @@ import {
   headInfosOf,
   readHeadInfos,
 } from '../../base/tables/headInfos';
-import { type LentCells, lendCells } from '../../base/tables/LentCells';
+import { LentCells, lendCells } from '../../base/tables/LentCells';
 import type { TableInfo } from '../../base/tables/tableFinders';
 import { forEachSelectedCell } from '../../base/tables/tableSelection';
 import { lateComponent } from '../../base/views/lateComponent';
@@ -57,6 +59,8 @@ export class SmartTableNodeView extends TableFrame {
   /** Where the title of a column is being written. It stands outside of the table. */
   titleField: Element | null = null;
   private firstTap?: { column: number; cancel: Untie };
+  /** Where one wrote before a press on a head selected its column. */
+  private writer?: KeptRange;
   private readonly recount = debounce(() => this.updateAdornments(), 200);
 
   constructor(
@@ -96,6 +100,7 @@ export class SmartTableNodeView extends TableFrame {
   }
 
   destroy(): void {
+    this.writer?.drop();
     this.recount.cancel();
     super.destroy();
   }
@@ -151,6 +156,11 @@ export class SmartTableNodeView extends TableFrame {
   }
 
   handleHandleClick(kind: LineKind, isPressed: boolean, index: number, extend: boolean): void {
+    const { selection } = this.view.state;
+    if (isPressed && selection instanceof TextSelection) {
+      this.writer?.drop();
+      this.writer = keepRange(this.view, selection.to);
+    }
     super.handleHandleClick(kind, isPressed, index, extend);
     if (!this.editable || isPressed || !platform.getIsMobileClient()) return;
     const { firstTap } = this;
@@ -287,9 +297,12 @@ export class SmartTableNodeView extends TableFrame {
     const ends = this.endsOfLine('column', column);
     if (!this.editable || !ends) return;
     const tr = this.publishHead(column);
-    const { selection } = tr;
+    const { selection, doc } = tr;
+    const { writer } = this;
+    const isChosen = !(selection instanceof LentCells) && !!writer && !writer.isGone;
+    const before = isChosen ? TextSelection.near(doc.resolve(writer.to), -1) : selection;
     // With the head named, one writes on where one was.
-    lendCells(tr.setSelection(CellSelection.create(tr.doc, ...ends)), selection);
+    lendCells(tr.setSelection(CellSelection.create(tr.doc, ...ends)), before);
     this.view.dispatch(blurCell(tr.setSelection((tr.selection as LentCells).caret)));
   }
 
