@@ -433,7 +433,9 @@ test('what one writes or puts into the note after a file came into a cell goes i
   const run = (...command: unknown[]) => editor.call('execCommand', ...command);
   await showNote(editor, smart([text, type('attachment'), text], ['one  two']));
   await cell(1).click();
-  for (const file of [resources.pdf, resources.audio]) await run('resources', { action: 'insert', ...file });
+  await run('resources', { action: 'insert', ...resources.pdf });
+  await page.locator('td.attachment .resource-title').click();
+  await run('resources', { action: 'insert', ...resources.audio });
   await page.keyboard.type('x');
   await run('paste', { type: 'plain', value: 'x' });
   await run('bookmark', { type: 'insert', url: 'https://a.test/' });

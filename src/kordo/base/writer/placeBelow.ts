@@ -34,7 +34,9 @@ function belowPickedCell($pos: ResolvedPos, block?: Node): number | undefined {
   const cell = table && findDataCell($pos);
   const type = cell && typeInfoOf(cell.node).type;
   if (!type || typingCellTypes.includes(type)) return;
-  if (type === 'attachment' && hasRole(block, 'attachment')) return;
+  // A file joins those that are there, also one that is selected.
+  if (type === 'attachment' && hasRole(block, 'attachment'))
+    return $pos.parent === cell.node ? $pos.pos : undefined;
   return table.pos + table.node.nodeSize;
 }
 
