@@ -403,6 +403,8 @@ test.each([
   ['one/two/end', 'one/two/end new', 'one/two/end later', 'one/two/end later new'],
   ['one/buy milk/end', 'one/buy milk x/end', 'one/buy milk y/end', 'one/buy milk y x/end'],
   ['one/my pin 1234/end', 'one/see my pin 1234 now/end', 'one/*/end', 'one/see * now/end'],
+  // An empty line reads like one that is locked.
+  ['one//my pin 1234/end', 'one//see my pin 1234 now/end', 'one//*/end', 'one//see * now/end'],
   ['one/my pin 1234/end', 'one/my pin 1234 and more/end', 'one/my */end', 'one/my * and more/end'],
   ['one/my pin 1234 is/end', 'one/my pin 1234 new is/end', 'one/my pin * is/end', 'one/my pin * new is/end'],
   // A new line may be as long as what was locked.

@@ -347,7 +347,7 @@ export function joinBlocks(
   const textsLeft = [
     kept.filter((_, i) => !taken.has(i)),
     others.filter((_, i) => placeOf[i] === undefined),
-  ].map(blocks => new Set(blocks.map(({ textContent }) => textContent)));
+  ].map(blocks => new Set(blocks.map(({ textContent }) => textContent).filter(Boolean)));
   /** What has only been formatted is no other line, however much they have in common. */
   const areOthers = ({ textContent: text }: Node, { textContent: other }: Node) =>
     text !== other && (textsLeft[1].has(text) || textsLeft[0].has(other));
