@@ -350,12 +350,13 @@ export function addedTo(block: Node, others: readonly Node[], older: Older): Nod
     return block.type.validContent(Fragment.from(left)) ? block.copy(Fragment.from(left)) : undefined;
   }
   const isNew = newIn(block, others[0], older);
-  // What stands behind a picture may have been there.
-  if (!isNew || !block.children.every(part => part.isText)) return;
+  const things = block.children.filter(part => !part.isText);
+  // What stands behind a picture may have been there, and so may a new task.
+  if (!isNew || things.some(({ attrs }) => !('checked' in attrs) || isNew.includes(undefined))) return;
   const known = new Set(others.flatMap(line => wordsOf(line).map(({ text }) => text)));
   let content = Fragment.empty;
   let stays = true;
-  for (const { text, at, size, worth } of wordsOf(block)) {
+  for (const { text, at, size, worth } of wordsIn(lettersOf(block, []))) {
     // A blank goes with the word before it.
     const isKnown: boolean = worth ? known.has(text) : stays;
     for (let i = at; i < at + size; i++) {
@@ -363,7 +364,8 @@ export function addedTo(block: Node, others: readonly Node[], older: Older): Nod
       if (stays) content = content.append(block.content.cut(i, i + 1));
     }
   }
-  return content.size ? block.copy(content) : null;
+  const left = block.copy(content);
+  return left.textContent ? left : null;
 }
 
 /** Another version of a line takes its place. */

@@ -595,6 +595,29 @@ test('of two saves of which nobody knows the older one, both keep their links an
   }
 });
 
+test.each([
+  ['milk/pin 1234/bread//end', 'milk/*/bread//end'],
+  ['milk/bread/pin 1234//end', 'milk/bread/*//end'],
+  ['milk/pin 1234 new//end', 'milk/*/ new//end'],
+])(
+  'a task that one has locked can be read by nobody, though another has made "%s" of the list',
+  async (written, all) => {
+    const tasks = (text: string) =>
+      text.split('/').map(text => {
+        const { children } = lineOf(text);
+        return nodes.p.create(null, text && text !== 'end' ? [nodes.todo.create(), ...children] : children);
+      });
+    const [loaded, locked, other] = ['milk/pin 1234//end', 'milk/*//end', written].map(tasks);
+    for (const older of [{ loaded }, { saved: loaded }])
+      for (const { children } of await joinedNotes({ blocks: locked, loaded }, { blocks: other, ...older })) {
+        const lines = children.map(({ children }) =>
+          children.map(({ text, type }) => text ?? (type.name === 'todo' ? '' : '*')).join(''),
+        );
+        expect(lines.sort()).toEqual(all.split('/').sort());
+      }
+  },
+);
+
 test('what one has ticked is so when another writes there, and has one box', async () => {
   const box = (text: string, checked: boolean) =>
     nodes.p.create(null, [nodes.todo.create({ checked }), schema.text(text)]);
