@@ -618,6 +618,22 @@ test.each([
   },
 );
 
+test('what one writes in a line that was saved while it was empty stays beside what another has locked', async () => {
+  const [loaded, locked, saved, blocks] = [
+    'one/my pin/end',
+    'one/*/end',
+    'one//my pin/end',
+    'one/new words/my pin/end',
+  ].map(text => text.split('/').map(lineOf));
+  for (const note of await joinedNotes({ blocks: locked, loaded }, { blocks, saved, loaded }))
+    expect(note.children.map(({ textContent }) => textContent).sort()).toEqual([
+      '',
+      'end',
+      'new words',
+      'one',
+    ]);
+});
+
 test('what one has ticked is so when another writes there, and has one box', async () => {
   const box = (text: string, checked: boolean) =>
     nodes.p.create(null, [nodes.todo.create({ checked }), schema.text(text)]);

@@ -114,12 +114,14 @@ export function addedSince(
     isNewLine ||
     client !== line._item!.id.client ||
     ranges.some((first, i) => i % 2 === 0 && clock >= first && clock < first + ranges[i + 1]);
-  const parts = [...itemsOf(line)].filter(isLive);
+  const all = [...itemsOf(line)];
+  const parts = all.filter(isLive);
   const isText = parts.every(item => typeIn(item) instanceof XmlText);
   return parts.flatMap(item => {
     const inner = typeIn(item);
     if (!(inner instanceof XmlText)) return false;
-    const isKnown = isNewLine ? isText : item.id.client === line._item!.id.client;
+    // The only text that ever stood there came into an empty line.
+    const isKnown = isNewLine ? isText : item.id.client === line._item!.id.client || all.length === 1;
     const letters = [...itemsOf(inner)].filter(item => isLive(item) && item.content instanceof ContentString);
     return letters.flatMap(item =>
       Array.from({ length: item.length }, (_, i) => (isKnown ? isAdded(item, item.id.clock + i) : undefined)),
