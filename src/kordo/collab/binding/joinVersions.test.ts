@@ -618,6 +618,14 @@ test.each([
   },
 );
 
+test('a line that one has written a second time stays though another has added an empty line', async () => {
+  const [loaded, one, other] = ['meet/buy milk', 'meet//buy milk', 'meet/buy milk/buy milk'].map(text =>
+    text.split('/').map(lineOf),
+  );
+  for (const note of await joinedNotes({ blocks: one, loaded }, { blocks: other, saved: loaded }))
+    expect(note.children.map(({ textContent }) => textContent)).toEqual(['meet', '', 'buy milk', 'buy milk']);
+});
+
 test('what one writes in a line that was saved while it was empty stays beside what another has locked', async () => {
   const [loaded, locked, saved, blocks] = [
     'one/my pin/end',

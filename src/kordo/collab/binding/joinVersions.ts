@@ -312,13 +312,19 @@ function isRather(line: Node, other: Node, behind: Node | undefined): boolean {
 
 /**
  * Which of the kept blocks each of the others reads like. The same line may stand in several places: their order tells
- * which is which, and only what has moved is found elsewhere.
+ * which is which, or else that nobody has changed it, and only what has moved is found elsewhere.
  */
-function samePlaces(kept: readonly Node[], others: readonly Node[]): (number | undefined)[] {
+function samePlaces(
+  kept: readonly Node[],
+  others: readonly Node[],
+  { isOutdated }: Older,
+): (number | undefined)[] {
   const [forms, otherForms] = [kept, others].map(blocks =>
     blocks.map(block => (isEmptyLine(block) ? undefined : formOf(block))),
   );
-  const isSame = (i: number, j: number) => Number(!!forms[i] && forms[i] === otherForms[j]);
+  const isOld = [kept, others].map(blocks => blocks.map(isOutdated));
+  const isSame = (i: number, j: number) =>
+    forms[i] && forms[i] === otherForms[j] ? 1 + Number(isOld[0][i] || isOld[1][j]) / 1000 : 0;
   const inOrder = new Map(
     bestInOrder([...forms.keys()], [...otherForms.keys()], isSame).map(([i, j]) => [j, i]),
   );
@@ -342,7 +348,7 @@ export function joinBlocks(
   const { isOutdated } = older;
   const changes: Joined['changes'] = new Map();
   const twins: Joined['twins'] = new Map();
-  const placeOf = samePlaces(kept, others);
+  const placeOf = samePlaces(kept, others, older);
   const taken = new Set(placeOf);
   const textsLeft = [
     kept.filter((_, i) => !taken.has(i)),
