@@ -221,3 +221,14 @@ export function textEdits(before: Units, after: Units): TextEdit[] {
   if (head + tail < least || removed <= before.length - least) return edits;
   return [{ from: head, to: before.length - tail, newFrom: head, newTo: after.length - tail }];
 }
+
+/** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
+export function placeAfter(edits: readonly TextEdit[], at: number, isStart = false): number {
+  let shift = 0;
+  for (const { from, to, newTo } of edits) {
+    if (isStart ? from > at : from >= at) break;
+    if (to > at) return newTo;
+    shift = newTo - to;
+  }
+  return at + shift;
+}

@@ -29,6 +29,7 @@ import {
 } from 'yjs';
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
+import { codeText } from '../../base/blocks/codeBlocks';
 import { textBeside } from '../../base/document/places';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
@@ -41,7 +42,7 @@ import {
 } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { LentCells, lendCells } from '../../base/tables/LentCells';
-import { type Stretch, textEdits } from '../../base/text/textEdits';
+import { placeAfter, type Stretch, textEdits } from '../../base/text/textEdits';
 import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
 import {
@@ -66,7 +67,6 @@ import { adoptAlike, adoptShown } from './adoptShown';
 import type { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { memoryOf } from './documentMemory';
-import { placeAfter } from './joinLines';
 import { joinAll } from './joinVersions';
 import { findElement, findSelection, findText, type KeptSelection, keepSelection } from './keptSelection';
 import { lostFormats } from './lostFormats';
@@ -884,8 +884,7 @@ export class CollabBinding {
         tr.setMeta(pluginKeys.ySync, { isChangeOrigin: true });
         const start = line && $head.parent.isTextblock ? findElement(this, line) : null;
         if (start === null) return;
-        const textIn = (line: Node) => line.textBetween(0, line.content.size, undefined, '\ufffc');
-        const edits = textEdits(textIn($head.parent), textIn(tr.doc.nodeAt(start)!));
+        const edits = textEdits(codeText($head.parent), codeText(tr.doc.nodeAt(start)!));
         const [from, to] = [anchor, head].map(pos => {
           const place = start + 1 + placeAfter(edits, pos - $head.start());
           return tr.doc.resolve(Math.min(Math.max(place, 0), tr.doc.content.size));

@@ -1,7 +1,7 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model';
 import { Transform } from 'prosemirror-transform';
 import { hasRole } from '../../base/schema/nodeRoles';
-import { editsBetween, type TextEdit, textEdits } from '../../base/text/textEdits';
+import { editsBetween, placeAfter, type TextEdit, textEdits } from '../../base/text/textEdits';
 import { charactersIn, type Piece, splitsWord, wordsIn } from '../../base/text/words';
 import { locksIn } from '../locksIn';
 import { formOf, namesOfBlocks } from './plainBlocks';
@@ -90,17 +90,6 @@ const unknownLetter = '\ufffd';
 const readsAs = (text: string, before: string): boolean =>
   text.length === before.length &&
   before.split('').every((letter, i) => letter === text[i] || letter === unknownLetter);
-
-/** Where a place of a text is after these changes: behind what has taken the place of the letters around it. */
-export function placeAfter(edits: readonly TextEdit[], at: number, isStart = false): number {
-  let shift = 0;
-  for (const { from, to, newTo } of edits) {
-    if (isStart ? from > at : from >= at) break;
-    if (to > at) return newTo;
-    shift = newTo - to;
-  }
-  return at + shift;
-}
 
 /** What somebody has made bold, or plain, in one version of a line is so where it stands in another. */
 function withFormats(line: Node, before: Node, written: Node, placeOf: PlaceOf): Node {
