@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { builtPage } from '../browser.ts';
+import { builtPage, composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 import { media, openClient, resources, showNote } from './kordoMedia.ts';
 
@@ -426,6 +426,26 @@ test.each(['picture', 'pdf'] as const)(
     await expect.poll(() => editor.content()).not.toContain('vq-media');
   },
 );
+
+test('a word that a phone composes over a cell’s file, where nobody can write, leaves the file', async () => {
+  editor = await openClient(browser, 'android');
+  ({ page } = editor);
+  await showNote(
+    editor,
+    smart([text, type('attachment')], ['one FILE']).replace('<p>FILE</p>', media('pdf')),
+  );
+  const before = await editor.content();
+  await page.locator('td.attachment .resource-title').click();
+  await editor.call('execCommand', 'focus');
+  const keyboard = await page.context().newCDPSession(page);
+  const key = { windowsVirtualKeyCode: 229, key: 'Unidentified' };
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await composeWord(keyboard, 'x');
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  expect(await editor.content()).toBe(before);
+  await page.keyboard.press('Backspace');
+  expect(await editor.content()).not.toContain('vq-media');
+});
 
 test('what one writes or puts into the note after a file came into a cell goes into no other cell', async () => {
   editor = await openClient(browser, 'web');

@@ -16,13 +16,16 @@ function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefine
   if (/^delete.*Forward$/.test(inputType)) return leavesLine(selection, isAtEnd) ? del : undefined;
 }
 
-/** Android's web view does nothing with a Backspace over a selected block before which the note has no line. */
-const mayBeLost = ({ editable, composing, state: { selection } }: EditorView): boolean =>
-  platform.getIsAndroid() &&
-  editable &&
-  !composing &&
-  selection instanceof NodeSelection &&
-  selection.node.isBlock;
+/**
+ * Android's web view does nothing with a Backspace over a selected block before which the note has no line. Where
+ * nobody can write, as in a table's column of files, it does nothing with a letter either.
+ */
+function mayBeLost(view: EditorView): boolean {
+  const { selection } = view.state;
+  if (!platform.getIsAndroid() || !view.editable || view.composing) return false;
+  if (!(selection instanceof NodeSelection && selection.node.isBlock)) return false;
+  return (view.domAtPos(selection.from).node as HTMLElement).isContentEditable;
+}
 
 /**
  * Safari's engine goes on typing in the text in which it wrote last, even after that was drawn anew: Enter does nothing
