@@ -38,6 +38,13 @@ test('a tap waits for a second one', () => {
   expect(seen).toEqual(['tap', 'doubleTap']);
 });
 
+test.each(['keydown', 'beforeinput'])('who writes on after a tap is done with it (%s)', type => {
+  tap();
+  element.dispatchEvent(new Event(type));
+  vi.advanceTimersByTime(1000);
+  expect(seen).toEqual([]);
+});
+
 test('a finger that rests presses, one that moves does nothing', () => {
   touch('pointerdown');
   vi.advanceTimersByTime(300);

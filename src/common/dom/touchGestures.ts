@@ -37,6 +37,10 @@ export function recogniseGestures(element: HTMLElement, handlers: GestureHandler
     clearTimeout(pressTimer);
     down = undefined;
   };
+  const forgetTap = () => {
+    clearTimeout(tapTimer);
+    firstTap = undefined;
+  };
 
   const listeners = {
     pointerdown(event: PointerEvent) {
@@ -59,9 +63,9 @@ export function recogniseGestures(element: HTMLElement, handlers: GestureHandler
       giveUp();
       if (!start || distance(start, event) > tapReach) return;
       const done = gesture(event, event.target);
-      clearTimeout(tapTimer);
-      if (firstTap && distance(firstTap, event) <= doubleTapReach) {
-        firstTap = undefined;
+      const isSecond = firstTap && distance(firstTap, event) <= doubleTapReach;
+      forgetTap();
+      if (isSecond) {
         handlers.doubleTap(done);
         return;
       }
@@ -71,12 +75,15 @@ export function recogniseGestures(element: HTMLElement, handlers: GestureHandler
         handlers.tap(done);
       }, doubleTapTime);
     },
+    // Who writes by now is done with what was tapped. Selected late, it would part the words.
+    keydown: forgetTap,
+    beforeinput: forgetTap,
   };
   const entries = Object.entries(listeners) as [string, EventListener][];
   for (const [type, listener] of entries) element.addEventListener(type, listener, { passive: true });
   return () => {
     giveUp();
-    clearTimeout(tapTimer);
+    forgetTap();
     for (const [type, listener] of entries) element.removeEventListener(type, listener);
   };
 }
