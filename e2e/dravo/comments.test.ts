@@ -226,6 +226,7 @@ test('what one writes in a thread stays, whatever others do to its text and to t
     'last one',
   );
   await ana.select('three');
+  await draft.waitFor({ state: 'detached' });
   await expect.poll(() => marked(ben, 'enabled'), patiently).toEqual(['two']);
   await ana.host.exec('comment');
   expect(await draft.inputValue()).toBe('begun\nlast one');
