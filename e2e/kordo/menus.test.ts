@@ -110,6 +110,31 @@ async function openBlockMenu(page: Page, text: string, of = '.block-drag-handle'
   await page.getByRole('menu').waitFor();
 }
 
+test('a double click on an entry of a menu selects no word that stands below it', async () => {
+  const editor = await open();
+  const { page } = editor;
+  const menus: [entry: string, open: () => Promise<void>][] = [
+    ['Heading 3', () => page.keyboard.type('/')],
+    ['Heading 3', () => page.getByRole('button', { name: 'Text style' }).click()],
+    ['Divider', () => page.getByRole('button', { name: 'Insert block' }).click()],
+  ];
+  const lines = Array.from({ length: 15 }, (_, i) => `${'word'.repeat(9)}${i}.`);
+  for (const [name, openMenu] of menus) {
+    await editor.setup(`<vq-note><div>.</div>${lines.map(line => `<div>${line}</div>`).join('')}</vq-note>`);
+    await editor.call('execCommand', 'selection', { anchor: 1, head: 1, focus: true });
+    await openMenu();
+    const entry = page.getByRole('listbox').or(page.getByRole('menu')).getByText(name, { exact: true });
+    await entry.click();
+    await entry.waitFor({ state: 'detached' });
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    await page.keyboard.type('!');
+    const saved = await editor.content();
+    expect(saved).toContain('!');
+    expect(lines.filter(line => !saved.includes(`>${line}<`))).toEqual([]);
+  }
+});
+
 test('the block menu stays with its block while others write above it', async () => {
   const editor = await open();
   const { page } = editor;

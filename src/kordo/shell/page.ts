@@ -8,6 +8,7 @@ import { pageCommands } from '../base/editor/pageCommands';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { setupLogging } from '../base/log/logging';
 import { nativeLog } from '../base/log/nativeLog';
+import { keepDoubleClicks } from '../base/page/doubleClicks';
 import { installDeveloperGlobals } from './entry/developerGlobals';
 import { entryObject } from './entry/entryObject';
 import { startMirroring } from './parentPage';
@@ -37,3 +38,4 @@ HostNotifier.connect({
 Object.assign(globalThis, { VQ: entryObject });
 receiveFrameMessages();
 startMirroring();
+keepDoubleClicks();
