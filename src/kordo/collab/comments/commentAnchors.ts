@@ -38,16 +38,19 @@ export function addCommentMark(
 
 export class QuoteIsGone extends Error {}
 
+/** The line may have been moved while the comment was written. */
+export function findQuotedText(state: EditorState, range: readonly number[]) {
+  const [anchor, head] = splitRange(range);
+  return head && bindingOf(state)?.decodeSelection(anchor, head);
+}
+
 /** Marks the text that a range quotes. Fails when its ends are no longer in the note. */
 export function markQuotedRange(
   state: EditorState,
   range: readonly number[],
   attrs: { id: string; status: number },
 ): Transaction {
-  const [anchor, head] = splitRange(range);
-  const binding = bindingOf(state);
-  // The line may have been moved while the comment was written.
-  const found = binding && head && binding.decodeSelection(anchor, head);
+  const found = findQuotedText(state, range);
   // Somebody may have locked it.
   const read = (from: number, to: number) =>
     state.doc.textBetween(from, to, '', ({ type }) => (type.name === 'crypt' ? '*' : ''));

@@ -126,7 +126,10 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
         if (tr.docChanged && !isShown) commentManager.updateDisplayComment();
         const isOwn = isLock(tr) || !!tr.getMeta(pluginKeys.ySync)?.isUndoRedoOperation;
         if (tr.docChanged && (isOwn || isShown) && !showsVersion(before) && !showsVersion(state))
-          queueMicrotask(() => bindingOf(state)?.putsRight && followLocks(tr, isOwn));
+          queueMicrotask(() => {
+            const binding = bindingOf(state);
+            if (binding?.putsRight) followLocks(tr, isOwn, binding.view.state);
+          });
         if (!isMoved || isIgnored || isTyping) return value;
         const selectionComments = getThreadIdsAtSelection(state);
         commentManager.setActiveComment(selectionComments);

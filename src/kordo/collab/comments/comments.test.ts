@@ -8,7 +8,7 @@ import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asLock, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { setNoteInformation } from '../../base/store/actions';
+import { setCommentYSelectionData, setNoteInformation } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
@@ -268,8 +268,11 @@ test('a comment that was begun on words which are locked by now is on the lock, 
     select(from, to);
     return ask('ySelection');
   });
+  dispatchToStore(setCommentYSelectionData(begun[1]));
+  const quoteShown = () => editorStore.getState().commentNavBar.ySelection!.quote.text;
   select(5, 9);
   expect(await lockSelection(view, 'pass', '')).toBe(true);
+  await expect.poll(quoteShown).toBe('pin ******');
   // What is made of the line since is taken back first.
   view.dispatch(asUndoStep(view.state.tr.setNodeMarkup(0, schema.nodes.h)));
   for (const selected of begun) expect(run('addThread', { ...selected, text: 'Why?' })).toBe(true);
@@ -281,6 +284,8 @@ test('a comment that was begun on words which are locked by now is on the lock, 
   undoManager.undo();
   expect(marks().filter(mark => mark === '1234:0')).toHaveLength(3);
   await expect.poll(quotes).toEqual(['1234', 'pin 1234', '1234 here']);
+  expect(quoteShown()).toBe('pin 1234');
+  dispatchToStore(setCommentYSelectionData(null));
 });
 
 /** Both hear of what the other has done. */

@@ -2,8 +2,10 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { changedBlocks } from '../../base/document/changedBlocks';
 import { followText } from '../../base/document/keptRanges';
+import { setCommentYSelectionData } from '../../base/store/actions';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { isLockedText, locksIn } from '../locksIn';
-import { blockCommentsOf, visitCommentMarks } from './commentAnchors';
+import { blockCommentsOf, findQuotedText, visitCommentMarks } from './commentAnchors';
 import { decodeQuote, encodeQuote } from './commentCodecs';
 import { quoteTextOfNode, unknownBlockQuote } from './commentSelection';
 import { ThreadStatus } from './commentStatus';
@@ -78,12 +80,14 @@ export function hideLocked(doc: Node, isMeant: (id: string) => boolean): void {
  * A comment quotes what it is about: what is locked can't be read there either, until that is undone. Who locks may
  * not have heard of the comment yet.
  */
-export function followLocks(tr: Transaction, isOwn: boolean): void {
+export function followLocks(tr: Transaction, isOwn: boolean, state: EditorState): void {
   const { before, doc } = tr;
   const { olds, news } = changedBlocks(before, doc);
   const [had, has] = [olds, news].map(locksWithThreads);
   const isMore = [...has].some(lock => !had.has(lock));
-  const isLess = isOwn && [...had].some(lock => !has.has(lock));
+  const isFewer = [...had].some(lock => !has.has(lock));
+  if (isMore || isFewer) readBegun(state);
+  const isLess = isOwn && isFewer;
   if (!isMore && !isLess) return;
   const [were, are] = [before, doc].map(quotesIn);
   const isLocked = ({ from, to }: Quote, now?: Quote) => {
@@ -98,6 +102,22 @@ export function followLocks(tr: Transaction, isOwn: boolean): void {
   }
   if (isMore) hideLocked(doc, id => !were.has(id));
   if (isMore && isOwn) hideDeleted();
+}
+
+/** A comment that is still being written quotes nothing locked either. */
+function readBegun(state: EditorState): void {
+  const begun = editorStore.getState().commentNavBar.ySelection;
+  if (!begun || begun.quote.text === unknownBlockQuote) return;
+  const { range, quote } = begun;
+  let text = locked;
+  if (quote.type === 'text') {
+    const found = findQuotedText(state, range);
+    if (found) text = read(state.doc, found.anchor, found.head);
+  } else {
+    const block = state.doc.nodeAt(decodeRange(state, range)[0]?.absolutePosition ?? state.doc.content.size);
+    if (block) text = readBlock(block);
+  }
+  dispatchToStore(setCommentYSelectionData({ range, quote: { ...quote, text } }));
 }
 
 /** Comments that were deleted stand on nothing any more, and may have quoted what is locked now. */

@@ -8,7 +8,7 @@ export interface Contact {
 
 /** What a new thread is about: its ends in the shared document, and what stands between them. */
 export interface CommentedSelection {
-  range: string[];
+  range: number[];
   quote: { type: string; text: string };
 }
 
