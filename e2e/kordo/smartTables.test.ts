@@ -410,6 +410,28 @@ test.each(['win', 'android'])(
   },
 );
 
+test('the day on which summer time begins at midnight is a date like any other', async () => {
+  editor = await EditorPage.open(browser, 'win', { timezoneId: 'Africa/Cairo' });
+  ({ page } = editor);
+  await editor.initialize();
+  const cellValue = Date.UTC(2026, 3, 23, 9);
+  const date = smart([type('date', { dateFormat: 'YYYY/M/D', showTime: false })], ['2026/4/23']);
+  await editor.setup(`<vq-note>${date.replace('<td style="', `$&--vq-cellValue:${cellValue};`)}</vq-note>`);
+  await page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const { tr, doc } = view.state;
+    doc.descendants((node, pos) => {
+      if (node.isText) tr.insertText('4', pos + 8, pos + 9);
+    });
+    view.dispatch(tr);
+  }`);
+  await expect.poll(() => editor.content()).toContain(String(Date.UTC(2026, 3, 23, 22)));
+  await cell(0).click();
+  const day = page.locator('[role=dialog] td').getByText('25', { exact: true });
+  await day.click();
+  await expect.poll(() => day.getAttribute('aria-pressed')).toBe('true');
+});
+
 test.each(['picture', 'pdf'] as const)(
   'keys after a press on a cell’s file (%s) mean that file',
   async file => {

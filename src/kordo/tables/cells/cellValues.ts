@@ -107,7 +107,8 @@ export function timeIn(text: string): number | null {
   if (!parts) return null;
   const [year, month, day, hours, minutes] = parts.map(part => Number(part ?? 0));
   const time = new Date(year, month - 1, day, hours, minutes);
-  const isReal = time.getMonth() === month - 1 && time.getDate() === day && time.getHours() === hours;
+  // Where summer time begins at midnight, that day has no such hour.
+  const isReal = time.getMonth() === month - 1 && time.getDate() === day && hours < 24 && minutes < 60;
   return isReal ? time.getTime() : null;
 }
 

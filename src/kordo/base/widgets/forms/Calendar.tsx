@@ -16,7 +16,7 @@ function weeksOf(day: number): number[][] {
   do {
     weeks.push(
       Array.from({ length: 7 }, () => {
-        const current = first.getTime();
+        const current = startOfDay(first.getTime());
         first.setDate(first.getDate() + 1);
         return current;
       }),
