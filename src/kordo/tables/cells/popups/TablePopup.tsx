@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { deepEqual } from '../../../../common/data/deepEqual';
 import form from '../../../../common/ui/controls/form.module.css';
+import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { cleanupTablePopup } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
-import { useReturnFocus } from '../../../base/writer/useReturnFocus';
 import { isSelect } from '../cellValues';
 import { ColumnTypeForm, withOptions } from './ColumnTypeForm';
 import { confirmTypeChange } from './confirmTypeChange';
@@ -44,7 +44,6 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
   const [typeInfo, setTypeInfo] = useState(() => withOptions(popup.typeData));
   const [asks, setAsks] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
-  useReturnFocus();
   const result = withAllFields(typeInfo);
   const written = useRef(withAllFields(popup.typeData));
 
@@ -53,7 +52,11 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
     const timer = setTimeout(() => dispatchToStore(cleanupTablePopup(popup.id)), asks ? 0 : leavingTime);
     return () => clearTimeout(timer);
   }, [isLeaving, asks, popup.id]);
-  const remove = () => setLeaving(true);
+  const remove = () => {
+    setLeaving(true);
+    // While it fades, one writes on already.
+    getEditorInstance()?.view.focus();
+  };
   const store = () => {
     written.current = result;
     popup.onClose(result, popup.typeData.type);

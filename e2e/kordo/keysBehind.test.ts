@@ -1,0 +1,93 @@
+/** Who closes a form, a menu or a field by a key and types at once writes on in the note, however busy the page is. */
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { EditorPage, launch } from './editorPage.ts';
+import { codeBlock } from './kordoBlocks.ts';
+
+const browser = await launch();
+let editor: EditorPage;
+let page: Page;
+
+beforeAll(async () => {
+  editor = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 900 } });
+  page = editor.page;
+  await editor.initialize();
+});
+afterAll(() => browser.close());
+
+/** Both keys wait for the page, so that no timer comes between them. */
+async function pressAndType(key: string): Promise<void> {
+  const isBusy = page.waitForEvent('console');
+  const work = page.evaluate(() => {
+    console.log('busy');
+    for (const end = performance.now() + 200; performance.now() < end; );
+  });
+  await isBusy;
+  await Promise.all([work, page.keyboard.press(key), page.keyboard.press('x')]);
+}
+
+const heads = JSON.stringify([{ text: 'A', style: {}, cellStyle: {} }]).replaceAll('"', '&quot;');
+const table = `<table style="--vq-headInfos:${heads};--vq-type:smarttable;"><tbody><tr><td><p>cell</p></td></tr></tbody></table>`;
+const note = `<vq-note><div>tea</div>${table}${codeBlock('code')}</vq-note>`;
+
+const focused = (place: string) => page.locator(`${place} :focus`).waitFor();
+const inText = () => page.getByText('tea', { exact: true }).click();
+const run = (command: string) => async () => {
+  await inText();
+  await editor.call('execCommand', command);
+  await focused('[role=dialog]');
+};
+const rename = async () => {
+  await page.getByText('cell').click();
+  await page.locator('[data-column="0"]').dblclick();
+  await focused('[role=dialog]');
+};
+const retype = (type: string) => async () => {
+  await page.getByText('cell').click();
+  await page.locator('[data-column="0"]').getByRole('button').click();
+  await page.getByRole('combobox', { name: 'Column Datatype' }).click();
+  await page.getByRole('option', { name: type }).click();
+};
+
+test.each<[what: string, key: string, open: () => Promise<unknown>, written: string]>([
+  ['the name of a column', 'Escape', rename, 'cellx'],
+  ['the name of a column', 'Enter', rename, 'cellx'],
+  ['the type of a column', 'Escape', retype('Number'), 'cellx'],
+  [
+    'whether a column may lose its text',
+    'Escape',
+    async () => {
+      await retype('People')();
+      await inText();
+      await page.locator('dialog').waitFor();
+    },
+    'teax',
+  ],
+  ['the address of a link', 'Escape', run('createlink'), 'teax'],
+  ['a formula', 'Escape', run('mathblock'), 'teax'],
+  [
+    'a search',
+    'Escape',
+    async () => {
+      await inText();
+      await page.locator('[data-cmd=searchAndReplace]').click();
+      await focused('search');
+    },
+    'teax',
+  ],
+  [
+    'the language of code',
+    'Escape',
+    async () => {
+      await page.getByText('code', { exact: true }).click();
+      await page.locator('.cm-tools [aria-haspopup=dialog]').first().click();
+      await focused('[role=dialog]');
+    },
+    'codex',
+  ],
+])('after %s, closed by %s', async (_, key, open, written) => {
+  await editor.setup(note, { editable: true });
+  await open();
+  await pressAndType(key);
+  await expect.poll(() => editor.content()).toContain(written);
+});
