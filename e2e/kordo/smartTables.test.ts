@@ -469,6 +469,19 @@ test('a word that a phone composes over a cell’s file, where nobody can write,
   expect(await editor.content()).not.toContain('vq-media');
 });
 
+test('a right click on a cell’s file brings up the file’s menu alone', async () => {
+  editor = await openClient(browser, 'win');
+  ({ page } = editor);
+  await showNote(
+    editor,
+    smart([text, type('attachment')], ['one FILE']).replace('<p>FILE</p>', media('pdf')),
+  );
+  await page.locator('td.attachment .resource-title').click({ button: 'right' });
+  await page.getByText('Delete', { exact: true }).click();
+  expect(await editor.content()).not.toContain('vq-media');
+  await expect.poll(() => page.locator('[role=menu]').count()).toBe(0);
+});
+
 test('what one writes or puts into the note after a file came into a cell goes into no other cell', async () => {
   editor = await openClient(browser, 'web');
   ({ page } = editor);
