@@ -66,6 +66,17 @@ test.each<[what: string, key: string, open: () => Promise<unknown>, written: str
   ['the address of a link', 'Escape', run('createlink'), 'teax'],
   ['a formula', 'Escape', run('mathblock'), 'teax'],
   [
+    'a pass phrase',
+    'Enter',
+    async () => {
+      await page.getByText('tea', { exact: true }).dblclick();
+      await editor.call('execCommand', 'crypt');
+      await focused('[role=dialog]');
+      for (const field of await page.locator('[type=password]').all()) await field.fill('secret');
+    },
+    '</vq-crypt>x<',
+  ],
+  [
     'a search',
     'Escape',
     async () => {

@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { type FormEvent, type ReactNode, useState } from 'react';
+import { fieldInUse } from '../../common/dom/fieldInUse';
 import { getLogger } from '../../common/log/loggers';
 import form from '../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../common/ui/popover/FloatingPanel';
@@ -18,6 +19,7 @@ import {
 import { dispatchToStore, type StoreState } from '../base/store/editorStore';
 import { useStoreValue } from '../base/store/useStoreValue';
 import { goOnBeside } from '../base/writer/leaveSelection';
+import { typeText } from '../base/writer/typeText';
 import {
   lockedBefore,
   lockSelection,
@@ -123,8 +125,15 @@ function PassphraseForm({ title, confirm, children, submit }: PassphraseFormProp
     event.preventDefault();
     if (!passphrase || isBusy) return;
     setBusy(true);
+    const field = fieldInUse();
+    const sent = field?.value ?? '';
     try {
-      setProblem(await submit(passphrase));
+      const refusal = await submit(passphrase);
+      setProblem(refusal);
+      const view = getEditorInstance()?.view;
+      // What was typed meanwhile was for the note, which has the keys now.
+      if (!refusal && view?.hasFocus() && field?.value.startsWith(sent))
+        for (const letter of field.value.slice(sent.length)) typeText(view, letter);
     } catch {
       getLogger('crypt').error('the text could not be locked or unlocked');
       setProblem(t('Unknown Error'));
