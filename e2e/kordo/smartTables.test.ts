@@ -440,10 +440,15 @@ test.each(['picture', 'pdf'] as const)(
     const table = smart([text, type('attachment')], ['one FILE']).replace('<p>FILE</p>', media(file));
     await showNote(editor, table);
     const before = await editor.content();
-    await page.getByText('one').click();
-    await page.locator('td.attachment .resource-title, td.attachment img').click();
+    const pressFile = () => page.locator('td.attachment .resource-title, td.attachment img').click();
+    await page.getByText('Before').click();
+    // One comes back to the page, as from the app's list of notes.
+    await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+    await pressFile();
     await page.keyboard.type('x');
     expect(await editor.content()).toBe(before);
+    await page.getByText('one').click();
+    await pressFile();
     await page.keyboard.press('Backspace');
     await expect.poll(() => editor.content()).not.toContain('vq-media');
   },

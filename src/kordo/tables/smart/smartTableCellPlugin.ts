@@ -38,6 +38,15 @@ function clearPickedCell(view: EditorView, event: KeyboardEvent): boolean {
   return true;
 }
 
+/**
+ * A press on a file leads the focus back into the note. Where nothing around the file can be edited, Chromium crashes if
+ * the caret still stands somewhere from before.
+ */
+function dropOldCaret(view: EditorView, { target }: MouseEvent): boolean {
+  if (!view.hasFocus() && (target as Element).closest('td.attachment')) getSelection()?.removeAllRanges();
+  return false;
+}
+
 interface CellState {
   /** The caret's cell. */
   focused: number | null;
@@ -138,6 +147,7 @@ export function smartTableCellPlugin(): Plugin<CellState> {
       },
       handleDOMEvents: {
         keydown: clearPickedCell,
+        mousedown: dropOldCaret,
         dragend(view) {
           setDragged(view, null);
           return false;
