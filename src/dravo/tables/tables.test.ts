@@ -207,6 +207,17 @@ test('what the page draws around a table is no step to undo', async () => {
   expect(editor!.execCommand('undo')).toBe(false);
 });
 
+test('a key that comes before the news of a press beside the table leaves the cells that were selected', async () => {
+  const table = await open('ab', 'cd');
+  const [first, , , last] = cellsForNode(table);
+  document.getSelection()!.setBaseAndExtent(startContent(first), 0, startContent(last), 1);
+  await expect.poll(() => isActive(table)).toBe(true);
+  placeCaret(editor!, 'y');
+  const key = new KeyboardEvent('keydown', { key: 'z', keyCode: 90, bubbles: true, cancelable: true });
+  expect(editor!.field.dispatchEvent(key)).toBe(true);
+  expect(grid(table)).toEqual(['ab', 'cd']);
+});
+
 test('a key replaces the active one of several selected cells', async () => {
   const table = await open('ab', 'cd');
   const cells = cellsForNode(table);

@@ -129,6 +129,11 @@ export class Editor extends EditableField {
       last = range?.cloneRange();
       document.dispatchEvent(new Event('uniqueselectionchange'));
     });
+    // On a busy page a key comes before the news of where a press or the last key has led.
+    const takeIn = () => {
+      if (!equal(this.getRange(), last)) document.dispatchEvent(new Event('selectionchange'));
+    };
+    this.listen(this.field, 'keydown', takeIn, true);
   }
 
   initEvents(): void {
