@@ -13,6 +13,7 @@ import { afterFailedLoads } from '../base/testing/afterFailedLoads';
 import { generateNoteDoc } from '../base/vqml/generateNoteDoc';
 import { getVQML } from '../base/vqml/vqmlWriter';
 import { transformPastedHTML } from '../code/pastedCode';
+import { deleteCommand } from '../note/selection/deleteCommand';
 import { ClipboardParser } from './ClipboardParser';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { clipboardPlugin } from './clipboardPlugin';
@@ -78,6 +79,24 @@ test('a cut that leaves no text leaves a caret, so that the next paste replaces 
   view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 1)));
   copyCommand.execCommand!({ name: 'cut', value: {}, state: view.state, dispatch: view.dispatch, view });
   expect(paste(view, '<p>a</p>')).toBe('doc(hr, p("a"))');
+});
+
+test.each([
+  ['cut', copyCommand, '<hr/>', 'p("x")'],
+  ['cut', copyCommand, '<hr/><hr/>', 'hr'],
+  ['delete', deleteCommand, '<hr/>', 'p("x")'],
+  ['delete', deleteCommand, '<p>a</p><hr/>', 'p("ax")'],
+])('who uses "%s" on the block that ends a cell goes on in that cell', (name, command, cell, expected) => {
+  const view = editor(`<table><tr><td>${cell}</td><td><p>b</p></td></tr></table>`);
+  let last = 0;
+  view.state.doc.descendants(({ type }, pos) => {
+    if (type.name === 'hr') last = pos;
+  });
+  view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, last)));
+  command.execCommand!({ name, state: view.state, dispatch: tr => view.dispatch(tr), view });
+  const { selection, tr } = view.state;
+  if (selection instanceof TextSelection) view.dispatch(tr.insertText('x'));
+  expect(view.state.doc.toString()).toBe(`doc(table(tr(td(${expected}), td(p("b")))))`);
 });
 
 const wordItem = (level: number, marker: string, text: string) =>

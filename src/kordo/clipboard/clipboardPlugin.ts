@@ -2,7 +2,6 @@ import { closeHistory } from 'prosemirror-history';
 import { Fragment, Slice } from 'prosemirror-model';
 import {
   type EditorState,
-  NodeSelection,
   Plugin,
   PluginKey,
   Selection,
@@ -58,10 +57,9 @@ const intercepts = () => !!editorConfig.getConfig().clipboard.intercept;
 function followCut(view: EditorView): void {
   const before = view.state;
   const finish = ({ clipboardData }: ClipboardEvent) => {
-    const { doc, selection, tr } = view.state;
-    if (doc === before.doc) return;
-    const beside = selection instanceof NodeSelection && caretBeside(tr);
-    if (beside) view.dispatch(beside);
+    if (view.state.doc === before.doc) return;
+    const beside = caretBeside(view.state.tr, before);
+    if (beside.selectionSet) view.dispatch(beside);
     rememberCut(clipboardData?.getData('text/html') ?? '', before, view.state);
   };
   view.dom.ownerDocument.addEventListener('cut', finish, { once: true });

@@ -112,7 +112,7 @@ function copy({
 
   const payload = serializeSelection(options, state, view, kind, headInfos);
   if (cutting) {
-    dispatch(asCut(asUndoStep(caretBeside(state.tr.deleteSelection()))).scrollIntoView());
+    dispatch(asCut(asUndoStep(caretBeside(state.tr.deleteSelection(), state))).scrollIntoView());
     rememberCut(payload.html, state, view.state);
   }
   if (name === 'copy' && kind === 'codeblock' && platform.getIsMobileClient())

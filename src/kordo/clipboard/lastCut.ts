@@ -6,6 +6,7 @@ import { replaceBlocks } from '../base/document/replaceBlocks';
 import { noteLives } from '../base/editor/noteLives';
 import { asPaste } from '../base/editor/sharedMetas';
 import { hasRole } from '../base/schema/nodeRoles';
+import { stayInCell } from '../base/tables/stayInCell';
 
 interface Cut {
   html: string;
@@ -107,10 +108,10 @@ export function bringComments(view: EditorView, tr: Transaction, html: string): 
   keepForNextPaste();
 }
 
-/** The block beside a cut isn't left selected: the next paste would take its place. */
-export function caretBeside(tr: Transaction): Transaction {
-  const { selection } = tr;
-  if (!(selection instanceof NodeSelection)) return tr;
+/** The block beside a cut isn't left selected, unless it is all that its cell holds. */
+export function caretBeside(tr: Transaction, before: EditorState): Transaction {
+  const { selection } = stayInCell(tr, before);
+  if (!(selection instanceof NodeSelection) || hasRole(selection.$from.parent, 'cell')) return tr;
   const caret = Selection.findFrom(selection.$from, -1, true) ?? Selection.findFrom(selection.$to, 1, true);
   if (caret) return tr.setSelection(caret);
   const end = tr.doc.content.size;

@@ -1,6 +1,5 @@
 import {
   chainCommands,
-  deleteSelection,
   joinBackward,
   joinForward,
   selectNodeBackward,
@@ -12,9 +11,10 @@ import { takeInTypedText } from '../../base/editor/frameworkInternals';
 import { focusChildNode } from '../../base/page/domNodes';
 import { isInsideTextInput } from '../../base/page/textFields';
 import { editorStore } from '../../base/store/editorStore';
+import { deleteSelected } from '../../base/tables/stayInCell';
 
-const backward = chainCommands(deleteSelection, joinBackward, selectNodeBackward);
-const forward = chainCommands(deleteSelection, joinForward, selectNodeForward);
+const backward = chainCommands(deleteSelected, joinBackward, selectNodeBackward);
+const forward = chainCommands(deleteSelected, joinForward, selectNodeForward);
 
 const deleteInTextField = () => runBrowserCommand('delete');
 

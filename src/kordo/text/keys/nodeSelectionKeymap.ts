@@ -1,11 +1,18 @@
 import { chainCommands } from 'prosemirror-commands';
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type Command, NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import {
+  type Command,
+  NodeSelection,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import { caretIn, isAtEnd, isAtStart } from '../../base/document/places';
 import { clearPastedFormatting } from '../../base/document/resetBlockFormatting';
 import { requestFullsizeOpen } from '../../base/resources/fullsizePreview';
 import { openResource } from '../../base/resources/openResource';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { deleteSelected } from '../../base/tables/stayInCell';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
 import { anchorFor, edgeBehindBlock, isApple, lineFrom, type Side, select } from './caretSteps';
 
@@ -131,14 +138,10 @@ const toLineEdge =
 
 const staysOnBlock: Command = ({ selection }) => !!selectedBlock(selection);
 
-/** The framework would send the caret on, into the next cell. */
-const deleteAtCellEnd: Command = ({ selection, tr }, dispatch) => {
-  const { $to, from, to } = selection;
-  if (!selectedBlock(selection) || !hasRole($to.parent, 'cell') || $to.nodeAfter) return false;
-  tr.delete(from, to);
-  const $end = tr.doc.resolve(tr.doc.resolve(from).end());
-  dispatch?.(tr.setSelection(Selection.near($end, -1)).scrollIntoView());
-  return true;
+const deleteAtCellEnd: Command = (state, dispatch) => {
+  const { $to } = state.selection;
+  const endsCell = selectedBlock(state.selection) && hasRole($to.parent, 'cell') && !$to.nodeAfter;
+  return !!endsCell && deleteSelected(state, dispatch);
 };
 
 /** Blocks that are selected whole: media, tables, pasted pages. */
