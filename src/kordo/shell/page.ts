@@ -1,6 +1,7 @@
 import { endShortTraces } from './entry/shortTraces';
 import '../../common/ui/tokens.css';
 import './note.css';
+import { refuseStrayDrops } from '../../common/dom/refuseStrayDrops';
 import { localStore } from '../../common/storage/localStore';
 import { commandOperations, fromWindow, receiveCalls } from '../../common/trust/windowMessages';
 import { trackNotification } from '../base/analytics/analyticsTracker';
@@ -39,3 +40,4 @@ Object.assign(globalThis, { VQ: entryObject });
 receiveFrameMessages();
 startMirroring();
 keepDoubleClicks();
+refuseStrayDrops();

@@ -1,5 +1,6 @@
 import '../../common/ui/tokens.css';
 import './page.css';
+import { refuseStrayDrops } from '../../common/dom/refuseStrayDrops';
 import { cores } from './cores';
 import { MindMapPage } from './MindMapPage';
 
@@ -7,6 +8,7 @@ import { MindMapPage } from './MindMapPage';
 // Should that fail, the setup tries again and says so.
 cores.mindmap?.().catch(() => {});
 
+refuseStrayDrops();
 const page = new MindMapPage();
 const host = globalThis as unknown as {
   VQ: MindMapPage;

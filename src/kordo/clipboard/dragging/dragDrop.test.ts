@@ -6,6 +6,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ClipboardParser } from '../ClipboardParser';
 import '../../../common/ui/tokens.css';
+import { refuseStrayDrops } from '../../../common/dom/refuseStrayDrops';
 import { platform } from '../../base/config/platform';
 import { createSchema } from '../../base/schema/createSchema';
 import { dragDropPlugin } from './dragDropPlugin';
@@ -165,6 +166,7 @@ describe('dragging from outside', () => {
   });
 
   it('leaves files to others, and never lets one replace the page', () => {
+    refuseStrayDrops();
     open([p('one')]);
     const data = new DataTransfer();
     data.items.add(new File(['x'], 'a.png', { type: 'image/png' }));

@@ -142,11 +142,6 @@ function onDrop(view: EditorView, event: DragEvent): boolean {
   return isHandled;
 }
 
-/** A file that nobody takes would open in place of the page, and the note with its last words be gone. */
-function keepPage(event: DragEvent): void {
-  if (event.dataTransfer?.files.length && !event.defaultPrevented) event.preventDefault();
-}
-
 /** A field beside the note gets a copy of what is dropped there. The web view would take it out of the note. */
 function keepDragged(event: InputEvent): void {
   if (event.inputType === 'deleteByDrag') event.preventDefault();
@@ -164,13 +159,11 @@ export function dragDropPlugin(): Plugin<DragState> {
       },
     },
     view(view) {
-      const { ownerDocument } = view.dom;
-      const { classList } = ownerDocument.body;
+      const { classList } = view.dom.ownerDocument.body;
       const show = ({ dragging, preventingDrop }: DragState) => {
         classList.toggle('kordo-dragging', dragging);
         classList.toggle('kordo-preventingDrop', preventingDrop);
       };
-      ownerDocument.addEventListener('drop', keepPage);
       view.dom.addEventListener('beforeinput', keepDragged, true);
       return {
         update(_, before) {
@@ -178,10 +171,7 @@ export function dragDropPlugin(): Plugin<DragState> {
           const state = dragDropKey.getState(view.state);
           if (state && state !== dragDropKey.getState(before)) show(state);
         },
-        destroy() {
-          ownerDocument.removeEventListener('drop', keepPage);
-          show(idle);
-        },
+        destroy: () => show(idle),
       };
     },
     props: {
