@@ -496,6 +496,9 @@ test('a column of a smart table gets a type, and its cells their pickers', async
   // Its words would be lost.
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect.poll(() => cells(page)).toBe('a  c / d  f');
+  // The press beside the form has left the writer where he was.
+  await page.keyboard.type('x');
+  expect(await page.locator('vq-note > .p').allInnerTexts()).toEqual(['Before', 'After']);
   await page.locator('td.singleSelect').first().click();
   await page.getByRole('option', { name: 'Red' }).click();
   await expect.poll(() => cells(page)).toBe('a Red c / d  f');

@@ -23,8 +23,8 @@ export interface FloatingPanelProps {
   className?: string;
   /** Selects what opens and closes the panel itself: a press on it is not one outside. */
   toggle?: string;
-  /** Hears of Escape, and of a press outside. */
-  onClose: () => void;
+  /** Hears of Escape, and of a press outside, which it may keep from the page. */
+  onClose: (press?: MouseEvent) => void;
   /** Hears of Escape instead, where closing saves. */
   onEscape?: () => void;
   /** What is done in it concerns the open note: it goes with that note, and when nobody may write there. */
@@ -101,7 +101,7 @@ export function FloatingPanel({
       const pressed = event.target instanceof Element ? event.target : null;
       if (panel?.contains(pressed)) {
         if (leavesFocus(panel, pressed!.closest('button'))) event.preventDefault();
-      } else if (!toggle || !pressed?.closest(toggle)) close();
+      } else if (!toggle || !pressed?.closest(toggle)) close(event);
     };
     openPanels.push(onKey);
     document.addEventListener('keydown', onKey, true);

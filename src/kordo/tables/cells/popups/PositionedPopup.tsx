@@ -19,7 +19,7 @@ interface Props extends PopupPlace {
   /** Escape was pressed, or the element has scrolled away. */
   onDismiss: () => void;
   /** Something outside was pressed. */
-  onLeave?: () => void;
+  onLeave?: (press?: MouseEvent) => void;
   /** Puts what is chosen and typed so far into the note. */
   onWrite?: () => void;
   children: ReactNode;

@@ -75,7 +75,7 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
     remove();
     store();
   };
-  const closeAndSaveMenu = () => {
+  const closeAndSaveMenu = (press?: MouseEvent) => {
     if (isLeaving) return;
     const old = written.current;
     if (deepEqual(old, result)) remove();
@@ -83,6 +83,8 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
     else {
       // The popup's record stays until the answer: others' changes must not move the column meanwhile.
       setAsks(true);
+      // Its end goes to the dialog: the note would have the caret at some edge.
+      press?.preventDefault();
       confirmTypeChange(isConfirmed => (isConfirmed ? save() : remove()));
     }
   };
