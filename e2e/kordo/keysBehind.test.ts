@@ -61,7 +61,7 @@ test.each<[what: string, key: string, open: () => Promise<unknown>, written: str
       await inText();
       await page.locator('dialog').waitFor();
     },
-    'teax',
+    'cellx',
   ],
   ['the address of a link', 'Escape', run('createlink'), 'teax'],
   ['a formula', 'Escape', run('mathblock'), 'teax'],
