@@ -101,7 +101,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   }
 
   get isComposing(): boolean {
-    return !!this.code?.editor.compositionStarted;
+    return !!(this.waitingField?.isComposing || this.code?.editor.compositionStarted);
   }
 
   update(node: Node, decorations: readonly Decoration[], innerDecorations?: DecorationSource): boolean {

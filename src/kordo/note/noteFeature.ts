@@ -7,6 +7,7 @@ import { contentCommand } from './content/contentCommand';
 import { hiddenElementsPlugin } from './content/hiddenElementsPlugin';
 import { locateAwarenessCommand, rteVersionCommand } from './content/realtimeCommands';
 import { rteContentCommand } from './content/rteContentCommand';
+import { writtenLinePlugin } from './content/writtenLinePlugin';
 import { fieldHistoryPlugin } from './fieldHistoryPlugin';
 import { redoCommand, undoCommand } from './historyCommands';
 import {
@@ -40,5 +41,11 @@ export const noteFeature: EditorFeature = {
     createtemplate: createTemplateCommand,
     applytemplate: applyTemplateCommand,
   }),
-  plugins: () => [changesPlugin(), caretLocationPlugin(), hiddenElementsPlugin(), fieldHistoryPlugin()],
+  plugins: () => [
+    changesPlugin(),
+    caretLocationPlugin(),
+    hiddenElementsPlugin(),
+    writtenLinePlugin(),
+    fieldHistoryPlugin(),
+  ],
 };

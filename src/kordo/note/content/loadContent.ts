@@ -33,6 +33,7 @@ import { HiddenElementsStep } from './hiddenElementsPlugin';
 import { showNewerCopy } from './newerCopy';
 import { markupOf } from './savedForms';
 import { takeSelectionMarkers } from './selectionMarkers';
+import { earlierForms } from './writtenLinePlugin';
 
 const log = getLogger('content');
 
@@ -114,7 +115,7 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   takeInMovedCaret(view);
   const { tr } = view.state;
   const copy = closeFoldedBlocks(doc);
-  const keepsWord = showNewerCopy(tr, copy, isComposing(view) && !browserChecks.isWebKit);
+  const keepsWord = showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
   if (tr.selection.$head.parent !== view.state.selection.$head.parent) leaveLine(view);
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
   if (tr.docChanged) {

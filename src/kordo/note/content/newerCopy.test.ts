@@ -6,6 +6,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { p } from '../../base/testing/noteView';
 import { testInOpenNote, vq } from '../../shell/testing/startPage';
 import { showNewerCopy } from './newerCopy';
+import { earlierForms, writtenLinePlugin } from './writtenLinePlugin';
 
 vi.setConfig({ testTimeout: 120_000 });
 testInOpenNote();
@@ -95,22 +96,48 @@ test('who writes below a block in a line that the copy lacks has not selected th
   expect(storedMarks?.map(({ type }) => type.name)).toEqual(['bold']);
 });
 
+const kanji = 'か,かん,かんじ,漢字';
+
 test.each([
-  ['left hel| right', 'left he right', 'left hel right'],
-  ['left he| right', 'left hel right and', 'left he right and'],
-  ['left hey| right', 'left hel right', 'left hey right'],
-  ['left hey|', 'left hel and more', 'left hey and more'],
-  ['left hey|', 'left here', 'left hey'],
-  ['left he|', 'left he and more', 'left he and more'],
-  ['left he|', 'left', 'left he'],
-  ["soni'h|me", 'sonime more', "soni'hme more"],
-])('of a word that is being composed, %s, an older copy adds nothing: %s', (shown, copy, expected) => {
-  const [before, behind] = shown.split('|');
+  ['left | right', 'h,he,hel', 'left he right', 'left hel| right'],
+  ['left | right', 'h,he,hel,he', 'left hel right and', 'left he| right and'],
+  ['left |', 'h,he,hel,he,hey', 'left hel and more', 'left hey| and more'],
+  ['left |', 'h,he', 'left and more', 'left he|and more'],
+  ['left|', ' h, he, hel', 'left and more', 'left hel| and more'],
+  ['|', kanji, 'かん', '漢字|'],
+  ['left | right', kanji, 'more left かんじ right', 'more left 漢字| right'],
+  ['left |', kanji, 'left かんじ, and more', 'left 漢字|, and more'],
+  ['|', kanji, 'かんじ!', '漢字|!'],
+  ['|', 'ㅎ,하,한', '하', '한|'],
+  ['|', 'n,ni,ni ,ni h', 'ni\u00a0', 'ni h|'],
+  ['|', 'h,he', undefined, 'he|'],
+  ['|', 'h,he', 'another', 'he|'],
+])('where %s is composed as %s, an older copy with %s leaves %s', (line, forms, copy, expected) => {
   const { schema } = p().type;
-  const noteOf = (text: string) => schema.nodes.doc.create(null, p(text));
-  const { tr } = EditorState.create({ doc: noteOf(before + behind) });
-  tr.setSelection(TextSelection.create(tr.doc, 1 + before.length));
-  showNewerCopy(tr, noteOf(copy), true);
-  expect(tr.doc.textContent).toBe(expected);
-  expect(tr.doc.textBetween(1, tr.selection.head)).toBe(before);
+  const noteOf = (line?: string) =>
+    schema.nodes.doc.create(
+      null,
+      ['one', line, 'three'].flatMap(text => (text === undefined ? [] : p(text))),
+    );
+  const start = 6 + line.indexOf('|');
+  let state = EditorState.create({ doc: noteOf(line.replace('|', '')), plugins: [writtenLinePlugin()] });
+  state = state.apply(state.tr.setSelection(TextSelection.create(state.doc, start)));
+  for (const form of forms.split(','))
+    state = state.apply(state.tr.insertText(form, start, state.selection.to));
+  const { tr } = state;
+  expect(showNewerCopy(tr, noteOf(copy), earlierForms(state))).toBe(true);
+  const { parent, parentOffset } = tr.selection.$head;
+  const textContent = parent.textContent.replaceAll('\u00a0', ' ');
+  expect(`${textContent.slice(0, parentOffset)}|${textContent.slice(parentOffset)}`).toBe(expected);
+  const others = copy === 'another' ? copy : '';
+  expect(tr.doc.textContent.replaceAll('\u00a0', ' ')).toBe(`one${expected.replace('|', '')}${others}three`);
+});
+
+test('a word that is composed doesn’t come along into quite another note', () => {
+  const { schema } = p().type;
+  const { tr } = EditorState.create({ doc: schema.nodes.doc.create(null, [p('one'), p('secret')]) });
+  const $head = tr.doc.resolve(11);
+  tr.setSelection(new TextSelection($head));
+  expect(showNewerCopy(tr, schema.nodes.doc.create(null, p('two')), [$head])).toBe(false);
+  expect(tr.doc.textContent).toBe('two');
 });

@@ -1,13 +1,14 @@
-import { Fragment, type Node } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { Step, StepMap, StepResult } from 'prosemirror-transform';
 import { bestInOrder, longestInOrder, type Pair } from '../../base/document/alignChildren';
 import { followCaret } from '../../base/document/keptRanges';
 import { textAfterBlock } from '../../base/document/places';
 import { withPrivateAttrs } from '../../base/schema/privateAttrs';
-import { commonEnds, textEdits } from '../../base/text/textEdits';
-import { splitsWord, wordsIn } from '../../base/text/words';
+import { commonEnds, type TextEdit, textEdits } from '../../base/text/textEdits';
+import { leastCharacters, wordsIn } from '../../base/text/words';
 import { getVQML } from '../../base/vqml/vqmlWriter';
+import { asInCopy } from './writtenLinePlugin';
 
 /** The whole note at once, though places in what stays move along with it. */
 class NewerCopyStep extends Step {
@@ -28,8 +29,9 @@ class NewerCopyStep extends Step {
 
 const stored = (block: Node) => getVQML(Fragment.from(block), block.type.schema);
 
-/** A date, picture or formula counts as one letter. */
-const textOf = (node: Node) => node.textBetween(0, node.content.size, '\n', '\ufffc');
+/** A date, picture or formula counts as one letter. Beside others, a blank is stored as one that no line breaks at. */
+const textOf = (node: Node) =>
+  node.textBetween(0, node.content.size, '\n', '\ufffc').replaceAll('\u00a0', ' ');
 
 const words = new WeakMap<Node, ReadonlySet<string>>();
 
@@ -62,26 +64,6 @@ function placesOf(blocks: readonly Node[]): Map<string, number> {
   return places;
 }
 
-/** Which blocks of the old copy are which of the new one. */
-function pairBlocks(olds: readonly Node[], nows: readonly Node[]): Pair[] {
-  if (olds.length === nows.length && olds[0]?.type.spec.tableRole === 'cell')
-    return olds.map((_, i) => [i, i]);
-  const places = placesOf(olds);
-  const same = [...placesOf(nows)].flatMap(([form, now]): Pair[] => {
-    const old = places.get(form) ?? -1;
-    return old < 0 || now < 0 ? [] : [[old, now]];
-  });
-  const pairs: Pair[] = [];
-  let [old, now] = [0, 0];
-  const between = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
-  for (const next of [...longestInOrder(same), [olds.length, nows.length] as Pair]) {
-    const alike = (i: number, j: number) => likeness(olds[i], nows[j]);
-    pairs.push(...bestInOrder(between(old, next[0]), between(now, next[1]), alike), next);
-    [old, now] = [next[0] + 1, next[1] + 1];
-  }
-  return pairs.slice(0, -1);
-}
-
 /** With what only this page knows of the block, as far as that isn't stored. */
 function asKnown(block: Node, before: Node): Node {
   const { type, attrs, content, marks } = block;
@@ -91,36 +73,90 @@ function asKnown(block: Node, before: Node): Node {
 
 const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
 
+/** How far a text is from another. What is gone counts double: others hardly delete letters that were just composed. */
+const distance = (edits: readonly TextEdit[]) =>
+  edits.reduce((sum, { from, to, newFrom, newTo }) => sum + 2 * (to - from) + newTo - newFrom, 0);
+
 /** One copy of the note laid over another. */
 class Overlay {
   /** What comes in place of what, as a map of places has it. */
   readonly ranges: number[] = [];
   /** Something stays that the new copy lacks. */
   keepsWord = false;
+  /** How the line in which a word is composed stands and stood, the last form first, and each block around it. */
+  private readonly forms = new Map<Node, readonly Node[]>();
 
-  /** `word` is where a word is being composed: the input method goes on with its letters. */
-  constructor(private readonly word?: number) {}
-
-  private mergeLine(old: Node, now: Node, start: number): Fragment {
-    let { content } = now;
-    const caret = this.word === undefined ? -1 : this.word - start;
-    const [before, after] = [textOf(old), textOf(now)];
-    for (const { from, to, newFrom, newTo } of textEdits(before, after)) {
-      if (caret < from || caret > to || (caret === from && !splitsWord(after, newFrom))) {
-        this.ranges.push(start + from, to - from, newTo - newFrom);
-        continue;
-      }
-      this.keepsWord = true;
-      // The copy may have the word as it was some letters ago, be it shorter, longer or misspelt.
-      let next = newFrom + commonEnds(before.slice(from, caret), after.slice(newFrom, newTo))[0];
-      while (caret === to && next < newTo && splitsWord(after, next)) next++;
-      this.ranges.push(start + caret, to - caret, newTo - next);
-      content = now.content
-        .cut(0, newFrom)
-        .append(old.content.cut(from, caret))
-        .append(now.content.cut(next));
+  constructor({ $head }: Selection, earlier: readonly ResolvedPos[]) {
+    for (let depth = earlier.length && $head.depth; depth > 0; depth--) {
+      const block = $head.node(depth);
+      this.forms.set(block, [block, ...earlier.map($before => $before.node(depth))]);
     }
-    return content;
+  }
+
+  /** The block, or what it was when the copy was made: others may have added to that. */
+  private asIn(now: Node, old: Node): Node {
+    const forms = this.forms.get(old) ?? [old];
+    const text = textOf(now);
+    const isWithin = (form: string) =>
+      form.length >= leastCharacters &&
+      commonEnds(form, text).reduce((sum, size) => sum + size) === form.length;
+    return forms.find(form => textOf(form) === text) ?? forms.find(form => isWithin(textOf(form))) ?? old;
+  }
+
+  /** Which blocks of the old copy are which of the new one. */
+  private pairBlocks(olds: readonly Node[], nows: readonly Node[]): Pair[] {
+    if (olds.length === nows.length && olds[0]?.type.spec.tableRole === 'cell')
+      return olds.map((_, i) => [i, i]);
+    const places = placesOf(olds);
+    const same = [...placesOf(nows)].flatMap(([form, now]): Pair[] => {
+      const old = places.get(form) ?? -1;
+      return old < 0 || now < 0 ? [] : [[old, now]];
+    });
+    const pairs: Pair[] = [];
+    let [old, now] = [0, 0];
+    const between = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
+    for (const next of [...longestInOrder(same), [olds.length, nows.length] as Pair]) {
+      const alike = (i: number, j: number) => likeness(this.asIn(nows[j], olds[i]), nows[j]);
+      pairs.push(...bestInOrder(between(old, next[0]), between(now, next[1]), alike), next);
+      [old, now] = [next[0] + 1, next[1] + 1];
+    }
+    return pairs.slice(0, -1);
+  }
+
+  /** The new blocks, with the one in which a word is composed, unless this is quite another note. */
+  private withComposed(olds: readonly Node[], nows: readonly Node[]): readonly Node[] {
+    const composed = olds.findIndex(block => this.forms.has(block));
+    if (composed < 0 || olds[composed].type.spec.tableRole) return nows;
+    const pairs = this.pairBlocks(olds, nows);
+    if (pairs.some(([old]) => old === composed) || !pairs.some(([old]) => textOf(olds[old]))) return nows;
+    this.keepsWord = true;
+    const next = (pairs.findLast(([old]) => old < composed)?.[1] ?? -1) + 1;
+    return [...nows.slice(0, next), olds[composed], ...nows.slice(next)];
+  }
+
+  /**
+   * What was composed stays. All else is as the copy has it, which may hold an earlier form of the word: what others
+   * did to the line is what parts the copy from the form that is closest to it.
+   */
+  private mergeLine(old: Node, now: Node, start: number): Fragment {
+    const [before, after] = [textOf(old), textOf(now)];
+    const forms = (this.forms.get(old) ?? [old]).map(textOf);
+    const [base, edits] = forms
+      .map((form): [string, TextEdit[]] => [form, textEdits(form, after)])
+      .reduce((best, next) => (distance(next[1]) < distance(best[1]) ? next : best));
+    this.keepsWord ||= base !== before;
+    const [head, tail] = commonEnds(base, before);
+    const end = base.length - tail;
+    if (edits.some(({ from, to }) => from < end && to > head)) return old.content;
+    const grown = before.length - base.length;
+    for (const { from, to, newFrom, newTo } of edits)
+      this.ranges.push(start + from + (from < end ? 0 : grown), to - from, newTo - newFrom);
+    const next = edits.find(({ from }) => from >= end);
+    const newEnd = next ? next.newFrom - next.from + end : after.length - tail;
+    return now.content
+      .cut(0, newEnd - end + head)
+      .append(old.content.cut(head, end + grown))
+      .append(now.content.cut(newEnd));
   }
 
   /**
@@ -129,18 +165,22 @@ class Overlay {
    */
   merge(old: Node, now: Node, start = 0): Fragment {
     if (old.inlineContent && now.inlineContent) return this.mergeLine(old, now, start);
-    const [olds, nows] = [old.children, now.children];
+    const olds = old.children;
+    const nows = this.withComposed(olds, now.children);
     const blocks = [...nows];
     let [at, i, j] = [start, 0, 0];
-    for (const [nextOld, nextNow] of [...pairBlocks(olds, nows), [olds.length, nows.length]]) {
+    for (const [nextOld, nextNow] of [...this.pairBlocks(olds, nows), [olds.length, nows.length]]) {
       const [gone, added] = [sizeOf(olds.slice(i, nextOld)), sizeOf(nows.slice(j, nextNow))];
       if (gone || added) this.ranges.push(at, gone, added);
       at += gone;
       [i, j] = [nextOld + 1, nextNow + 1];
       const [before, after] = [olds[nextOld], nows[nextNow]];
       if (!before || !after) break;
-      if (stored(before) === stored(after)) blocks[nextNow] = before;
-      else blocks[nextNow] = asKnown(after.copy(this.merge(before, after, at + 1)), before);
+      const known = this.asIn(after, before);
+      if (stored(known) === stored(after)) {
+        blocks[nextNow] = before;
+        this.keepsWord ||= known !== before;
+      } else blocks[nextNow] = asKnown(after.copy(this.merge(before, after, at + 1)), before);
       at += before.nodeSize;
     }
     return Fragment.fromArray(blocks);
@@ -164,16 +204,18 @@ function selectionAfter(tr: Transaction, selection: Selection): Selection {
 }
 
 /**
- * Lays a newer copy of the note over the one that is shown. Who writes in what stays goes on there. Answers whether
- * the copy lacks the word that is being composed, which stays too.
+ * Lays a newer copy of the note over the one that is shown. Who writes in what stays goes on there. A word that is
+ * being composed stays, too: `earlier` says how its line stood before. Answers whether the copy lacks something of it.
  */
-export function showNewerCopy(tr: Transaction, copy: Node, isComposing: boolean): boolean {
+export function showNewerCopy(tr: Transaction, copy: Node, earlier: readonly ResolvedPos[]): boolean {
   const { doc: before, selection, storedMarks } = tr;
-  const overlay = new Overlay(isComposing ? selection.head : undefined);
+  const overlay = new Overlay(selection, earlier);
   const after = before.copy(overlay.merge(before, copy));
   if (!after.eq(before)) {
     tr.step(new NewerCopyStep(before, after, new StepMap(overlay.ranges)));
     tr.setSelection(selectionAfter(tr, selection)).setStoredMarks(storedMarks);
+    const { $head } = tr.selection;
+    if ($head.parent !== selection.$head.parent) asInCopy(tr, copy.resolve($head.start()));
   }
   return overlay.keepsWord;
 }
