@@ -75,6 +75,7 @@ export class TableKeys extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   /** False while an undo or redo changes the tables. */
   private selectable = true;
+  private cancelRestoring?: () => void;
   private lastKeyState: KeyState | null = null;
   /** The arrow key that is moving the caret, in a table or outside. */
   private arrow: string | null = null;
@@ -264,6 +265,8 @@ export class TableKeys extends BasePlugin {
   }
 
   override handleNativeSelectionChange(): void {
+    // A key that comes right after an undo would meet no selected cells, but a range around the table.
+    if (!this.selectable) this.restoreTables();
     const { state } = this;
     const editor = this.editor!;
     const range = editor.getRange();
@@ -316,11 +319,13 @@ export class TableKeys extends BasePlugin {
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
     if (this.editor!.readOnly) clear();
-    if (command === 'undo' || command === 'redo') this.editor!.life.setTimeout(() => this.restoreTables());
+    if (command !== 'undo' && command !== 'redo') return;
+    this.cancelRestoring = this.editor!.life.setTimeout(() => this.restoreTables());
   }
 
   /** What an undo brings back are new elements. */
   private restoreTables(): void {
+    this.cancelRestoring?.();
     if (!exists()) for (const proxy of document.querySelectorAll('cursor-proxy')) proxy.remove();
     this.selectable = true;
     const { tables, tableOffsets } = this;
