@@ -218,6 +218,18 @@ test('a key that comes before the news of a press beside the table leaves the ce
   expect(grid(table)).toEqual(['ab', 'cd']);
 });
 
+test('a key right after an undo finds the cells selected that were so before', async () => {
+  const table = await open('ab', 'cd');
+  const [first, , , last] = cellsForNode(table);
+  document.getSelection()!.setBaseAndExtent(startContent(first), 0, startContent(last), 1);
+  await expect.poll(() => isActive(table)).toBe(true);
+  await userEvent.keyboard('z');
+  await expect.poll(() => isActive()).toBe(false);
+  editor!.execCommand('undo');
+  editor!.field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift', bubbles: true }));
+  expect(getCells()).toHaveLength(4);
+});
+
 test('a key replaces the active one of several selected cells', async () => {
   const table = await open('ab', 'cd');
   const cells = cellsForNode(table);
