@@ -3,7 +3,7 @@ import { AllSelection, EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { storedNote } from '../../../common/testing/storedNotes';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { p } from '../../base/testing/noteView';
+import { block, p } from '../../base/testing/noteView';
 import { testInOpenNote, vq } from '../../shell/testing/startPage';
 import { showNewerCopy } from './newerCopy';
 import { earlierForms, writtenLinePlugin } from './writtenLinePlugin';
@@ -140,4 +140,22 @@ test('a word that is composed doesn’t come along into quite another note', () 
   tr.setSelection(new TextSelection($head));
   expect(showNewerCopy(tr, schema.nodes.doc.create(null, p('two')), [$head])).toBe(false);
   expect(tr.doc.textContent).toBe('two');
+});
+
+const row = (...cells: string[]) => block('tr', ...cells.map(text => block('td', p(text))));
+const table = (...rows: string[][]) => block('table', ...rows.map(cells => row(...cells)));
+
+test.each([
+  ['line below what has no text', [block('hr'), p('word')], [block('hr')], 'word'],
+  ['table’s new row', [table(['a', 'b'], ['word', ''])], [table(['a', 'b'])], 'abword'],
+  ['new table', [p('a'), table(['word', ''])], [p('a')], 'aword'],
+  ['cell where another writes', [table(['word', 'stays'])], [table(['new', 'stays'])], 'wordnewstays'],
+])('a word that is composed stays, though the copy lacks it: in a %s', (_, shown, copy, expected) => {
+  const { tr } = EditorState.create({ doc: block('doc', ...shown) });
+  tr.doc.descendants((node, pos) => {
+    if (node.text === 'word') tr.setSelection(TextSelection.create(tr.doc, pos + node.nodeSize));
+  });
+  expect(showNewerCopy(tr, block('doc', ...copy), [tr.selection.$head])).toBe(true);
+  expect(tr.doc.textContent).toBe(expected);
+  expect(tr.selection.$head.parent.textContent).toBe('word');
 });

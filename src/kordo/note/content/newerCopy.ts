@@ -5,7 +5,7 @@ import { bestInOrder, longestInOrder, type Pair } from '../../base/document/alig
 import { followCaret } from '../../base/document/keptRanges';
 import { textAfterBlock } from '../../base/document/places';
 import { withPrivateAttrs } from '../../base/schema/privateAttrs';
-import { commonEnds, type TextEdit, textEdits } from '../../base/text/textEdits';
+import { commonEnds, placeAfter, type TextEdit, textEdits } from '../../base/text/textEdits';
 import { leastCharacters, wordsIn } from '../../base/text/words';
 import { getVQML } from '../../base/vqml/vqmlWriter';
 import { asInCopy } from './writtenLinePlugin';
@@ -32,6 +32,9 @@ const stored = (block: Node) => getVQML(Fragment.from(block), block.type.schema)
 /** A date, picture or formula counts as one letter. Beside others, a blank is stored as one that no line breaks at. */
 const textOf = (node: Node) =>
   node.textBetween(0, node.content.size, '\n', '\ufffc').replaceAll('\u00a0', ' ');
+
+/** Whether it is more than an empty line. */
+const isFilled = ({ nodeSize }: Node) => nodeSize !== 2;
 
 const words = new WeakMap<Node, ReadonlySet<string>>();
 
@@ -100,7 +103,11 @@ class Overlay {
     const isWithin = (form: string) =>
       form.length >= leastCharacters &&
       commonEnds(form, text).reduce((sum, size) => sum + size) === form.length;
-    return forms.find(form => textOf(form) === text) ?? forms.find(form => isWithin(textOf(form))) ?? old;
+    return (
+      forms.find(form => form.type === now.type && textOf(form) === text) ??
+      forms.find(form => isWithin(textOf(form))) ??
+      old
+    );
   }
 
   /** Which blocks of the old copy are which of the new one. */
@@ -124,11 +131,12 @@ class Overlay {
   }
 
   /** The new blocks, with the one in which a word is composed, unless this is quite another note. */
-  private withComposed(olds: readonly Node[], nows: readonly Node[]): readonly Node[] {
+  private withComposed(olds: readonly Node[], nows: readonly Node[], isNote: boolean): readonly Node[] {
     const composed = olds.findIndex(block => this.forms.has(block));
-    if (composed < 0 || olds[composed].type.spec.tableRole) return nows;
+    if (composed < 0 || olds[composed].type.spec.tableRole === 'cell') return nows;
     const pairs = this.pairBlocks(olds, nows);
-    if (pairs.some(([old]) => old === composed) || !pairs.some(([old]) => textOf(olds[old]))) return nows;
+    if (pairs.some(([old]) => old === composed)) return nows;
+    if (isNote && nows.some(isFilled) && !pairs.some(([old]) => isFilled(olds[old]))) return nows;
     this.keepsWord = true;
     const next = (pairs.findLast(([old]) => old < composed)?.[1] ?? -1) + 1;
     return [...nows.slice(0, next), olds[composed], ...nows.slice(next)];
@@ -151,8 +159,7 @@ class Overlay {
     const grown = before.length - base.length;
     for (const { from, to, newFrom, newTo } of edits)
       this.ranges.push(start + from + (from < end ? 0 : grown), to - from, newTo - newFrom);
-    const next = edits.find(({ from }) => from >= end);
-    const newEnd = next ? next.newFrom - next.from + end : after.length - tail;
+    const newEnd = placeAfter(edits, end);
     return now.content
       .cut(0, newEnd - end + head)
       .append(old.content.cut(head, end + grown))
@@ -166,7 +173,7 @@ class Overlay {
   merge(old: Node, now: Node, start = 0): Fragment {
     if (old.inlineContent && now.inlineContent) return this.mergeLine(old, now, start);
     const olds = old.children;
-    const nows = this.withComposed(olds, now.children);
+    const nows = this.withComposed(olds, now.children, !start);
     const blocks = [...nows];
     let [at, i, j] = [start, 0, 0];
     for (const [nextOld, nextNow] of [...this.pairBlocks(olds, nows), [olds.length, nows.length]]) {
