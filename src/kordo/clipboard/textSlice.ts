@@ -1,6 +1,5 @@
 import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model';
-
-export const linesOf = (text: string): string[] => text.split(/\r\n?|\n\r?/);
+import { linesOf } from '../../common/text/linesOf';
 
 /** Text just as it is: a paragraph for each line, or in a code block lines of its code. */
 export function textSlice(text: string, { parent }: ResolvedPos): Slice {

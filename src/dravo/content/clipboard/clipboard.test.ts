@@ -42,6 +42,7 @@ test.each<[string, string, string | object, string]>([
     link('x', 'b'),
     lines(`${link('ab')}${link('x', 'b')}|`),
   ],
+  ['lines of any system', lines('a|'), plain('1\r2\r\n3\v4\f\n5'), lines('a1', '2', '3', '4', '', '5|')],
   [
     'rows without their table',
     lines('a|'),

@@ -1,3 +1,4 @@
+import { linesOf } from '../../../common/text/linesOf';
 import { flattenElement, unflattenElement } from '../../base/dom/changeNodes';
 import { isEmptyContent } from '../../base/dom/emptiness';
 import { isBlockNode, isDiv } from '../../base/dom/nodeKinds';
@@ -15,7 +16,7 @@ export function plainLines(text: string, place: Node): DocumentFragment {
   const template = document.createElement('template');
   if (!closest(place, '.vq-code')) template.innerHTML = text && getContent(text);
   else if (text)
-    for (const line of text.split(/\r?\n/)) {
+    for (const line of linesOf(text)) {
       const paragraph = createParagraph();
       if (line) paragraph.textContent = line.replaceAll('  ', '\u00a0 ');
       template.content.append(paragraph);

@@ -1,5 +1,6 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { linesOf } from '../../../common/text/linesOf';
 import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import type { EditorContext, ResourceDict } from '../../base/editor/EditorContext';
 import { format } from '../../base/editor/format';
@@ -51,10 +52,9 @@ const withTable = (html: string) =>
 
 /** Plain text as HTML: a block for each line, and blanks that stay. */
 export const getContent = (text: string): string =>
-  text
-    .split('\n')
+  linesOf(text)
     .map(line => {
-      const kept = escapeMarkup(line.replace('\r', ''))
+      const kept = escapeMarkup(line)
         .replaceAll('\t', '\u00a0'.repeat(4))
         .replace(/ {2,}/g, blanks => '\u00a0'.repeat(blanks.length));
       return `<div>${kept || '<br>'}</div>`;
