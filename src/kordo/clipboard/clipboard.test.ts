@@ -152,6 +152,13 @@ test.each([
     '<ul><li><h3>a</h3><p>b</p></li><li><div><h4>c</h4></div></li></ul>',
     'doc(ul(li(p("a"), p("b")), li(p("c"))))',
   ],
+  [
+    'emojis that a chat draws as pictures',
+    ['😂', '👍🏽', '1️⃣', ':tea:', 'Ann', '12']
+      .map(alt => `<img alt="${alt}" src="https://a.test/b.png">`)
+      .join('-'),
+    'doc(p("😂-👍🏽-1️⃣-:tea:--"))',
+  ],
   ['a form', '<form><p>a<input name="childNodes"><input name="nodeName"></p></form>', 'doc(p("a"))'],
   [
     'a list with code in an item',
@@ -190,6 +197,10 @@ test.each([
   ['``a`b`` `c', 'doc(p(code("a`b"), " `c"))'],
   ['list[] = 1', 'doc(p("list[] = 1"))'],
   ['http://a.test/_b_/~c~#d.__init__', 'doc(p("http://a.test/_b_/~c~#d.__init__"))'],
+  ['- \\\\a\\_b\n- C:\\_c\\*.d', 'doc(ul(li(p("\\\\\\\\a\\\\_b")), li(p("C:\\\\_c\\\\*.d"))))'],
+  ['a\n---\nb\nc\n---\nd', 'doc(h("a"), p("b"), p("c"), hr, p("d"))'],
+  ['# a\nb\n--\nc', 'doc(h("a"), p("b"), p("--"), p("c"))'],
+  ['a\rb\vc\fd', 'doc(p("a"), p("b"), p("c"), p("d"))'],
   ['**b http://a.test/_c_d** e', 'doc(p(bold("b http://a.test/_c_d"), " e"))'],
 ])('text with markdown: %j', (value, expected) => {
   expect(paste(editor(), { type: 'plain', value })).toBe(expected);

@@ -14,6 +14,9 @@ import { wasCopiedHere } from './pasteRequest';
 
 const imageTag = /<img\b(?:[^"'<>]|"[^"]*"|'[^']*')*>(?:\s*<\/img>)?/gi;
 
+/** Chats and mails draw their emojis as pictures. */
+const emoji = /^(?:(?=.?\P{ASCII})[\p{Extended_Pictographic}\p{Emoji_Component}]+|:[\w+-]+:)$/u;
+
 /**
  * Images are pasted as resources of the note: one that the host knows nothing of can't be shown. With
  * `keepsWebPictures` those stay that the page can show by their address.
@@ -40,6 +43,7 @@ export function dropUnknownImages(
     // A picture of the web, or a resource without a record, stood in a note just so.
     const needsNoRecord = isOwnCopy ? !hash || !src : keepsWebPictures && !isResourceUrl(src);
     if (own || needsNoRecord || hashes.has(hash) || urls.has(src)) return tag;
+    if (image && emoji.test(image.alt)) return image.alt;
     dropped = true;
     return '';
   });

@@ -40,6 +40,21 @@ export const hr: BlockRule = (state, startLine, _endLine, silent) => {
   return true;
 };
 
+/** A heading over a line of signs. Two of them begin the signature of a mail. */
+export const underlined: BlockRule = (state, line, endLine) => {
+  const next = line + 1;
+  if (next >= endLine || state.sCount[next] < state.blkIndent) return false;
+  const [, sign] = /^([=-])\1{2,}[ \t]*$/.exec(lineText(state, next)) ?? [];
+  if (!sign || isIndented(state, line) || isIndented(state, next)) return false;
+  const tag = sign === '=' ? 'h1' : 'h2';
+  const map: [number, number] = [line, next + 1];
+  state.push('heading_open', tag, 1).map = map;
+  Object.assign(state.push('inline', '', 0), { content: lineText(state, line).trim(), map, children: [] });
+  state.push('heading_close', tag, -1);
+  state.line = next + 1;
+  return true;
+};
+
 /** Lines that belong to nothing further in end a quote, and the first paragraph of an item. */
 export const terminate: BlockRule = (state, line, _endLine, silent) => {
   if (!silent) return false;

@@ -13,6 +13,18 @@ export const address: InlineRule = (state, silent) => {
   return true;
 };
 
+/** So they are in a path of Windows, which would lose its backslashes. */
+export const path: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  const [found] = /^(?::|\\\\[\w.$-]+)\\[^\s<>[\]`"]*/.exec(src.slice(pos, posMax)) ?? [];
+  if (!found || (src[pos] === ':' && !/(?:^|[^a-z\d])[a-z]$/i.test(src.slice(Math.max(pos - 2, 0), pos))))
+    return false;
+  const text = found.replace(/[*_~=^]+$/, '');
+  if (!silent) state.pending += text;
+  state.pos += text.length;
+  return true;
+};
+
 /** Text between two single characters: "^" raises it, "~" lowers it. */
 export const script =
   (char: string, tag: 'sup' | 'sub'): InlineRule =>

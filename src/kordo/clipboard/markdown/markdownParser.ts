@@ -2,8 +2,8 @@ import MarkdownParser, { type MarkdownIt } from 'markdown-it';
 import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
-import { blankLines, fence, hr, paragraph, terminate } from './blockRules';
-import { address, codeSpan, formula, script } from './inlineRules';
+import { blankLines, fence, hr, paragraph, terminate, underlined } from './blockRules';
+import { address, codeSpan, formula, path, script } from './inlineRules';
 import { list } from './listRule';
 
 /** Writes a formula as the clipboard has it. */
@@ -20,10 +20,12 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   block.ruler.at('fence', fence, { alt: ['paragraph', 'reference', 'blockquote', 'list'] });
   block.ruler.at('hr', hr, { alt: ['paragraph', 'reference', 'blockquote', 'list'] });
   block.ruler.at('list', list, { alt: ['paragraph', 'reference', 'blockquote'] });
+  block.ruler.at('lheading', underlined);
   block.ruler.at('paragraph', paragraph);
   block.ruler.after('paragraph', 'terminate', terminate, { alt: ['paragraph', 'blockquote'] });
 
   inline.ruler.after('text', 'address', address);
+  inline.ruler.after('text', 'path', path);
   inline.ruler.before('escape', 'math_inline', formula);
   inline.ruler.at('backticks', codeSpan);
   inline.ruler.after('emphasis', 'sup', script('^', 'sup'));
