@@ -184,8 +184,12 @@ export class TableKeys extends BasePlugin {
       editor.undoRedo?.makeRoom(() => replaceSelection(editor) !== null);
   }
 
-  override handleMouseDown(): void {
+  /** On a busy page what was still to be done with the caret would take it away from where the press puts it. */
+  override handleMouseDown({ target }: MouseEvent): void {
     this.arrow = null;
+    this.lastKeyState = null;
+    if (!this.selectable) this.restoreTables();
+    if (!vqTablefor(target as Node)) clear();
   }
 
   override handleCompositionStart(): void {

@@ -230,6 +230,32 @@ test('a key right after an undo finds the cells selected that were so before', a
   expect(getCells()).toHaveLength(4);
 });
 
+test.each(['selected', 'brought back by an undo', 'left by an arrow key'])(
+  'a press that comes right after cells were %s leaves them, and one writes there',
+  async how => {
+    const table = await open('ab', 'cd');
+    const [first, , , last] = cellsForNode(table);
+    const press = (key: string) =>
+      editor!.field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+    if (how.startsWith('left')) {
+      await caretIn('b');
+      press('ArrowRight');
+    } else create(table, editor!.multirange, first, last);
+    if (how.startsWith('brought')) {
+      await expect.poll(() => isActive(table)).toBe(true);
+      await userEvent.keyboard('z');
+      await expect.poll(() => isActive()).toBe(false);
+      editor!.execCommand('undo');
+    }
+    const place = startContent(how.startsWith('left') ? last : editor!.field.lastElementChild!);
+    place.parentElement!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+    document.getSelection()!.collapse(place, 1);
+    expect(press('z')).toBe(true);
+    expect(editor!.getRange()!.startContainer).toBe(place);
+    expect(grid(table)).toEqual(['ab', 'cd']);
+  },
+);
+
 test('a key replaces the active one of several selected cells', async () => {
   const table = await open('ab', 'cd');
   const cells = cellsForNode(table);
