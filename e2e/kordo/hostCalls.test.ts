@@ -312,22 +312,29 @@ test.each(['win', 'android'])(
   },
 );
 
-test('a word that is composed in code stays whole, though the copy was made when it was shorter', async () => {
-  editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
-  const { page } = editor;
-  await editor.initialize();
-  await editor.setup(`<vq-note>${codeBlock('let a ')}<div>last</div></vq-note>`);
-  await page.locator('.cm-line').first().click();
-  await page.keyboard.press('End');
-  const keyboard = await page.context().newCDPSession(page);
-  for (const word of ['he', 'hel']) await composeWord(keyboard, word);
-  await exec('content', {
-    content: `<vq-note><div>new</div>${codeBlock('let a he')}<div>last</div></vq-note>`,
-  });
-  await composeWord(keyboard, 'hell');
-  await keyboard.send('Input.insertText', { text: 'hello' });
-  await expect.poll(() => editor.content()).toMatch(/>new<.*let a hello\n?</);
-});
+// On older ones the code editor takes a letter that is taken back for the word's end.
+test.each(['130', '120'])(
+  'a word composed in code stays whole beside an older copy: Chrome %s',
+  async version => {
+    editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone.replace('130', version) });
+    const { page } = editor;
+    await editor.initialize();
+    await editor.setup(`<vq-note>${codeBlock('let a ')}<div>last</div></vq-note>`);
+    await page.locator('.cm-line').first().click();
+    await page.keyboard.press('End');
+    const keyboard = await page.context().newCDPSession(page);
+    for (const word of ['he', 'hel', 'he']) {
+      await composeWord(keyboard, word);
+      await expect.poll(() => editor.content()).toContain(`let a ${word}\n`);
+    }
+    await exec('content', {
+      content: `<vq-note><div>new</div>${codeBlock('let a hel')}<div>last</div></vq-note>`,
+    });
+    await composeWord(keyboard, 'hell');
+    await keyboard.send('Input.insertText', { text: 'hello' });
+    await expect.poll(() => editor.content()).toMatch(/>new<.*let a hello\n?</);
+  },
+);
 
 test('a form that asks for a pass phrase locks its word, though a newer copy of the note comes meanwhile', async () => {
   await open('win', '<div>secret words</div>');

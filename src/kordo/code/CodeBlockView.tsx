@@ -56,6 +56,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   private editable: boolean;
   private selected = false;
   private destroyed = false;
+  /** The code editor takes a word for ended once a letter of it is taken back on older Android. */
+  isComposing = false;
 
   constructor(
     public node: Node,
@@ -76,6 +78,10 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.dom.append(this.layer, this.container);
     this.layer.addEventListener('click', this.onLayerClick);
     this.plain!.dom.addEventListener('click', this.onPlainClick);
+    for (const type of ['compositionstart', 'compositionupdate', 'compositionend'])
+      this.container.addEventListener(type, () => {
+        this.isComposing = type !== 'compositionend';
+      });
     handledBlocks.set(this.dom, this);
     nodeViewInstances.add(this, getPos);
     eventBus.on('codeLooksChange', this.themePlainCode);
@@ -98,10 +104,6 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   /** The code editor; until it is there, the plain text answers where an offset is in the page. */
   get cm() {
     return this.code?.editor ?? this.plain;
-  }
-
-  get isComposing(): boolean {
-    return !!(this.waitingField?.isComposing || this.code?.editor.compositionStarted);
   }
 
   update(node: Node, decorations: readonly Decoration[], innerDecorations?: DecorationSource): boolean {

@@ -7,7 +7,7 @@ const asFieldText = (code: string) => code.replaceAll('\r', '\ufffc');
 export class WaitingField {
   private readonly field = document.createElement('textarea');
   private known = '';
-  isComposing = false;
+  private isComposing = false;
 
   constructor(container: HTMLElement, code: string, onChange: (change: TextChange, caret: number) => void) {
     const { field } = this;
