@@ -336,7 +336,8 @@ export function connect(
     ySyncPlugin(fragment, {
       colors: versionColors,
       getFallbackNode,
-      onContentLoading: onShown,
+      // Of a note that the host has nothing of, only the service knows what stands there.
+      onContentLoading: () => fragment.length && onShown(),
       onBehind,
       written,
     }),
