@@ -489,7 +489,7 @@ export class CollabBinding {
     if (!isElsewhere && !this.isReplacing && !(origin instanceof UndoManager)) return () => {};
     made.read();
     const buried = isElsewhere
-      ? known.learnBuried(texts, item => (isNew(item) || wasThere(item)) && !isReplaced(item), whereIs)
+      ? known.learnBuried(texts, item => (isNew(item) || wasThere(item)) && !isReplaced(item, isNew), whereIs)
       : [];
     const changed = isElsewhere ? events.filter(event => event instanceof YTextEvent) : [];
     // Who makes code of a line takes its comments away.

@@ -107,6 +107,36 @@ test('a comment goes with words that another, who does not know of it, cuts and 
       }
 });
 
+test.each([
+  ['the same words', 5, 14],
+  ['the first of them', 1, 8],
+  ['the last of them', 9, 19],
+])(
+  'a comment goes with words that another cuts and pastes, though an older one is on %s',
+  async (_what, from, to) => {
+    const [a, b] = [openShared([p('one two three four')], [comments()]), openShared([], [comments()])];
+    await started();
+    synchronize(a, b);
+    comment(b, 'older', from, to);
+    synchronize(a, b);
+    comment(a, 'new', 5, 14);
+    const words = b.view.state.doc.slice(5, 14);
+    b.view.dispatch(asCut(b.view.state.tr.delete(5, 14)));
+    b.view.dispatch(asPaste(b.view.state.tr.replace(1, 1, words)));
+    for (let round = 0; round < 2; round++) synchronize(a, b);
+    for (const { view } of [a, b]) {
+      const texts = view.state.doc.firstChild!.children;
+      const isNew = ({ marks }: (typeof texts)[number]) => marks.some(({ attrs }) => attrs.id === 'new');
+      expect(
+        texts
+          .filter(isNew)
+          .map(({ text }) => text)
+          .join(''),
+      ).toBe('two three');
+    }
+  },
+);
+
 test.each(['x', 'word'])(
   'a comment goes with "%s" when another, who does not know of it, cuts and pastes that, and not when they write it again',
   async word => {

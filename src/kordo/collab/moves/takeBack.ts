@@ -60,11 +60,18 @@ export interface Knowledge {
 
 const covers = (ranges: Ranges, id: LetterId) => isDeleted(ranges, sharedId(id));
 
-/** Who formats a stretch anew puts the new format right before the one that it takes the place of. */
-export function isReplaced({ id, content, left }: Item): boolean {
+/**
+ * Who formats a stretch anew puts the new format right before the one that it takes the place of, which may be
+ * another's that was there before.
+ */
+export function isReplaced(format: Item, isNew: Counts = () => false): boolean {
+  const { id, content, left } = format;
   const { key } = content as ContentFormat;
-  for (let item = left; item?.content instanceof ContentFormat; item = item.left)
-    if (item.content.key === key && item.id.client === id.client && item.id.clock > id.clock) return true;
+  const isOld = !isNew(format);
+  for (let item = left; item?.content instanceof ContentFormat; item = item.left) {
+    const isLater = item.id.client === id.client ? item.id.clock > id.clock : isOld && isNew(item);
+    if (item.content.key === key && isLater) return true;
+  }
   return false;
 }
 
