@@ -69,7 +69,7 @@ function changedCells(
 const neverEmpty = ['checkBox', 'degree', 'progressBar', 'createTime'];
 
 function tidyCells(tr: Transaction, transactions: readonly Transaction[], state: EditorState): void {
-  const isKept = (block: Node) => hasRole(block, 'attachment');
+  const isAttachment = (block: Node) => hasRole(block, 'attachment');
   const { before } = transactions[0];
   for (const { pos, node } of changedCells(transactions, state, ['attachment', 'date', ...neverEmpty])) {
     const typeInfo = typeInfoOf(node);
@@ -86,11 +86,11 @@ function tidyCells(tr: Transaction, transactions: readonly Transaction[], state:
     } else if (typeInfo.type !== 'attachment') {
       if (isEmpty(node))
         rewriteCell(tr, pos, convertCell(node, typeInfo, rowCreateTime(state.doc.resolve(pos).parent)));
-    } else if (node.content.content.some(isKept)) {
-      // A cell with an attachment has nothing else.
+    } else if (node.content.content.some(isAttachment)) {
+      // The line that held its place goes; what was pasted there stays.
       const others: [number, number][] = [];
       node.forEach((block, offset) => {
-        if (!isKept(block)) others.push([pos + 1 + offset, pos + 1 + offset + block.nodeSize]);
+        if (isEmpty(block)) others.push([pos + 1 + offset, pos + 1 + offset + block.nodeSize]);
       });
       for (const [from, to] of others.reverse()) tr.delete(from, to);
       // With its line the caret would go to the next cell.

@@ -464,11 +464,14 @@ describe('cells', () => {
     expect(view.state.doc.textContent).toBe('aafterx');
   });
 
-  it('with an attachment hold nothing else', async () => {
-    await open(smart([type('attachment')], [['']]));
+  it.each([
+    ['nothing else', '', 'image'],
+    ['what was pasted there', 'a.pdf', 'p,image'],
+  ])('with an attachment hold %s', async (_what, text, expected) => {
+    await open(smart([type('attachment')], [[text]]));
     const image = block('image', { url: 'x' });
-    view.dispatch(view.state.tr.insert(cellPos(0, 0) + 3, image));
-    expect(each(cell => cell.content.content.map(child => child.type.name))).toBe('image');
+    view.dispatch(view.state.tr.insert(cellPos(0, 0) + 3 + text.length, image));
+    expect(each(cell => cell.content.content.map(child => child.type.name))).toBe(expected);
   });
 });
 
