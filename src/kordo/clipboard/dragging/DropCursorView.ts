@@ -104,10 +104,13 @@ export class DropCursorView {
     this.scheduleRemoval(5000);
   }
 
-  private drop({ clientX, clientY }: DragEvent): void {
+  private drop({ clientX, clientY, defaultPrevented, dataTransfer }: DragEvent): void {
     const { view } = this;
     const tr = view.state.tr.setMeta(dropCursorKey, { pos: null });
-    view.dispatch(tr.setMeta(pluginKeys.caretLocation, { coords: { x: clientX, y: clientY } }));
+    // The host brings files here. What was moved within the note has arrived, and the next file belongs to the caret.
+    if (!defaultPrevented || dataTransfer?.types.includes('Files'))
+      tr.setMeta(pluginKeys.caretLocation, { coords: { x: clientX, y: clientY } });
+    view.dispatch(tr);
     this.scheduleRemoval(20);
   }
 

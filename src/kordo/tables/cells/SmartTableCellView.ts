@@ -183,11 +183,12 @@ export class SmartTableCellView implements NodeView {
     return type !== 'selection' && !this.contentDOM.contains(target);
   }
 
-  /** The right button opens the cell's menu, also over a control. */
+  /** The right button opens the cell's menu, also over a control, and a file can be dropped there. */
   stopEvent(event: Event): boolean {
     const { target } = event;
     return (
       (event as MouseEvent).button !== 2 &&
+      !(event instanceof DragEvent) &&
       target instanceof Element &&
       !!this.viewContainer?.contains(target) &&
       target.matches('input, button, button *')
