@@ -163,6 +163,19 @@ test('the right button opens the menu of a cell also over its box, slider and ra
   expect(await texts()).toBe(' 5 1');
 });
 
+test('a picker that Enter opens stays, though its cell has yet to come into sight', async () => {
+  await open(smart([...Array(9).fill(text), type('singleSelect', { options: [] })], ['a b c d e f g h i ']));
+  await cell(0).click();
+  for (let i = 0; i < 9; i++) await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('new');
+  const isThere = `(({ scrollLeft, clientWidth, scrollWidth }) => scrollLeft + clientWidth > scrollWidth - 2)(document.querySelector('vq-smarttable .container'))`;
+  await expect.poll(() => page.evaluate(isThere)).toBe(true);
+  await page.keyboard.type('er');
+  await page.keyboard.press('Enter');
+  await expect.poll(texts).toBe('a b c d e f g h i newer');
+});
+
 test('a head is renamed and styled in its editor, Escape drops the change, and one writes on where one was', async () => {
   await open(smart([text, text], ['a b'], []));
   const title = page.getByRole('textbox', { name: 'Rename' });
@@ -474,17 +487,33 @@ test('a word that a phone composes over a cell’s file, where nobody can write,
   expect(await editor.content()).not.toContain('vq-media');
 });
 
-test('a right click on a cell’s file brings up the file’s menu alone', async () => {
+test('a right click on a cell’s file brings up the file’s menu alone, and who deletes it there writes on in the cell', async () => {
   editor = await openClient(browser, 'win');
   ({ page } = editor);
-  await showNote(
-    editor,
-    smart([text, type('attachment')], ['one FILE']).replace('<p>FILE</p>', media('pdf')),
-  );
-  await page.locator('td.attachment .resource-title').click({ button: 'right' });
+  await showNote(editor, smart([text, text], ['one two']).replace('<p>one</p>', `$&${media('pdf')}`));
+  await page.locator('td .file-block').click({ button: 'right' });
   await page.getByText('Delete', { exact: true }).click();
   expect(await editor.content()).not.toContain('vq-media');
   await expect.poll(() => page.locator('[role=menu]').count()).toBe(0);
+  await page.keyboard.type('x');
+  expect(await texts()).toBe('onex two');
+});
+
+test('a file arrives where it is dropped in a column of files, also on the button, and the next one at the caret', async () => {
+  editor = await openClient(browser, 'web');
+  ({ page } = editor);
+  await showNote(editor, media('pdf') + smart([text, type('attachment')], ['one ']));
+  const file = (await page.locator('.resource-title').boundingBox())!;
+  const button = (await page.locator('.attachment-add').boundingBox())!;
+  await page.mouse.move(file.x + 10, file.y + 8);
+  await page.mouse.down();
+  await page.mouse.move(file.x + 20, file.y + 18, { steps: 5 });
+  await page.mouse.move(button.x + 10, button.y + 10, { steps: 10 });
+  await page.mouse.up();
+  await page.locator('td.attachment .resource-title').waitFor();
+  await page.getByText('After').click();
+  await editor.call('execCommand', 'resources', { action: 'insert', ...resources.audio });
+  expect((await editor.content()).split('</table>')[1]).toContain('vq-media');
 });
 
 test('what one writes or puts into the note after a file came into a cell goes into no other cell', async () => {

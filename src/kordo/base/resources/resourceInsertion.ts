@@ -9,6 +9,7 @@ import type { KeptRange } from '../document/keptRanges';
 import { pluginKeys } from '../editor/pluginKeys';
 import { clearEditingMindmapModule } from '../store/actions';
 import { dispatchToStore, editorStore } from '../store/editorStore';
+import { stayInCell } from '../tables/stayInCell';
 import { findAnyTable, findCellById } from '../tables/tableFinders';
 import { SetAttrsStep } from '../views/SetAttrsStep';
 import { belowPassage } from '../writer/placeBelow';
@@ -92,6 +93,7 @@ export function removeResourceNodes(
     const at = tr.mapping.map(pos);
     tr.delete(at, at + 1);
   }
+  stayInCell(tr, state);
   return found.length > 0;
 }
 

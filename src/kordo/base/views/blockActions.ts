@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { copyByPlatform } from '../page/browsers';
+import { stayInCell } from '../tables/stayInCell';
 import { lendSelection } from '../writer/lendSelection';
 import { SetAttrsStep } from './SetAttrsStep';
 
@@ -35,7 +36,9 @@ export function copyBlock(place: BlockPlace, copy: () => void = copyByPlatform):
 export function deleteBlock(place: BlockPlace): void {
   const { view } = place;
   const found = blockAt(place);
-  if (found && view.editable) view.dispatch(view.state.tr.delete(found.pos, found.pos + found.node.nodeSize));
+  if (!found || !view.editable) return;
+  const tr = view.state.tr.delete(found.pos, found.pos + found.node.nodeSize);
+  view.dispatch(stayInCell(tr, view.state));
 }
 
 /** Changes some attributes of the block; the others stay as the note has them now. False when it couldn't. */

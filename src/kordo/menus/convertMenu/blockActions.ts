@@ -8,6 +8,7 @@ import { isList } from '../../base/lists/lists';
 import { copyByPlatform } from '../../base/page/browsers';
 import { markerGroupAround, markerKind } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { stayInCell } from '../../base/tables/stayInCell';
 import { leaveBlock } from '../../base/writer/leaveSelection';
 import { lendSelection } from '../../base/writer/lendSelection';
 import { convertBlock } from './convertBlock';
@@ -50,7 +51,7 @@ export function deleteBlockAction(view: EditorView, node: Node, _blockType: stri
     if (group) tr.delete(group.from, group.to);
     // The only item of a list takes the list with it.
     else tr.deleteRange(pos, pos + node.nodeSize + (nested?.nodeSize ?? 0));
-    view.dispatch(asUndoStep(tr));
+    view.dispatch(asUndoStep(stayInCell(tr, view.state)));
     view.focus();
   };
 }
