@@ -74,6 +74,27 @@ test.each(kinds)('%s: a block of cells is dragged to a later row', async (tag, s
   await page.close();
 });
 
+test.each(kinds)('%s: a press on a row that the window cuts off puts the caret there', async (tag, style) => {
+  const row = (i: number) => `<tr><td><p>one ${i}</p></td><td><p>two</p></td></tr>`;
+  const table = `<table style="${style}"><tbody>${Array.from({ length: 40 }, (_, i) => row(i)).join('')}</tbody></table>`;
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(`<vq-note>${table}</vq-note>`, { editable: true });
+  const pressed = page.locator(`${tag} td`, { hasText: 'one 20' });
+  await pressed.evaluate(element => scrollBy(0, element.getBoundingClientRect().top + 25 - innerHeight));
+  const { x, y } = (await pressed.boundingBox())!;
+  await page.mouse.move(x + 60, y + 20);
+  await page.mouse.down();
+  // No hand is quite still.
+  await page.mouse.move(x + 61, y + 20);
+  await page.mouse.up();
+  await page.keyboard.type('!');
+  expect((await cells(page)).match(/one \d+\S*/g)![20]).toBe('one 20!');
+  expect(await cells(page)).toContain('one 21 two');
+  await page.close();
+});
+
 test.each<[what: string, command: string, value: unknown]>([
   ['a link', 'createlink', 'https://a.test/'],
   ['a web page’s card', 'bookmark', { type: 'insert', url: 'https://a.test/' }],

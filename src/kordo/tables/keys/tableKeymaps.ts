@@ -25,9 +25,14 @@ const enter: Command = ({ selection }, _dispatch, view) => {
   const depth = cellDepth($from);
   if (!isInOneTextblock(selection) || !depth || !findSmartTable($from)) return false;
   const cell = view?.nodeDOM($from.before(depth));
-  if (cell) drawnBy<{ _onEnter?(): void }>(cell)?.spec?._onEnter?.();
   const type = $from.node(depth).attrs.typeInfo?.type;
-  return !!type && type !== 'text';
+  const isText = !type || type === 'text';
+  if (cell instanceof Element) {
+    // A picker would close again if its cell were still on its way into sight.
+    if (!isText) cell.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
+    drawnBy<{ _onEnter?(): void }>(cell)?.spec?._onEnter?.();
+  }
+  return !isText;
 };
 
 /** Cells of smart tables. */

@@ -2,6 +2,7 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { isMouseSelecting, isPressed } from '../../base/editor/frameworkInternals';
 import { editorStore } from '../../base/store/editorStore';
 import { findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 
@@ -62,6 +63,11 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
 
   const run = () => {
     timer = undefined;
+    // Not while the pointer is pressed.
+    if (pending && isPressed(pending)) {
+      timer = setTimeout(run, throttle);
+      return;
+    }
     lastRun = performance.now();
     const view = pending;
     pending = null;
@@ -94,6 +100,8 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
 /** Shows the caret's cell when the editor wants the selection to be seen. False: the editor scrolls itself. */
 export function scrollCellIntoView(view: EditorView, findTable: Finder): boolean {
   const { selection } = view.state;
+  // What is pressed is in sight: were the page to move, the pointer would select the next cell as well.
+  if (isMouseSelecting(view)) return selection.empty;
   const cell = selection instanceof TextSelection ? findDataCell(selection.$from) : null;
   if (!cell || findDataCell(selection.$to)?.pos !== cell.pos || !findTable(selection.$from)) return false;
   const element = elementAt(view, cell.pos);
