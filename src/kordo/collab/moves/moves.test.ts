@@ -874,6 +874,16 @@ test('who closes the note finds the last words there again, though another has r
   expect([read(reopened), read(late)]).toEqual(['p(one) h(two AA) p(three)', 'p(one) h(two AA) p(three)']);
 });
 
+test('what one has joined to a line can be shown, though another had deleted that line before sharing the note too', async () => {
+  const a = openShared(lines(), [], 1, lines());
+  await started();
+  change(a, null, tr => tr.join(5));
+  const b = openShared(lines().slice(1), [], 2, lines());
+  await started();
+  applyOthersUpdate(b.doc, encodeStateAsUpdate(a.doc), 'REMOTE', nobody);
+  expect(pluginKeys.ySync.getState(b.view.state)!.binding!.isBehind).toBe(false);
+});
+
 test('a move whose deletion overtakes its record takes the fresh words along all the same', async () => {
   const [a, b] = await pair(...lines());
   change(a, 'one', typing('A'));

@@ -65,7 +65,9 @@ export function placeInMovedLine(
   for (const { id } of lines.letters(line, () => true))
     for (const copy of ledger.copiesOf(id).filter(({ span }) => isUnseenBy(span.move)))
       for (const latest of ledger.descendantsOf(copy.id)) {
-        const home = lines.around(itemOf(ledger.doc, latest)!);
+        // Of what was deleted before the note was shared nothing is left.
+        const item = itemOf(ledger.doc, latest);
+        const home = item && lines.around(item);
         if (home && !isGone(home)) return { id: idOf(home), side: 'after' };
       }
 }
