@@ -140,3 +140,18 @@ test('a heading folds, stays folded in the host, and is saved whole', async () =
   await editor.setup(content, { headingConfig: { folded }, guid: 'n2' });
   expect(await page.getByText('hidden').isVisible()).toBe(false);
 });
+
+test.each([
+  ['a line', '<div>a|b<b>c</b></div>'],
+  ['a heading', '<h2>a|b<b>c</b></h2>'],
+  ['an item', '<ul><li><div>a|b<b>c</b></div></li></ul>'],
+  ['a cell', '<table><tr><td><div>a|b<b>c</b></div></td></tr></table>'],
+])('several lines that an extension of the browser writes into %s part it', async (_, markup) => {
+  await open(markup);
+  await editor.page.evaluate(() => document.execCommand('insertText', false, 'X\nY'));
+  await editor.page.keyboard.type('!');
+  const saved = await editor.content();
+  expect(saved).toMatch(/>aX<.*>Y!b<b>c<\/b></);
+  const [first, second] = saved.match(/(?<=other-props:)[^;]+/g) ?? ['one', 'other'];
+  expect(first).not.toBe(second);
+});

@@ -169,6 +169,30 @@ function composedRule(element: globalThis.Node): unknown {
 }
 
 /**
+ * Lines that come at once without an event, as an extension of the browser writes them, part the element that holds a
+ * block's text, and not the block.
+ */
+export function isParted(text: Element): boolean {
+  const next = text.nextElementSibling;
+  return !!next && isLike(text, next) && !drawnBy(next);
+}
+
+const isLike = ({ nodeName, className }: Element, other: globalThis.Node): boolean =>
+  other.nodeName === nodeName && (other as Element).className === className;
+
+/** What each child of a block with a parted text is: each part is a line of its kind, and the first the one it was. */
+function partsOf(block: globalThis.Node, rule: unknown): Map<globalThis.Node, unknown> | undefined {
+  const { contentElement: text, ...line } = Object(rule) as { contentElement?: unknown; attrs?: object };
+  if (!(text instanceof Element) || text.parentNode !== block || !isParted(text)) return;
+  const another = { ...line, attrs: { ...line.attrs, blockId: null } };
+  const ruleFor = (child: globalThis.Node) => {
+    if (child === text) return line;
+    return isLike(text, child) ? another : { ignore: true };
+  };
+  return new Map(Array.from(block.childNodes, child => [child, ruleFor(child)]));
+}
+
+/**
  * Reads what was typed from the page. Of an element that was drawn for a node or a mark, that says all: its colour
  * and size in the page are no formats of their own.
  */
@@ -183,10 +207,16 @@ export class PageParser extends DOMParser {
     const { ruleFromNode } = options;
     if (!ruleFromNode) return super.parse(dom, options);
     this.hasStrange = false;
+    let parts: Map<globalThis.Node, unknown> | undefined;
     const read = super.parse(dom, {
       ...options,
       ruleFromNode: (element: globalThis.Node) => {
-        const rule = ruleFromNode(element) ?? composedRule(element);
+        let rule = parts?.get(element) ?? ruleFromNode(element) ?? composedRule(element);
+        const found = partsOf(element, rule);
+        if (found) {
+          parts = found;
+          rule = { skip: true };
+        }
         this.isDrawn = !!rule;
         this.hasStrange ||= !rule && element.nodeName !== 'BR';
         return rule;

@@ -3,6 +3,7 @@ import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prose
 import { FoldState } from '../../base/blocks/foldedBlocks';
 import { setHeadingFold } from '../../base/blocks/headingFolds';
 import { platform } from '../../base/config/platform';
+import { isParted } from '../../base/editor/frameworkInternals';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
 import { LazyRoot } from '../../base/views/LazyRoot';
@@ -84,7 +85,8 @@ export class HeadingView implements NodeView {
   }
 
   ignoreMutation({ type, target }: ViewMutationRecord): boolean {
-    return type === 'selection' ? isInBlockHandle(target as EventTarget) : !this.contentDOM.contains(target);
+    if (type === 'selection') return isInBlockHandle(target as EventTarget);
+    return !this.contentDOM.contains(target) && !isParted(this.contentDOM);
   }
 
   destroy(): void {

@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view';
+import { isParted } from '../../base/editor/frameworkInternals';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import { paragraphDomAttrs } from '../../base/schema/specs/paragraph';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
@@ -55,6 +56,7 @@ export class ParagraphView implements NodeView {
 
   ignoreMutation(mutation: ViewMutationRecord): boolean {
     if (mutation.type === 'selection') return isInBlockHandle(mutation.target as EventTarget);
+    if (isParted(this.contentDOM)) return false;
     return !this.contentDOM.contains(mutation.target) || !!this.dressing?.ignoresMutation(mutation);
   }
 
