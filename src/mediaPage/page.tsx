@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { refuseStrayDrops } from '../common/dom/refuseStrayDrops';
 import { localStore } from '../common/storage/localStore';
 import './page.css';
 import { MediaPageApp } from './views/MediaPageApp';
@@ -7,6 +8,7 @@ import { recordResizes } from './windowResizes';
 async function start(): Promise<void> {
   if (localStore.getItem('debugConsole') === 'true') (await import('./debugConsole')).showDebugConsole();
   recordResizes();
+  refuseStrayDrops();
   window.addEventListener('beforeunload', () => document.querySelector('audio')?.pause());
   const isSimulated = localStore.getItem('env') === 'dev' && localStore.getItem('autoSetup') === 'true';
   const development = isSimulated ? await import('./developmentHost') : undefined;
