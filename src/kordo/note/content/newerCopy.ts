@@ -76,9 +76,21 @@ function asKnown(block: Node, before: Node): Node {
 
 const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
 
+/** Of longer texts, as of code, only the ends are compared: a page would stand still over fifty forms of one. */
+const mostLetters = 2000;
+
+function editsFor(before: string, after: string): TextEdit[] {
+  if (after.length <= mostLetters) return textEdits(before, after);
+  const [from, end] = commonEnds(before, after);
+  return [{ from, to: before.length - end, newFrom: from, newTo: after.length - end }];
+}
+
 /** How far a text is from another. What is gone counts double: others hardly delete letters that were just composed. */
-const distance = (edits: readonly TextEdit[]) =>
-  edits.reduce((sum, { from, to, newFrom, newTo }) => sum + 2 * (to - from) + newTo - newFrom, 0);
+const distance = (before: string, after: string) =>
+  editsFor(before, after).reduce(
+    (sum, { from, to, newFrom, newTo }) => sum + 2 * (to - from) + newTo - newFrom,
+    0,
+  );
 
 /** One copy of the note laid over another. */
 class Overlay {
@@ -149,9 +161,9 @@ class Overlay {
   private mergeLine(old: Node, now: Node, start: number): Fragment {
     const [before, after] = [textOf(old), textOf(now)];
     const forms = (this.forms.get(old) ?? [old]).map(textOf);
-    const [base, edits] = forms
-      .map((form): [string, TextEdit[]] => [form, textEdits(form, after)])
-      .reduce((best, next) => (distance(next[1]) < distance(best[1]) ? next : best));
+    const distances = forms.map(form => distance(form, after));
+    const base = forms[distances.indexOf(Math.min(...distances))];
+    const edits = textEdits(base, after);
     this.keepsWord ||= base !== before;
     const [head, tail] = commonEnds(base, before);
     const end = base.length - tail;
