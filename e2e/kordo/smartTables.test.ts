@@ -163,6 +163,25 @@ test('the right button opens the menu of a cell also over its box, slider and ra
   expect(await texts()).toBe(' 5 1');
 });
 
+test('on a Mac, who opens the menu of a column or row by Ctrl, and closes it, writes on where he was', async () => {
+  editor = await EditorPage.open(browser, 'mac');
+  ({ page } = editor);
+  await page.addInitScript(`Object.defineProperty(navigator, 'platform', { get: () => 'MacIntel' })`);
+  await page.reload();
+  await editor.initialize();
+  await editor.setup(`<vq-note>${smart([text, text], ['a b', 'c d'])}</vq-note>`, { editable: true });
+  await cell(0).click();
+  for (const handle of [head(1), button('Edit row 2')]) {
+    // As a Mac's browser tells of it.
+    for (const type of ['mousedown', 'contextmenu', 'mouseup'])
+      await handle.dispatchEvent(type, { ctrlKey: true });
+    await page.getByRole('menu').waitFor();
+    await page.keyboard.press('Escape');
+    await page.keyboard.type('x');
+  }
+  expect(await texts()).toBe('axx b / c d');
+});
+
 test('a picker that Enter opens stays, though its cell has yet to come into sight', async () => {
   await open(smart([...Array(9).fill(text), type('singleSelect', { options: [] })], ['a b c d e f g h i ']));
   await cell(0).click();

@@ -3,6 +3,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { classes, join } from '../shared/controls/tableClasses';
+import { isMainPress } from '../shared/tableHandles';
 import { typeOfColumn } from '../shared/tableStructure';
 import { columnLetters } from './columnLetters';
 import { headLooks } from './headLooks';
@@ -55,7 +56,7 @@ export function ColumnHeads({ table, scrollLeft, height, edit, onEdit }: Props) 
                 draggable={hasControls}
                 aria-label={head.text}
                 onMouseDown={event => {
-                  if (event.button === 0) table.handleHandleClick('column', true, column, event.shiftKey);
+                  if (isMainPress(event)) table.handleHandleClick('column', true, column, event.shiftKey);
                 }}
                 onClick={event => table.handleHandleClick('column', false, column, event.shiftKey)}
                 onDoubleClick={() => hasMouse && onEdit(column)}

@@ -2,7 +2,7 @@ import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import type { TableFrame, TableMeasures } from '../TableFrame';
-import type { LineKind } from '../tableHandles';
+import { isMainPress, type LineKind } from '../tableHandles';
 import { sumUntil } from './pixelRects';
 import { classes, join } from './tableClasses';
 import { useRowWindow } from './useRowWindow';
@@ -58,7 +58,7 @@ export function LineHandle({ table, kind, index, size, isSelected, isDraggable }
       aria-label={`${name} ${index + 1}`}
       aria-pressed={isSelected}
       onMouseDown={event => {
-        if (event.button === 0) table.handleHandleClick(kind, true, index, event.shiftKey);
+        if (isMainPress(event)) table.handleHandleClick(kind, true, index, event.shiftKey);
       }}
       onClick={event => table.handleHandleClick(kind, false, index, event.shiftKey)}
       onContextMenu={event => table.handleContextMenu?.(kind, index, event)}
