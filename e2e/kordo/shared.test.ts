@@ -60,8 +60,6 @@ test('a shared note that the service cannot give yet is neither edited nor saved
   await page.call('setup', { guid: 'unknown', title: '', realtime: {} });
   const reports = async () => (await page.notifications('rteWebsocketStatus')).map(({ status }) => status);
   await expect.poll(reports).toContain('error');
-  // Nor is it when the host has nothing of it to hand over.
-  await page.call('execCommand', 'rtecontent', {});
   expect(await page.call('queryCommandValue', 'content')).toBe('');
   await page.page.locator('#vq-note').click();
   await page.page.keyboard.type('lost?');

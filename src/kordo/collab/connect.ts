@@ -336,8 +336,7 @@ export function connect(
     ySyncPlugin(fragment, {
       colors: versionColors,
       getFallbackNode,
-      // Of a note that the host has nothing of, only the service knows what stands there.
-      onContentLoading: () => fragment.length && onShown(),
+      onContentLoading: onShown,
       onBehind,
       written,
     }),
