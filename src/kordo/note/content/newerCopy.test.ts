@@ -143,6 +143,7 @@ test('a word that is composed doesn’t come along into quite another note', () 
 });
 
 const row = (...cells: string[]) => block('tr', ...cells.map(text => block('td', p(text))));
+const head = (...cells: string[]) => block('tr', ...cells.map(text => block('th', p(text))));
 const table = (...rows: string[][]) => block('table', ...rows.map(cells => row(...cells)));
 
 test.each([
@@ -150,6 +151,12 @@ test.each([
   ['table’s new row', [table(['a', 'b'], ['word', ''])], [table(['a', 'b'])], 'abword'],
   ['new table', [p('a'), table(['word', ''])], [p('a')], 'aword'],
   ['cell where another writes', [table(['word', 'stays'])], [table(['new', 'stays'])], 'wordnewstays'],
+  [
+    'head cell',
+    [block('table', head('word', 'stays'))],
+    [block('table', head('new', 'stays'))],
+    'wordnewstays',
+  ],
 ])('a word that is composed stays, though the copy lacks it: in a %s', (_, shown, copy, expected) => {
   const { tr } = EditorState.create({ doc: block('doc', ...shown) });
   tr.doc.descendants((node, pos) => {
@@ -158,4 +165,7 @@ test.each([
   expect(showNewerCopy(tr, block('doc', ...copy), [tr.selection.$head])).toBe(true);
   expect(tr.doc.textContent).toBe(expected);
   expect(tr.selection.$head.parent.textContent).toBe('word');
+  tr.doc.descendants(({ type, childCount }) => {
+    if (type.name === 'tr') expect(childCount).toBe(2);
+  });
 });

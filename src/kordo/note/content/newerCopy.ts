@@ -4,6 +4,7 @@ import { Step, StepMap, StepResult } from 'prosemirror-transform';
 import { bestInOrder, longestInOrder, type Pair } from '../../base/document/alignChildren';
 import { followCaret } from '../../base/document/keptRanges';
 import { textAfterBlock } from '../../base/document/places';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { withPrivateAttrs } from '../../base/schema/privateAttrs';
 import { commonEnds, placeAfter, type TextEdit, textEdits } from '../../base/text/textEdits';
 import { leastCharacters, wordsIn } from '../../base/text/words';
@@ -124,8 +125,7 @@ class Overlay {
 
   /** Which blocks of the old copy are which of the new one. */
   private pairBlocks(olds: readonly Node[], nows: readonly Node[]): Pair[] {
-    if (olds.length === nows.length && olds[0]?.type.spec.tableRole === 'cell')
-      return olds.map((_, i) => [i, i]);
+    if (olds.length === nows.length && hasRole(olds[0], 'cell')) return olds.map((_, i) => [i, i]);
     const places = placesOf(olds);
     const same = [...placesOf(nows)].flatMap(([form, now]): Pair[] => {
       const old = places.get(form) ?? -1;
@@ -145,7 +145,7 @@ class Overlay {
   /** The new blocks, with the one in which a word is composed, unless this is quite another note. */
   private withComposed(olds: readonly Node[], nows: readonly Node[], isNote: boolean): readonly Node[] {
     const composed = olds.findIndex(block => this.forms.has(block));
-    if (composed < 0 || olds[composed].type.spec.tableRole === 'cell') return nows;
+    if (composed < 0 || hasRole(olds[composed], 'cell')) return nows;
     const pairs = this.pairBlocks(olds, nows);
     if (pairs.some(([old]) => old === composed)) return nows;
     if (isNote && nows.some(isFilled) && !pairs.some(([old]) => isFilled(olds[old]))) return nows;
