@@ -112,6 +112,7 @@ test.each([
   ['|', 'n,ni,ni ,ni h', 'ni\u00a0', 'ni h|'],
   ['|', 'h,he', undefined, 'he|'],
   ['|', 'h,he', 'another', 'he|'],
+  ['|one two', 'n,no,not', 'one tw', 'not|one tw'],
 ])('where %s is composed as %s, an older copy with %s leaves %s', (line, forms, copy, expected) => {
   const { schema } = p().type;
   const noteOf = (line?: string) =>

@@ -135,7 +135,12 @@ class Overlay {
     let [old, now] = [0, 0];
     const between = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);
     for (const next of [...longestInOrder(same), [olds.length, nows.length] as Pair]) {
-      const alike = (i: number, j: number) => likeness(this.asIn(nows[j], olds[i]), nows[j]);
+      const alike = (i: number, j: number) => {
+        // The copy may be from before one came here to write.
+        const first = this.forms.get(olds[i])?.at(-1);
+        const known = [this.asIn(nows[j], olds[i]), ...(first && textOf(first) ? [first] : [])];
+        return Math.max(...known.map(form => likeness(form, nows[j])));
+      };
       pairs.push(...bestInOrder(between(old, next[0]), between(now, next[1]), alike), next);
       [old, now] = [next[0] + 1, next[1] + 1];
     }
