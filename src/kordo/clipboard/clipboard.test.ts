@@ -200,7 +200,7 @@ test.each([
   ['- \\\\a\\_b\n- C:\\_c\\*.d', 'doc(ul(li(p("\\\\\\\\a\\\\_b")), li(p("C:\\\\_c\\\\*.d"))))'],
   ['a\n---\nb\nc\n---\nd', 'doc(h("a"), p("b"), p("c"), hr, p("d"))'],
   ['# a\nb\n--\nc', 'doc(h("a"), p("b"), p("--"), p("c"))'],
-  ['a\rb\vc\fd', 'doc(p("a"), p("b"), p("c"), p("d"))'],
+  ['a\rb\vc\fd\u2028e', 'doc(p("a"), p("b"), p("c"), p("d"), p("e"))'],
   ['**b http://a.test/_c_d** e', 'doc(p(bold("b http://a.test/_c_d"), " e"))'],
 ])('text with markdown: %j', (value, expected) => {
   expect(paste(editor(), { type: 'plain', value })).toBe(expected);
