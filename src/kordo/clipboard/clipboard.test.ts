@@ -179,6 +179,7 @@ test.each([
     'a ~~b~~ H~2~O x^2^ ==c==',
     'doc(p("a ", strikethrough("b"), " H", subscript("2"), "O x", superscript("2"), " ", highlight("c")))',
   ],
+  ['2*3*4 **5**', 'doc(p("2*3*4 ", bold("5")))'],
   ['x^2 + y^2', 'doc(p("x^2 + y^2"))'],
   ['x^2+y^2=z^2', 'doc(p("x^2+y^2=z^2"))'],
   ['~/a and ~/b', 'doc(p("~/a and ~/b"))'],
@@ -198,9 +199,14 @@ test.each([
   ['list[] = 1', 'doc(p("list[] = 1"))'],
   ['http://a.test/_b_/~c~#d.__init__', 'doc(p("http://a.test/_b_/~c~#d.__init__"))'],
   ['- \\\\a\\_b\n- C:\\_c\\*.d', 'doc(ul(li(p("\\\\\\\\a\\\\_b")), li(p("C:\\\\_c\\\\*.d"))))'],
+  [
+    '- ..\\..\\a\\_b\n- C:\\a b\\.c\n- 1\\. d',
+    'doc(ul(li(p("..\\\\..\\\\a\\\\_b")), li(p("C:\\\\a b\\\\.c")), li(p("1. d"))))',
+  ],
   ['a\n---\nb\nc\n---\nd', 'doc(h("a"), p("b"), p("c"), hr, p("d"))'],
   ['# a\nb\n--\nc', 'doc(h("a"), p("b"), p("--"), p("c"))'],
   ['a\rb\vc\fd\u2028e', 'doc(p("a"), p("b"), p("c"), p("d"), p("e"))'],
+  ['**http://a.test**, (*C:\\a*)', 'doc(p(bold("http://a.test"), ", (", italic("C:\\\\a"), ")"))'],
   ['**b http://a.test/_c_d** e', 'doc(p(bold("b http://a.test/_c_d"), " e"))'],
 ])('text with markdown: %j', (value, expected) => {
   expect(paste(editor(), { type: 'plain', value })).toBe(expected);

@@ -2,12 +2,15 @@ import type { StateInline } from 'markdown-it';
 
 type InlineRule = (state: StateInline, silent: boolean) => boolean;
 
-/** In an address the signs of markdown are letters like any other; those at its end may close what stands around it. */
+/** Signs at the end of an address or a path may close what stands around it. */
+const withoutEnd = (text: string) => text.replace(/[*_~=^]+[.,;:!?)]*$/, '');
+
+/** In an address the signs of markdown are letters like any other. */
 export const address: InlineRule = (state, silent) => {
   const { src, pos, posMax } = state;
   if (!src.startsWith('://', pos) || !/[a-z][a-z\d+.-]*$/i.test(src.slice(Math.max(pos - 20, 0), pos)))
     return false;
-  const text = /^[^\s<>[\]`"\\]*/.exec(src.slice(pos, posMax))![0].replace(/[*_~=^]+$/, '');
+  const text = withoutEnd(/^[^\s<>[\]`"\\]*/.exec(src.slice(pos, posMax))![0]);
   if (!silent) state.pending += text;
   state.pos += text.length;
   return true;
@@ -16,12 +19,23 @@ export const address: InlineRule = (state, silent) => {
 /** So they are in a path of Windows, which would lose its backslashes. */
 export const path: InlineRule = (state, silent) => {
   const { src, pos, posMax } = state;
-  const [found] = /^(?::|\\\\[\w.$-]+)\\[^\s<>[\]`"]*/.exec(src.slice(pos, posMax)) ?? [];
-  if (!found || (src[pos] === ':' && !/(?:^|[^a-z\d])[a-z]$/i.test(src.slice(Math.max(pos - 2, 0), pos))))
-    return false;
-  const text = found.replace(/[*_~=^]+$/, '');
+  const before = src.slice(Math.max(pos - 2, 0), pos);
+  const [found] = /^(?::|\\\\[\w.$-]+|(?=\\\.))\\[^\s<>[\]`"]*/.exec(src.slice(pos, posMax)) ?? [];
+  // The backslash in "1\. a" keeps the line from being an item.
+  const isOther = src[pos] === ':' ? !/(?:^|[^a-z\d])[a-z]$/i.test(before) : /\d$/.test(before);
+  if (!found || isOther) return false;
+  const text = withoutEnd(found);
   if (!silent) state.pending += text;
   state.pos += text.length;
+  return true;
+};
+
+/** Between two numbers "*" multiplies: as emphasis, "2*3*4" would be 234. */
+export const times: InlineRule = (state, silent) => {
+  const { src, pos } = state;
+  if (!/^\d\*\d$/.test(src.slice(Math.max(pos - 1, 0), pos + 2))) return false;
+  if (!silent) state.pending += '*';
+  state.pos++;
   return true;
 };
 

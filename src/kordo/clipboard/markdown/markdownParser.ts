@@ -3,7 +3,7 @@ import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { blankLines, fence, hr, paragraph, terminate, underlined } from './blockRules';
-import { address, codeSpan, formula, path, script } from './inlineRules';
+import { address, codeSpan, formula, path, script, times } from './inlineRules';
 import { list } from './listRule';
 
 /** Writes a formula as the clipboard has it. */
@@ -26,6 +26,7 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
 
   inline.ruler.after('text', 'address', address);
   inline.ruler.after('text', 'path', path);
+  inline.ruler.after('text', 'times', times);
   inline.ruler.before('escape', 'math_inline', formula);
   inline.ruler.at('backticks', codeSpan);
   inline.ruler.after('emphasis', 'sup', script('^', 'sup'));
