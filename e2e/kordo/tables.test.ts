@@ -74,24 +74,39 @@ test.each(kinds)('%s: a block of cells is dragged to a later row', async (tag, s
   await page.close();
 });
 
-test.each(kinds)('%s: a press on a row that the window cuts off puts the caret there', async (tag, style) => {
-  const row = (i: number) => `<tr><td><p>one ${i}</p></td><td><p>two</p></td></tr>`;
+test.each(kinds)('%s: presses on a row that the window cuts off mean its text', async (tag, style) => {
+  const row = (i: number) => `<tr><td><p>one${i}</p></td><td><p>two</p></td></tr>`;
   const table = `<table style="${style}"><tbody>${Array.from({ length: 40 }, (_, i) => row(i)).join('')}</tbody></table>`;
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;
   await editor.initialize();
   await editor.setup(`<vq-note>${table}</vq-note>`, { editable: true });
-  const pressed = page.locator(`${tag} td`, { hasText: 'one 20' });
-  await pressed.evaluate(element => scrollBy(0, element.getBoundingClientRect().top + 25 - innerHeight));
-  const { x, y } = (await pressed.boundingBox())!;
+  const cutOff = async (text: string) => {
+    const pressed = page.locator(`${tag} td`, { hasText: text });
+    await pressed.evaluate(element => scrollBy(0, element.getBoundingClientRect().top + 25 - innerHeight));
+    return (await pressed.boundingBox())!;
+  };
+  const { x, y } = await cutOff('one20');
   await page.mouse.move(x + 60, y + 20);
   await page.mouse.down();
   // No hand is quite still.
   await page.mouse.move(x + 61, y + 20);
   await page.mouse.up();
   await page.keyboard.type('!');
-  expect((await cells(page)).match(/one \d+\S*/g)![20]).toBe('one 20!');
-  expect(await cells(page)).toContain('one 21 two');
+  expect((await cells(page)).match(/one\d+\S*/g)![20]).toBe('one20!');
+  expect(await cells(page)).toContain('one21 two');
+  const next = await cutOff('one30');
+  // However busy the machine is, a third of a second lies between the presses for the page.
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await page.evaluate('document.scrollingElement.scrollBy = ({ top }) => scrollBy(0, top)');
+  await page.mouse.click(next.x + 20, next.y + 14);
+  await page.clock.runFor(300);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await page.clock.resume();
+  await page.keyboard.type('?');
+  expect(await cells(page)).toContain('one29 two / ? two / one31 two');
   await page.close();
 });
 

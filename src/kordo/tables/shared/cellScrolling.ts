@@ -41,6 +41,9 @@ function showAcross(container: HTMLElement, cell: DOMRect): void {
 
 const edge = 50;
 
+/** As long as another press may come that makes one a double click, which means the same word. */
+const doubleClickTime = 500;
+
 function showDown(cell: DOMRect): void {
   const page = document.scrollingElement;
   if (!page) return;
@@ -65,7 +68,7 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
     timer = undefined;
     // Not while the pointer is pressed.
     if (pending && isPressed(pending)) {
-      timer = setTimeout(run, throttle);
+      timer = setTimeout(run, doubleClickTime);
       return;
     }
     lastRun = performance.now();
@@ -88,7 +91,8 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
     schedule(view: EditorView): void {
       if (lastCell === null && cellInView(view.state, findCell) === null) return;
       pending = view;
-      timer ??= setTimeout(run, Math.max(throttle - (performance.now() - lastRun), 0));
+      const wait = isMouseSelecting(view) ? doubleClickTime : throttle - (performance.now() - lastRun);
+      timer ??= setTimeout(run, Math.max(wait, 0));
     },
     destroy(): void {
       clearTimeout(timer);
