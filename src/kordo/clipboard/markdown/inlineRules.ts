@@ -2,6 +2,13 @@ import type { StateInline } from 'markdown-it';
 
 type InlineRule = (state: StateInline, silent: boolean) => boolean;
 
+/** Takes over letters as they stand, with the signs of markdown in them. */
+function takeAsText(state: StateInline, text: string, silent: boolean): true {
+  if (!silent) state.pending += text;
+  state.pos += text.length;
+  return true;
+}
+
 /** Signs at the end of an address or a path may close what stands around it. */
 const withoutEnd = (text: string) => text.replace(/[*_~=^]+[.,;:!?)]*$/, '');
 
@@ -10,10 +17,7 @@ export const address: InlineRule = (state, silent) => {
   const { src, pos, posMax } = state;
   if (!src.startsWith('://', pos) || !/[a-z][a-z\d+.-]*$/i.test(src.slice(Math.max(pos - 20, 0), pos)))
     return false;
-  const text = withoutEnd(/^[^\s<>[\]`"\\]*/.exec(src.slice(pos, posMax))![0]);
-  if (!silent) state.pending += text;
-  state.pos += text.length;
-  return true;
+  return takeAsText(state, withoutEnd(/^[^\s<>[\]`"\\]*/.exec(src.slice(pos, posMax))![0]), silent);
 };
 
 /** So they are in a path of Windows, which would lose its backslashes. */
@@ -23,20 +27,13 @@ export const path: InlineRule = (state, silent) => {
   const [found] = /^(?::|\\\\[\w.$-]+|(?=\\\.))\\[^\s<>[\]`"]*/.exec(src.slice(pos, posMax)) ?? [];
   // The backslash in "1\. a" keeps the line from being an item.
   const isOther = src[pos] === ':' ? !/(?:^|[^a-z\d])[a-z]$/i.test(before) : /\d$/.test(before);
-  if (!found || isOther) return false;
-  const text = withoutEnd(found);
-  if (!silent) state.pending += text;
-  state.pos += text.length;
-  return true;
+  return !!found && !isOther && takeAsText(state, withoutEnd(found), silent);
 };
 
 /** Between two numbers "*" multiplies: as emphasis, "2*3*4" would be 234. */
 export const times: InlineRule = (state, silent) => {
   const { src, pos } = state;
-  if (!/^\d\*\d$/.test(src.slice(Math.max(pos - 1, 0), pos + 2))) return false;
-  if (!silent) state.pending += '*';
-  state.pos++;
-  return true;
+  return /^\d\*\d$/.test(src.slice(Math.max(pos - 1, 0), pos + 2)) && takeAsText(state, '*', silent);
 };
 
 /** Text between two single characters: "^" raises it, "~" lowers it. */
