@@ -110,6 +110,24 @@ test.each(kinds)('%s: presses on a row that the window cuts off mean its text', 
   await page.close();
 });
 
+test.each(kinds)('%s: whoever goes up by keys sees the caret below the toolbar', async (tag, style) => {
+  const rows = '<tr><td><p>one</p></td><td><p>two</p></td></tr>'.repeat(20);
+  const editor = await EditorPage.open(browser, 'web', { viewport: { width: 1000, height: 400 } });
+  const { page } = editor;
+  await editor.initialize({ topMenuEnabled: true });
+  await editor.setup(`<vq-note><table style="${style}"><tbody>${rows}</tbody></table></vq-note>`, {
+    editable: true,
+  });
+  const toolbar = (await page.getByRole('toolbar').first().boundingBox())!;
+  await page.locator(`${tag} td`).last().click();
+  for (const key of [...Array(11).fill('ArrowUp'), ...Array(6).fill('Shift+Tab')]) {
+    await page.keyboard.press(key);
+    const top = await page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().top);
+    expect(top).toBeGreaterThanOrEqual(toolbar.y + toolbar.height);
+  }
+  await page.close();
+});
+
 test.each<[what: string, command: string, value: unknown]>([
   ['a link', 'createlink', 'https://a.test/'],
   ['a web page’s card', 'bookmark', { type: 'insert', url: 'https://a.test/' }],

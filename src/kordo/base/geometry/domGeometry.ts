@@ -174,6 +174,9 @@ export function rangeFromPoint(x?: number | null, y?: number | null): Range | nu
 export const windowTop = (): number =>
   Number.parseFloat(document.documentElement.style.scrollPaddingTop) || 0;
 
+/** Where it ends, above a phone's keyboard. */
+export const windowBottom = (): number => window.visualViewport?.height ?? window.innerHeight;
+
 /** An element's box in window coordinates as hosts take it: whole numbers, cut off. All zero without one. */
 export function wholeRect(element: Element | null | undefined) {
   const { width, height, left, top } = element?.getBoundingClientRect?.() ?? new DOMRect();

@@ -3,6 +3,7 @@ import { TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { isMouseSelecting, isPressed } from '../../base/editor/frameworkInternals';
+import { windowBottom, windowTop } from '../../base/geometry/domGeometry';
 import { editorStore } from '../../base/store/editorStore';
 import { findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 
@@ -47,9 +48,10 @@ const doubleClickTime = 500;
 function showDown(cell: DOMRect): void {
   const page = document.scrollingElement;
   if (!page) return;
-  const height = window.innerHeight;
-  if (cell.bottom < edge) page.scrollBy({ top: cell.top - edge, behavior: 'smooth' });
-  else if (cell.top > height - edge) page.scrollBy({ top: cell.bottom - height + edge, behavior: 'smooth' });
+  const top = windowTop() + edge;
+  const bottom = windowBottom() - edge;
+  if (cell.bottom < top) page.scrollBy({ top: cell.top - top, behavior: 'smooth' });
+  else if (cell.top > bottom) page.scrollBy({ top: cell.bottom - bottom, behavior: 'smooth' });
 }
 
 function hasOpenPicker(): boolean {
@@ -119,9 +121,10 @@ export function scrollCellIntoView(view: EditorView, findTable: Finder): boolean
     else if (rect.right > box.right)
       container.scrollBy({ left: rect.right - box.right + 10, behavior: 'smooth' });
   }
-  const height = page.clientHeight;
+  const top = windowTop();
+  const bottom = windowBottom();
   // A tall cell may be seen while its caret isn't: the editor knows better.
-  if (rect.top < 0 || rect.height > height) return false;
-  if (rect.bottom > height) page.scrollBy({ top: rect.bottom - height + 10, behavior: 'instant' });
+  if (rect.top < top || rect.height > bottom - top) return false;
+  if (rect.bottom > bottom) page.scrollBy({ top: rect.bottom - bottom + 10, behavior: 'instant' });
   return true;
 }

@@ -1,5 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
-import { windowTop } from '../../base/geometry/domGeometry';
+import { windowBottom, windowTop } from '../../base/geometry/domGeometry';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
 import { editorStore } from '../../base/store/editorStore';
 import { driftOf, placeAt, type ReadingPlace, returnTo } from './readingPlace';
@@ -11,8 +11,6 @@ const caretRoom = 20;
 
 /** The user takes over. */
 const userEvents = ['wheel', 'touchmove', 'keydown'];
-
-const windowBottom = () => window.visualViewport?.height ?? window.innerHeight;
 
 /** All that makes every line break anew or take another height. */
 function shapeOf(note: Element): string {
