@@ -210,6 +210,22 @@ test.each(['win', 'android'])(
   },
 );
 
+test.each(['away', 'over it'])(
+  'a composed word that is taken back in an empty line leaves the caret there, with the pointer %s',
+  async pointer => {
+    const editor = await openClient(browser, 'win');
+    const { page } = editor;
+    const keyboard = await page.context().newCDPSession(page);
+    await open(editor, '<div>top</div><div><br/></div><div>end</div>', pointer);
+    await select(page, text(6, 6));
+    if (pointer === 'over it') await page.locator('vq-note > :nth-child(2)').hover();
+    await page.locator('.block-insert-handle').waitFor();
+    for (const text of ['n', 'ni', '']) await write(keyboard, text);
+    await page.keyboard.press('X');
+    await expect.poll(() => textOf(editor)).toBe('topXend');
+  },
+);
+
 test('a format that is chosen while a word is composed is that of the text behind it', async () => {
   const editor = await openClient(browser, 'android');
   const keyboard = await editor.page.context().newCDPSession(editor.page);

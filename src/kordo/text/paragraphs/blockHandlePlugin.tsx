@@ -62,7 +62,7 @@ class BlockHandle {
   /** Where the pointer was left for the keys. */
   private restingPointer?: string;
   private shown?: HandledBlock;
-  private shownNode?: HandledBlock['node'];
+  private isOverEmpty = false;
 
   constructor(private readonly view: EditorView) {
     this.container.className = blockHandleClass;
@@ -132,17 +132,24 @@ class BlockHandle {
   }
 
   private show(block: HandledBlock): void {
-    const { container, view } = this;
-    const { node, getPos } = block;
-    const moved = block !== this.shown || container.parentElement !== block.dom;
+    const isEmpty = !block.node.content.size;
     // Only between empty and not does the handle look different.
-    if (!moved && !node.content.size === !this.shownNode?.content.size) return;
+    if (block === this.shown && block.dom === this.container.parentElement && isEmpty === this.isOverEmpty)
+      return;
     this.shown = block;
-    this.shownNode = node;
-    const draggable = block.isDraggable?.() ?? true;
+    this.isOverEmpty = isEmpty;
+    // Drawn at once, it would take the caret along where a composed word has just been taken back.
+    requestAnimationFrame(() => this.draw());
+  }
+
+  private draw(): void {
+    const { shown, container, view } = this;
+    if (!shown) return;
+    const { dom, node, getPos } = shown;
+    const draggable = shown.isDraggable?.() ?? true;
     this.root.render(<BlockHandles view={view} getPos={getPos} node={node} draggable={draggable} />);
-    if (moved) block.dom.prepend(container);
-    requestAnimationFrame(() => this.place());
+    if (dom !== container.parentElement) dom.prepend(container);
+    this.place();
   }
 
   private place(): void {
