@@ -66,6 +66,33 @@ test('a shared note that the service cannot give yet is neither edited nor saved
   expect((await text(page)).trim()).toBe('');
 });
 
+test('a shared note of which the host has nothing can be written in at once, and is saved only then', async () => {
+  const editor = await openPage('3');
+  await editor.call('setup', { guid: 'unknown', title: '', realtime: {} });
+  await editor.call('execCommand', 'rtecontent', {});
+  // The service may have a long text.
+  expect(await editor.call('queryCommandValue', 'content')).toBe('{"success":false}');
+  await editor.page.locator('#vq-note').click();
+  await editor.page.keyboard.type('new');
+  expect(await editor.content()).toContain('>new<');
+});
+
+test('a text that the host hands over before the service answers stands in the shared note once', async () => {
+  const { guid, pages } = await share('<div>one</div><div>two</div>', 'web');
+  const saved = await pages[0].content();
+  const other = await openPage('2');
+  await other.page.evaluate(
+    ([guid, content]) => {
+      const { VQ } = window as any;
+      VQ.setup({ guid, title: '', realtime: {} });
+      VQ.execCommand('content', { content: content.replace('two', 'two three') });
+    },
+    [guid, saved],
+  );
+  for (const editor of [other, ...pages])
+    await expect.poll(() => linesOf(editor), { timeout: 5000 }).toEqual(['one', 'two three']);
+});
+
 test('the shared note tells the size and type of its files', async () => {
   const { guid } = await notes.create({ title: 'Files' });
   const editor = await openPage('4');

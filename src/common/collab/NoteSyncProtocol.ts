@@ -71,6 +71,7 @@ export class NoteSyncProtocol extends SyncProtocol {
     super.onProtocolReadMessage(reader);
     if (!isAnswer) return;
     for (const update of early) this.apply(update);
+    this.doc.emit('sync', [true, this.doc]);
     this.onSynced?.();
   }
 

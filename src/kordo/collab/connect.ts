@@ -25,6 +25,7 @@ import { cutHiddenElements } from '../base/vqml/staging/hiddenElements';
 import { vqmlWriter } from '../base/vqml/vqmlWriter';
 import { writeFirstVersion } from './binding/firstVersion';
 import { hiddenElementsOf, type Mapping, noteFragment } from './binding/sharedTypes';
+import { noteVersion } from './binding/sharedVersions';
 import { versionColors, ySyncPlugin } from './binding/ySyncPlugin';
 import { yUndoPlugin } from './binding/yUndoPlugin';
 import { annotationConverter } from './comments/AnnotationConverter';
@@ -214,10 +215,20 @@ function joinVersionsSoon(life: NoteLife, view: EditorView, tries = 0): void {
   }, beforeJoining);
 }
 
+/** What the host hands over while nobody knows what the service has may be the same note. */
+function noteEarlyContent(life: NoteLife, noteDoc: Doc): void {
+  const note = () => {
+    if (!noteDoc.isSynced && noteDoc.store.clients.size === 1) noteVersion(noteDoc, noteDoc.clientID, [], []);
+  };
+  eventBus.on('contentReplaced', note);
+  life.onEnd(() => eventBus.off('contentReplaced', note));
+}
+
 /** `onSynced` runs when the note's shared document holds all that the service has. */
 function enableCommonRte(params: RealtimeParams, view: EditorView, onSynced: () => void): WebsocketProvider {
   const life = noteLives.current;
   const { noteSync, awareness, onlineCheck, commentSync } = createProtocols(params, view, true);
+  noteEarlyContent(life, params.noteDoc);
   noteSync.onSynced = () => {
     joinVersionsSoon(life, view);
     unconfirmedNote.forget(params.noteGuid);

@@ -91,9 +91,11 @@ export function showsVersion(state: EditorState): boolean {
   return Boolean(snapshot || prevSnapshot);
 }
 
-/** The view lacks what the shared document holds, since it couldn't be shown. */
-export const lacksShared = (state: EditorState): boolean =>
-  Boolean(pluginKeys.ySync.getState(state)?.binding?.isBehind);
+/** The view lacks what the shared document holds, since it couldn't be shown, or what only the service has yet. */
+export function lacksShared(state: EditorState): boolean {
+  const { binding, type, doc } = pluginKeys.ySync.getState(state) ?? {};
+  return Boolean(binding?.isBehind || (type?.length === 0 && !doc?.isSynced));
+}
 
 /** The view is just taking in what has changed in the shared document. */
 export const showsOthersChange = (state: EditorState): boolean =>

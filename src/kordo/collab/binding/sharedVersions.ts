@@ -18,7 +18,7 @@ import { formatsAttribute } from './sharedMarks';
 /** A page that has made a shared note of an ordinary one, and the saved version that it had. */
 interface SharedVersion {
   client: number;
-  /** Its blocks have this one as their writer. */
+  /** Its blocks have this one as their writer: the page itself where the host handed them over before the service did. */
   version: number;
   time: number;
   /** What that version was made of, as far as the page knows. */
@@ -70,7 +70,9 @@ export function laterVersions(doc: Doc): LaterVersion[] {
   };
   const isNewer = (version: number, than: number) => madeOf(version).has(than) && !madeOf(than).has(version);
   const parts = new Set(
-    versions.filter(({ older }, i) => !i || older.includes(joined)).map(({ version }) => version),
+    versions
+      .filter(({ client, version, older }, i) => (!i && version !== client) || older.includes(joined))
+      .map(({ version }) => version),
   );
   const later = new Map<number, LaterVersion>();
   for (const { client, version } of versions) {
