@@ -170,3 +170,25 @@ test.each([
     if (type.name === 'tr') expect(childCount).toBe(2);
   });
 });
+
+const list = (kind: string, ...items: string[]) => block(kind, ...items.map(text => block('li', p(text))));
+
+test.each([
+  ['plain', list('ul', 'words'), [p('words')]],
+  ['plain below the list', list('ul', 'a', 'words'), [list('ul', 'a'), p('words')]],
+  ['a list item', p('words'), [list('ul', 'words'), p('new')]],
+  ['in another kind of list', list('ul', 'a', 'words'), [list('ol', 'a', 'words')]],
+])('a line that is %s in the copy stands once, with the caret', (_, shown, copy) => {
+  let state = EditorState.create({ doc: block('doc', p('one'), shown), plugins: [writtenLinePlugin()] });
+  state = state.apply(state.tr.setSelection(TextSelection.atEnd(state.doc)));
+  const written = state.apply(state.tr.insertText('!'));
+  for (const [{ tr }, earlier, line] of [
+    [state, [], 'words'],
+    [written, earlierForms(written), 'words!'],
+  ] as const) {
+    showNewerCopy(tr, block('doc', p('one'), ...copy), earlier);
+    const { $head } = tr.selection;
+    expect([$head.parent.textContent, $head.parentOffset]).toEqual([line, line.length]);
+    expect(tr.doc.textContent.match(/words/g)).toHaveLength(1);
+  }
+});

@@ -48,7 +48,10 @@ function wordsOf(block: Node): ReadonlySet<string> {
 
 /** How much of one block stands in another: at its ends, or as whole words. Nothing if most of it doesn't. */
 function likeness(old: Node, now: Node): number {
-  const isSameKind = old.type === now.type || (old.isTextblock && now.isTextblock);
+  const isSameKind =
+    old.type === now.type ||
+    (old.isTextblock && now.isTextblock) ||
+    (hasRole(old, 'list', 'box') && hasRole(now, old.type.spec.role));
   if (!isSameKind || old.attrs.hash !== now.attrs.hash) return 0;
   const [before, after] = [textOf(old), textOf(now)];
   const [start, end] = commonEnds(before, after);
@@ -99,13 +102,16 @@ class Overlay {
   readonly ranges: number[] = [];
   /** Something stays that the new copy lacks. */
   keepsWord = false;
+  /** It is a whole line, as far as one can tell from its surroundings. */
+  keepsLine = false;
   /** How the line in which a word is composed stands and stood, the last form first, and each block around it. */
   private readonly forms = new Map<Node, readonly Node[]>();
 
   constructor({ $head }: Selection, earlier: readonly ResolvedPos[]) {
+    const alike = earlier.filter($before => $before.depth === $head.depth);
     for (let depth = earlier.length && $head.depth; depth > 0; depth--) {
       const block = $head.node(depth);
-      this.forms.set(block, [block, ...earlier.map($before => $before.node(depth))]);
+      this.forms.set(block, [block, ...alike.map($before => $before.node(depth))]);
     }
   }
 
@@ -154,7 +160,7 @@ class Overlay {
     const pairs = this.pairBlocks(olds, nows);
     if (pairs.some(([old]) => old === composed)) return nows;
     if (isNote && nows.some(isFilled) && !pairs.some(([old]) => isFilled(olds[old]))) return nows;
-    this.keepsWord = true;
+    this.keepsWord = this.keepsLine = true;
     const next = (pairs.findLast(([old]) => old < composed)?.[1] ?? -1) + 1;
     return [...nows.slice(0, next), olds[composed], ...nows.slice(next)];
   }
@@ -211,6 +217,40 @@ class Overlay {
   }
 }
 
+/** The line of text before or behind the one around a place, if it isn't in a table's cell of its own. */
+function lineBeside($pos: ResolvedPos, side: 1 | -1): ResolvedPos | undefined {
+  const edge = $pos.doc.resolve(side < 0 ? $pos.before() : $pos.after());
+  const $line = Selection.findFrom(edge, side, true)?.$head;
+  for (let depth = $line?.depth ?? 0; $line && depth > $line.sharedDepth($pos.pos); depth--)
+    if (hasRole($line.node(depth), 'cell')) return;
+  return $line;
+}
+
+/** A line that has become a list item since the copy was made, or was one then, stands in both shapes: one is enough. */
+function removeOtherShape(tr: Transaction, $before: ResolvedPos, earlier: readonly ResolvedPos[]): void {
+  const forms = earlier.map(({ parent }) => textOf(parent));
+  for (const side of [-1, 1] as const) {
+    const $line = lineBeside(tr.selection.$head, side);
+    const $known = lineBeside($before, side);
+    const text = $line && textOf($line.parent);
+    if (text === undefined || !forms.includes(text) || ($known && textOf($known.parent) === text)) continue;
+    tr.deleteRange($line!.before(), $line!.after());
+    return;
+  }
+}
+
+/** Where the caret's line stands that has become another kind of block. */
+function placeInLine(doc: Node, { parent, parentOffset }: ResolvedPos, near: number): number | undefined {
+  const text = textOf(parent);
+  let place: number | undefined;
+  doc.descendants((node, pos) => {
+    const at = pos + 1 + parentOffset;
+    const isNearer = place === undefined || Math.abs(at - near) < Math.abs(place - near);
+    if (text && node.isTextblock && isNearer && textOf(node) === text) place = at;
+  });
+  return place;
+}
+
 /** What was selected, if nothing has changed in it: the next key must not delete what nobody has seen yet. */
 function selectionAfter(tr: Transaction, selection: Selection): Selection {
   const { doc, mapping } = tr;
@@ -223,7 +263,9 @@ function selectionAfter(tr: Transaction, selection: Selection): Selection {
         )
       : selection.map(doc, mapping);
   if (!selection.empty && same.content().eq(selection.content())) return same;
-  const near = Selection.near(doc.resolve(followCaret(tr, selection.head).pos), -1);
+  const { pos, isGone } = followCaret(tr, selection.head);
+  const place = isGone ? placeInLine(doc, selection.$head, pos) : undefined;
+  const near = Selection.near(doc.resolve(place ?? pos), -1);
   return textAfterBlock(near) ?? near;
 }
 
@@ -237,7 +279,9 @@ export function showNewerCopy(tr: Transaction, copy: Node, earlier: readonly Res
   const after = before.copy(overlay.merge(before, copy));
   if (!after.eq(before)) {
     tr.step(new NewerCopyStep(before, after, new StepMap(overlay.ranges)));
-    tr.setSelection(selectionAfter(tr, selection)).setStoredMarks(storedMarks);
+    tr.setSelection(selectionAfter(tr, selection));
+    if (overlay.keepsLine) removeOtherShape(tr, selection.$head, earlier);
+    tr.setStoredMarks(storedMarks);
     const { $head } = tr.selection;
     if ($head.parent !== selection.$head.parent) asInCopy(tr, copy.resolve($head.start()));
   }

@@ -13,7 +13,7 @@ export const writtenLinePlugin = () =>
     state: {
       init: () => [],
       apply(tr, forms, { selection: { $head: before } }, { selection: { $head } }) {
-        if (before.depth !== $head.depth || tr.mapping.map(before.start(), -1) !== $head.start()) return [];
+        if (tr.mapping.map(before.start(), -1) !== $head.start()) return [];
         if (before.parent === $head.parent) return forms;
         const $copy: ResolvedPos | undefined = tr.getMeta(key);
         return $copy ? [$copy] : [before, ...forms].slice(0, mostForms);
