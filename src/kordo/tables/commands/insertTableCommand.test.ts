@@ -21,14 +21,17 @@ test.each(['a|b', '|ab', 'ab|', '|'])('a table in "%s" takes the caret into its 
 
 const isTable = ({ type }: { type: { name: string } }) => type.name === 'table';
 
-test.each(['inserttable', 'insertsmarttable'] as const)('%s lays the table out before the next key', name => {
-  standingNote();
-  const view = openNote([tablesFeature], [p('|'), p('below')]);
-  const { execCommand } = tablesFeature.commands![name]!;
-  execCommand!({ name, value: {}, state: view.state, dispatch: view.dispatch, view });
-  const isLaidOut = () =>
-    getComputedStyle(view.dom.querySelector('td')!.closest('.container')!).contentVisibility === 'visible';
-  expect(isLaidOut()).toBe(true);
-  view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
-  expect(isLaidOut()).toBe(false);
-});
+test.each(['inserttable', 'insertsmarttable'] as const)(
+  '%s lays the table out before the next key',
+  async name => {
+    standingNote();
+    const view = openNote([tablesFeature], [p('|'), p('below')]);
+    const { execCommand } = tablesFeature.commands![name]!;
+    execCommand!({ name, value: {}, state: view.state, dispatch: view.dispatch, view });
+    const isLaidOut = () =>
+      getComputedStyle(view.dom.querySelector('td')!.closest('.container')!).contentVisibility === 'visible';
+    expect(isLaidOut()).toBe(true);
+    view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
+    await expect.poll(isLaidOut).toBe(false);
+  },
+);

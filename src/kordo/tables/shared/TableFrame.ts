@@ -222,8 +222,8 @@ export abstract class TableFrame implements NodeView {
     });
     this.keepRoom();
     // What is typed into a cell before its first layout would land outside of its text.
-    const hasCaret = options.headCell > -1 || options.activedRows.size > 0;
-    this.container.style.contentVisibility = hasCaret ? 'visible' : '';
+    if (this.hasCaret) this.container.style.contentVisibility = 'visible';
+    else if (this.container.style.contentVisibility) requestAnimationFrame(this.letGo);
     table.style.borderWidth = outline.style.borderWidth = node.attrs.borderWidth ?? '';
     this.container.style.setProperty('--table-line-width', table.style.borderWidth);
     this.container.style.setProperty('--table-line-colour', node.attrs.borderColor || 'initial');
@@ -234,6 +234,15 @@ export abstract class TableFrame implements NodeView {
     if (padding) this.dragPolyfill.style.width = padding;
     this.layOut();
   }
+
+  private get hasCaret(): boolean {
+    return this.options.headCell > -1 || this.options.activedRows.size > 0;
+  }
+
+  /** The browser finds out in a frame whether the table is in sight: until then a press would miss all cells. */
+  private readonly letGo = (): void => {
+    if (!this.hasCaret) this.container.style.contentVisibility = '';
+  };
 
   private keepRoom(): void {
     const { style } = this.container;

@@ -7,12 +7,10 @@ const waiting = new Map<HTMLElement, (height: number) => void>();
 
 function measure(count: number): void {
   const slice = [...waiting].slice(0, count);
-  const before = slice.map(([{ style }]) => style.contentVisibility);
-  for (const [{ style }] of slice) style.contentVisibility = 'visible';
-  const heights = slice.map(([box]) => Number.parseFloat(getComputedStyle(box).height));
+  // To ask is enough. If the box were shown for it, a press before the next frame would miss all cells.
+  const heights = slice.map(([box]) => box.querySelector('table')!.getBoundingClientRect().height);
   for (const [i, [box, tell]] of slice.entries()) {
     waiting.delete(box);
-    box.style.contentVisibility = before[i];
     // A folded table has none.
     if (heights[i]) tell(heights[i]);
   }
