@@ -123,13 +123,16 @@ test.each(['a pass phrase', 'a search', 'the assistant'])(
   },
 );
 
+/** A table of one cell. */
+function tableOf(type: string): string {
+  const info = JSON.stringify({ type, data: {} }).replaceAll('"', '&quot;');
+  return `<table style="--vq-type:smarttable;"><colgroup><col style="width: 130px;"/></colgroup><tbody><tr><td style="--vq-typeInfo:${info};"><p></p></td></tr></tbody></table>`;
+}
+
 test.each(['singleSelect', 'member'])(
   "a cell's picker gets what is typed before it is there: %s",
   async type => {
-    const info = JSON.stringify({ type, data: {} }).replaceAll('"', '&quot;');
-    const { page, deliver, text } = await open(
-      `<table style="--vq-type:smarttable;"><colgroup><col style="width: 130px;"/></colgroup><tbody><tr><td style="--vq-typeInfo:${info};"><p></p></td></tr></tbody></table>`,
-    );
+    const { page, deliver, text } = await open(tableOf(type));
     await page.locator('vq-note td').click();
     await page.keyboard.type('sec');
     expect(await text()).toBe('top word end');
@@ -142,3 +145,23 @@ test.each(['singleSelect', 'member'])(
     await page.close();
   },
 );
+
+test.each<[string, RegExp]>([
+  ['Escape', /^top word end$/],
+  ['Enter', /^top word end 20\d\d/],
+])('%s closes the picker of a date, also before it is there', async (key, written) => {
+  for (const isEarly of [true, false]) {
+    const { page, deliver, text } = await open(tableOf('date'));
+    const picker = page.getByRole('dialog');
+    await page.locator('vq-note td').click();
+    if (isEarly) await page.keyboard.press(key);
+    await deliver();
+    if (!isEarly) {
+      await picker.locator(':focus').waitFor();
+      await page.keyboard.press(key);
+    }
+    await expect.poll(text).toMatch(written);
+    await expect.poll(() => picker.count()).toBe(0);
+    await page.close();
+  }
+});

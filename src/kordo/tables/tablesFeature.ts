@@ -62,6 +62,7 @@ export const tablesFeature: EditorFeature = {
     },
     cellDates: {
       isShown: ({ timepicker }) => hasEntries(timepicker),
+      field: () => 'text',
       load: async () => (await import('./cells/popups/TimePicker')).TimePickerContainer,
     },
   },

@@ -36,6 +36,12 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
     <form
       ref={takesFocus ? focusDay : undefined}
       className={form.form}
+      // On a day that isn't chosen yet, the key chooses it.
+      onKeyDown={event => {
+        if (event.key !== 'Enter' || !(event.target as Element).matches('[aria-pressed=true]')) return;
+        event.preventDefault();
+        event.currentTarget.querySelector<HTMLElement>('[type=submit]')?.click();
+      }}
       onSubmit={event => {
         event.preventDefault();
         const written = time.trim();
