@@ -1,4 +1,5 @@
 import fc from 'fast-check';
+import type { Node } from 'prosemirror-model';
 import { AllSelection, EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test, vi } from 'vitest';
 import { storedNote } from '../../../common/testing/storedNotes';
@@ -173,20 +174,21 @@ test.each([
 
 const list = (kind: string, ...items: string[]) => block(kind, ...items.map(text => block('li', p(text))));
 
-test.each([
-  ['plain', list('ul', 'words'), [p('words')]],
-  ['plain below the list', list('ul', 'a', 'words'), [list('ul', 'a'), p('words')]],
-  ['a list item', p('words'), [list('ul', 'words'), p('new')]],
-  ['in another kind of list', list('ul', 'a', 'words'), [list('ol', 'a', 'words')]],
-])('a line that is %s in the copy stands once, with the caret', (_, shown, copy) => {
+test.each<[string, Node, (text: string) => Node[]]>([
+  ['plain', list('ul', 'words'), text => [p(text)]],
+  ['plain below the list', list('ul', 'a', 'words'), text => [list('ul', 'a'), p(text)]],
+  ['a list item', p('words'), text => [list('ul', text), p('new')]],
+  ['in another kind of list', list('ul', 'a', 'words'), text => [list('ol', 'a', text)]],
+])('a line that is %s in the copy stands once, with the caret', (_, shown, copyOf) => {
   let state = EditorState.create({ doc: block('doc', p('one'), shown), plugins: [writtenLinePlugin()] });
   state = state.apply(state.tr.setSelection(TextSelection.atEnd(state.doc)));
   const written = state.apply(state.tr.insertText('!'));
-  for (const [{ tr }, earlier, line] of [
-    [state, [], 'words'],
-    [written, earlierForms(written), 'words!'],
+  for (const [{ tr }, earlier, text, line] of [
+    [state, [], 'words', 'words'],
+    [written, earlierForms(written), 'words', 'words!'],
+    [written, earlierForms(written), 'words!', 'words!'],
   ] as const) {
-    showNewerCopy(tr, block('doc', p('one'), ...copy), earlier);
+    showNewerCopy(tr, block('doc', p('one'), ...copyOf(text)), earlier);
     const { $head } = tr.selection;
     expect([$head.parent.textContent, $head.parentOffset]).toEqual([line, line.length]);
     expect(tr.doc.textContent.match(/words/g)).toHaveLength(1);

@@ -228,7 +228,7 @@ function lineBeside($pos: ResolvedPos, side: 1 | -1): ResolvedPos | undefined {
 
 /** A line that has become a list item since the copy was made, or was one then, stands in both shapes: one is enough. */
 function removeOtherShape(tr: Transaction, $before: ResolvedPos, earlier: readonly ResolvedPos[]): void {
-  const forms = earlier.map(({ parent }) => textOf(parent));
+  const forms = [$before, ...earlier].map(({ parent }) => textOf(parent));
   for (const side of [-1, 1] as const) {
     const $line = lineBeside(tr.selection.$head, side);
     const $known = lineBeside($before, side);
