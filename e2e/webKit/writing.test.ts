@@ -195,6 +195,16 @@ test.each(['Kordo', 'Dravo'])(
   },
 );
 
+test('in Kordo an empty heading outlasts a word that is composed and given up there, and takes the next', async () => {
+  await open('Kordo');
+  await browser.press('Enter');
+  await call('execCommand', 'heading', 'h1');
+  await browser.press('Control+Shift+u', '"4f"', 'Escape');
+  await compose();
+  await browser.press('"!"');
+  await expect.poll(saved).toEqual(['one', '你!', 'two']);
+});
+
 test.each(Object.keys(editors))(
   '%s: the note that comes while a word is composed takes its own first word whole',
   async name => {

@@ -1,6 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Selection, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { platform } from '../../base/config/platform';
 import { hasRole } from '../../base/schema/nodeRoles';
 
@@ -18,7 +19,9 @@ const widget = (pos: number, tag: 'span' | 'img', side: number) =>
 
 const lineStart = (pos: number) => widget(pos + 1, 'span', -10);
 
-const needsFix = ({ type }: Node) => type.name === 'p' || (type.name === 'h' && platform.getIsWin());
+/** Safari's engine deletes a heading together with the word composed in it, before it writes that anew. */
+const needsFix = ({ type }: Node) =>
+  type.name === 'p' || (type.name === 'h' && (platform.getIsWin() || browserChecks.isWebKit));
 
 /** Adds what a line of text needs where the caret could miss a place. */
 function fixLine(found: Decoration[], node: Node, pos: number): boolean {
