@@ -24,9 +24,16 @@ export function withPicks<Item>(
   ];
 }
 
-/** A mouse that hits the cell itself, and nothing in it, asks for no picker. */
-export const isOnCellEdge = ({ evt }: { evt: MouseEvent }): boolean =>
-  !platform.getIsMobileClient() && evt.target === evt.currentTarget;
+/**
+ * A mouse that hits the cell's border asks for no picker. Within it there may be only the cell under the pointer: beside
+ * the members in a tall row, or where the layer with the date isn't drawn yet.
+ */
+export function isOnCellEdge({ evt }: { evt: MouseEvent }): boolean {
+  const { target, currentTarget, offsetX: x, offsetY: y } = evt;
+  if (platform.getIsMobileClient() || target !== currentTarget) return false;
+  const { clientWidth, clientHeight } = currentTarget as Element;
+  return x < 0 || y < 0 || x >= clientWidth || y >= clientHeight;
+}
 
 /** The pickers of phones. */
 export const withCellSheets = onFirstUse(() => import('../cellSheets')).use;
