@@ -95,9 +95,10 @@ export class ClipboardParser extends ListRepairingParser {
   parseSlice(copied: Element | DocumentFragment, options: MarkupParseOptions = {}): Slice {
     const whole = withTable(copied, options.context);
     const isOwn = isOwnMarkup(whole);
+    const markup = clipboardMarkup();
+    if (!isOwn) markup.readForeignBoxes(whole);
     const dom = cleanClipboard(whole, this.schema, isOwn);
     const isNote = isOwn || !!dom.querySelector('[style*="-vq-clipboard"]');
-    const markup = clipboardMarkup();
     markup.spaceEmbedBlocks(dom);
     removeClipboardMarkers(dom);
     let root: Element | DocumentFragment = dom;

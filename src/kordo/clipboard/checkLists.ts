@@ -1,3 +1,4 @@
+import { textNodes } from '../base/vqml/staging/layoutSpace';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 import { updateStyle } from './updateStyle';
 
@@ -10,9 +11,16 @@ function leadingBox(item: Element): Element | null {
   return first instanceof Element ? first : null;
 }
 
+function makeBox({ ownerDocument }: Element, isChecked: boolean): HTMLElement {
+  const mark = ownerDocument.createElement('span');
+  mark.setAttribute('data-vq-todo', 'true');
+  mark.setAttribute('style', '--vq-todo: true;');
+  mark.textContent = isChecked ? '[x]' : '[]';
+  return mark;
+}
+
 /** Other programs know no check lists: each item starts with its box as text. */
 export function todoListsToCheckboxSpans(root: Element): void {
-  const { ownerDocument } = root;
   for (const list of root.querySelectorAll('ul[style*="--vq-todo:"], ul[data-todo]')) {
     for (const item of list.children) {
       if (item.localName !== 'li') continue;
@@ -20,17 +28,31 @@ export function todoListsToCheckboxSpans(root: Element): void {
         getStyleProperty(item.getAttribute('style'), '--vq-checked') ?? item.getAttribute('data-checked');
       updateStyle(item, style => removeStyleProperty(style, '--vq-checked'));
       item.removeAttribute('data-checked');
-      const block = item.firstElementChild ?? item.appendChild(ownerDocument.createElement('div'));
+      const block = item.firstElementChild ?? item.appendChild(root.ownerDocument.createElement('div'));
       const first = block.firstChild;
       if (first instanceof Element && first.matches(`vq-todo, ${box}`)) continue;
-      const mark = ownerDocument.createElement('span');
-      mark.setAttribute('data-vq-todo', 'true');
-      mark.setAttribute('style', '--vq-todo: true;');
-      mark.textContent = checked === 'true' ? '[x]' : '[]';
-      block.prepend(mark);
+      block.prepend(makeBox(item, checked === 'true'));
     }
     updateStyle(list, style => removeStyleProperty(style, '--vq-todo'));
     list.removeAttribute('data-todo');
+  }
+}
+
+/** The boxes of other programs' check lists, in the form of this one's: before the words of their items. */
+export function readForeignBoxes(root: ParentNode): void {
+  for (const check of root.querySelectorAll('li input[type=checkbox], li[aria-checked]')) {
+    const item = check.closest('li')!;
+    const mark = makeBox(
+      item,
+      check.hasAttribute('checked') || check.getAttribute('aria-checked') === 'true',
+    );
+    const text = textNodes(item).find(({ data }) => data.trim());
+    if (check === item) item.prepend(mark);
+    else check.replaceWith(mark);
+    const isBefore = text && mark.compareDocumentPosition(text) & Node.DOCUMENT_POSITION_FOLLOWING;
+    if (!isBefore || text.parentElement!.closest('li') !== item) continue;
+    text.data = text.data.trimStart();
+    text.before(mark);
   }
 }
 

@@ -1,4 +1,4 @@
-export { checkboxSpansToTodoLists } from './checkLists';
+export { checkboxSpansToTodoLists, readForeignBoxes } from './checkLists';
 export { normalizeForeignMarkup, normalizeNoteMarkup, spaceEmbedBlocks } from './foreignHtml';
 export { findCodeBlock, serializeSelection } from './serializeSelection';
 export { transformPastedSliceChain } from './sliceTransforms';

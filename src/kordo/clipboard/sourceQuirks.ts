@@ -22,7 +22,8 @@ export function repairGradientLinks(html: string): string {
 }
 
 const shows = 'img, embed, br, hr, vq-media, vq-todo, vq-crypt, td, th, svg, video, audio, input';
-const emptied = 'span, a, b, strong, i, em, u, s, sub, sup, font, p, div, h1, h2, h3, h4, h5, h6, li, ul, ol';
+const emptied =
+  'span, a, b, strong, i, em, u, s, sub, sup, font, p, div, h1, h2, h3, h4, h5, h6, ul > li, ul, ol';
 
 /** Removes elements that show nothing, and writes lines that hold only a placeholder as empty lines. */
 export function tidyEmptyElements(root: Element | DocumentFragment): void {

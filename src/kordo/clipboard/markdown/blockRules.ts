@@ -92,6 +92,10 @@ export const paragraph: BlockRule = (state, startLine, endLine) => {
   return true;
 };
 
+/** A heading without words would vanish. */
+export const bareHeading: BlockRule = (state, line, _endLine, silent) =>
+  !silent && /^#{1,6}[ \t]*$/.test(lineText(state, line)) && paragraph(state, line, line + 1, silent);
+
 /** Blank lines stay, as empty paragraphs; between the items of a list they would tear it apart. */
 export function blankLines(state: StateCore): void {
   const lines = state.src.split('\n');

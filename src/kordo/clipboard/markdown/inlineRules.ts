@@ -1,4 +1,4 @@
-import type { StateInline } from 'markdown-it';
+import type { StateCore, StateInline } from 'markdown-it';
 
 type InlineRule = (state: StateInline, silent: boolean) => boolean;
 
@@ -30,10 +30,27 @@ export const path: InlineRule = (state, silent) => {
   return !!found && !isOther && takeAsText(state, withoutEnd(found), silent);
 };
 
-/** Between two numbers "*" multiplies: as emphasis, "2*3*4" would be 234. */
-export const times: InlineRule = (state, silent) => {
-  const { src, pos } = state;
-  return /^\d\*\d$/.test(src.slice(Math.max(pos - 1, 0), pos + 2)) && takeAsText(state, '*', silent);
+/**
+ * Between letters and numbers a sign calculates, compares, or names a range: as a format it would be gone from "a*b*c",
+ * "x**2", "a==b" and "3~5". So would the ends of names in code, and what "a[0](b)" has in brackets.
+ */
+const ofCode = new RegExp(
+  [
+    /[\da-z]\*(?=[\da-z])|\)\*(?=\()|[\da-z)]\*\*(?=\d)|\d\*\*(?=[a-z(])/,
+    /[\da-z)\]]==(?=[\da-z('"-])|\d~(?=\d)/,
+    /[\da-z)\]]\[(?=[^[\]]*\]\([^/:#.)]*\))/,
+    /(?:^|.)__\w+?__(?=[('"/]|\.\w| ==? )|[./'"]__\w+?__/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'iy',
+);
+
+export const code: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  ofCode.lastIndex = Math.max(pos - 1, 0);
+  const isFound = ofCode.test(src) && ofCode.lastIndex <= posMax;
+  return isFound && takeAsText(state, src.slice(pos, ofCode.lastIndex), silent);
 };
 
 /** Text between two single characters: "^" raises it, "~" lowers it. */
@@ -51,14 +68,12 @@ export const script =
     const end = state.pos;
     state.pos = start;
     const text = src.slice(start + 1, end);
+    // "^_^" is a face, and in Chinese "~" a tone or a range.
+    const isScript =
+      /[\p{L}\p{N}]/u.test(text) && !/^\s|\s$/.test(text) && !(char === '~' && /\p{Lo}/u.test(text));
     // In "x^2+y^2" and "~/a ~/b" the second character opens something of its own.
-    if (
-      !found ||
-      !text ||
-      /^\s|\s$/.test(text) ||
-      (/[\s+\-*/=]/.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? ''))
-    )
-      return false;
+    const opens = /[\s\p{P}\p{S}]/u.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? '');
+    if (!found || !isScript || opens) return false;
     state.posMax = end;
     state.pos = start + 1;
     state.push(`${tag}_open`, tag, 1).markup = char;
@@ -100,8 +115,19 @@ export const formula: InlineRule = (state, silent) => {
   const pattern = /\$\$(.+?)\$\$/y;
   pattern.lastIndex = state.pos;
   const match = pattern.exec(state.src);
-  if (!match || pattern.lastIndex > state.posMax) return false;
+  // "$$ - $$$" is what a restaurant costs.
+  if (!match || pattern.lastIndex > state.posMax || !/[\p{L}\p{N}]/u.test(match[1])) return false;
   if (!silent) state.push('math_inline', 'eq', 0).content = match[1];
   state.pos = pattern.lastIndex;
   return true;
 };
+
+/** Device addresses and code have colons as the names of emojis do: "3c:ab:12", "sync::watch::Sender", "for (;;)". */
+export function noEmoji({ tokens }: StateCore): void {
+  for (const token of tokens.flatMap(({ children }) => children ?? []))
+    if (
+      token.type === 'text' &&
+      /(?:^|[^:\w+-])\w[\w+-]*:(?:[\w+-]*:)*:?[a-z][\w+-]*::?\w|[;)];[()]/i.test(token.content)
+    )
+      token.type = 'text_special';
+}

@@ -72,8 +72,10 @@ function readItem(state: StateBlock, line: number, endLine: number, marker: Mark
   if (marker.indent) state.bMarks[line] = start;
   state.tShift[line] = start - state.bMarks[line];
   state.sCount[line] = marker.indent ? indent : column;
+  const held = state.tokens.length;
   if (empty && state.isEmpty(line + 1)) state.line = Math.min(line + 2, endLine);
   else state.md.block.tokenize(state, line, endLine);
+  if (state.tokens.length === held) state.push('blank_line', 'p', 0);
   Object.assign(state, { tight, listIndent, blkIndent });
   state.bMarks[line] = lineStart;
   state.tShift[line] = tShift;
@@ -123,8 +125,11 @@ export function list(state: StateBlock, startLine: number, endLine: number, sile
     item.map[1] = line;
     if (line >= endLine || state.sCount[line] < state.blkIndent || isIndented(line)) break;
     if (ends.some(rule => rule(state, line, endLine, true))) break;
+    const { value } = marker;
     marker = markerAt(state, line);
     if (marker?.kind !== first.kind || marker.key !== first.key) break;
+    // Many write "1." before each item. Other numbers mean something, as "24. May" and "31. May".
+    if (marker.value !== value && marker.value !== value! + 1) break;
   }
   state.push('list_close', open.tag, -1);
   open.map = [startLine, line];

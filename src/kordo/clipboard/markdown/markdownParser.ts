@@ -2,8 +2,8 @@ import MarkdownParser, { type MarkdownIt } from 'markdown-it';
 import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
-import { blankLines, fence, hr, paragraph, terminate, underlined } from './blockRules';
-import { address, codeSpan, formula, path, script, times } from './inlineRules';
+import { bareHeading, blankLines, fence, hr, paragraph, terminate, underlined } from './blockRules';
+import { address, code, codeSpan, formula, noEmoji, path, script } from './inlineRules';
 import { list } from './listRule';
 
 /** Writes a formula as the clipboard has it. */
@@ -20,18 +20,20 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   block.ruler.at('fence', fence, { alt: ['paragraph', 'reference', 'blockquote', 'list'] });
   block.ruler.at('hr', hr, { alt: ['paragraph', 'reference', 'blockquote', 'list'] });
   block.ruler.at('list', list, { alt: ['paragraph', 'reference', 'blockquote'] });
+  block.ruler.before('heading', 'bare_heading', bareHeading);
   block.ruler.at('lheading', underlined);
   block.ruler.at('paragraph', paragraph);
   block.ruler.after('paragraph', 'terminate', terminate, { alt: ['paragraph', 'blockquote'] });
 
   inline.ruler.after('text', 'address', address);
   inline.ruler.after('text', 'path', path);
-  inline.ruler.after('text', 'times', times);
+  inline.ruler.after('text', 'code', code);
   inline.ruler.before('escape', 'math_inline', formula);
   inline.ruler.at('backticks', codeSpan);
   inline.ruler.after('emphasis', 'sup', script('^', 'sup'));
   inline.ruler.after('emphasis', 'sub', script('~', 'sub'));
   parser.use(mark).use(emoji);
+  parser.core.ruler.before('emoji', 'no_emoji', noEmoji);
 
   renderer.rules.emoji = (tokens, i) => `<span class="mdEmoji">${tokens[i].content}</span>`;
   renderer.rules.math_inline = (tokens, i) => `<eq>${writeFormula(tokens[i].content)}</eq>`;
