@@ -75,6 +75,8 @@ test('a shared note of which the host has nothing can be written in at once, and
   await editor.page.locator('#vq-note').click();
   await editor.page.keyboard.type('new');
   expect(await editor.content()).toContain('>new<');
+  await editor.call('execCommand', 'undo');
+  expect(await editor.content()).toMatch(/<vq-note><div[^>]*><br \/><\/div><\/vq-note>$/);
 });
 
 test('a text that the host hands over before the service answers stands in the shared note once', async () => {

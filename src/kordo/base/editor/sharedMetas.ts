@@ -94,7 +94,7 @@ export function showsVersion(state: EditorState): boolean {
 /** The view lacks what the shared document holds, since it couldn't be shown, or what only the service has yet. */
 export function lacksShared(state: EditorState): boolean {
   const { binding, type, doc } = pluginKeys.ySync.getState(state) ?? {};
-  return Boolean(binding?.isBehind || (type?.length === 0 && !doc?.isSynced));
+  return Boolean(binding?.isBehind || (type?._start === null && !doc?.isSynced));
 }
 
 /** The view is just taking in what has changed in the shared document. */
