@@ -152,6 +152,20 @@ test('a press on a date or number is one on that cell, and with Shift selects al
   await expect.poll(texts).toBe('today a  /  b  / late c 3');
 });
 
+test.each(['date', 'member', 'singleSelect'])(
+  'the picker of a %s opens wherever its cell is pressed, though the cell isn’t drawn yet',
+  async name => {
+    await open('');
+    await page.evaluate('IntersectionObserver.prototype.observe = () => {}');
+    const table = smart([text, type(name)], ['a<br/>b<br/>c ']);
+    await editor.setup(`<vq-note>${table}</vq-note>`, { editable: true });
+    await cell(1).click({ position: { x: 60, y: 70 } });
+    await page.keyboard.type('x');
+    await page.getByRole('dialog').locator(':focus').waitFor();
+    expect(await texts()).toBe('abc ');
+  },
+);
+
 test('the right button opens the menu of a cell also over its box, slider and rating', async () => {
   await open(smart([type('checkBox'), type('progressBar'), type('degree')], [' 5 1']));
   for (const control of ['vq-todo', 'input[type=range]', '[role=radio]']) {
@@ -518,6 +532,52 @@ test('a right click on a cell’s file brings up the file’s menu alone, and wh
   expect(await texts()).toBe('onex two');
 });
 
+test.each([
+  ['win', 'away', '.placeholder-download', /Delete Table/],
+  ['win', 'audio', '.resource-header > svg', /Transcriptions/],
+  ['mac', 'audio', '.resource-header > svg', /Transcriptions/],
+] as const)(
+  '%s: a right click on a cell’s file (%s) brings up one menu',
+  async (client, file, place, entry) => {
+    editor = await openClient(browser, client);
+    ({ page } = editor);
+    await showNote(editor, smart([text, text], ['one two']).replace('<p>one</p>', media(file)));
+    await page.locator('td').locator(place).click({ button: 'right' });
+    await expect
+      .poll(() => page.locator('[role=menu]').allInnerTexts())
+      .toEqual([expect.stringMatching(entry)]);
+  },
+);
+
+test('who has renamed a cell’s file writes on in that cell, or nowhere where only files go', async () => {
+  editor = await openClient(browser, 'web');
+  ({ page } = editor);
+  for (const [column, expected] of [
+    [text, 'x two'],
+    [type('attachment'), ' two'],
+  ] as const) {
+    const table = smart([column, text], ['one two']).replaceAll('130px', '300px');
+    await showNote(editor, table.replace('<p>one</p>', media('pdf')));
+    await page.locator('td .file-block').hover();
+    await button('Rename').click();
+    await page.keyboard.type('new');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('x');
+    expect(await texts()).toBe(expected);
+    expect(await editor.content()).toContain('vq-media');
+  }
+});
+
+test('on a phone with a real keyboard, Backspace takes out the file that was tapped in a column of files', async () => {
+  editor = await openClient(browser, 'android');
+  ({ page } = editor);
+  await showNote(editor, smart([type('attachment'), text], ['one two']).replace('<p>one</p>', media('pdf')));
+  await page.getByText('Before').tap();
+  await page.locator('td .resource-title').tap();
+  await page.keyboard.press('Backspace');
+  await expect.poll(() => editor.content()).not.toContain('vq-media');
+});
+
 test('a file arrives where it is dropped in a column of files, also on the button, and the next one at the caret', async () => {
   editor = await openClient(browser, 'web');
   ({ page } = editor);
@@ -551,4 +611,16 @@ test('what one writes or puts into the note after a file came into a cell goes i
   const [table, below] = (await editor.content()).split('</table>');
   expect(table.match(/<vq-media/g)).toHaveLength(2);
   expect(below).toContain('https://a.test/');
+});
+
+test('on a phone a file comes into the cell that was tapped, though a value was picked in another before', async () => {
+  editor = await openClient(browser, 'android');
+  ({ page } = editor);
+  await showNote(editor, smart([type('date', { dateFormat: 'YYYY/M/D' }), type('attachment')], [' ']));
+  await cell(0).tap();
+  await button('OK').tap();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  await cell(1).tap({ position: { x: 20, y: 8 } });
+  await editor.call('execCommand', 'resources', { action: 'insert', ...resources.pdf });
+  await page.locator('td.attachment .resource-title').waitFor();
 });

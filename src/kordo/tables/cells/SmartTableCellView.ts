@@ -118,7 +118,7 @@ export class SmartTableCellView implements NodeView {
     const pos = this.getPos();
     if (!view.editable || pos === undefined || pressed.closest('input, button, vq-todo')) return;
     const isHere = selection.from > pos && selection.to < pos + node.nodeSize;
-    if (selection instanceof TextSelection && !isHere && node.firstChild?.isTextblock)
+    if (!isHere && node.firstChild?.isTextblock)
       view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(pos + 2))).setMeta('addToHistory', false));
   }
 
