@@ -558,8 +558,8 @@ test('who has renamed a cell’s file writes on in that cell, or nowhere where o
   ] as const) {
     const table = smart([column, text], ['one two']).replaceAll('130px', '300px');
     await showNote(editor, table.replace('<p>one</p>', media('pdf')));
-    await page.locator('td .file-block').hover();
-    await button('Rename').click();
+    await page.locator('td .resource-title').click();
+    await page.getByLabel('Rename').first().click();
     await page.keyboard.type('new');
     await page.keyboard.press('Enter');
     await page.keyboard.type('x');

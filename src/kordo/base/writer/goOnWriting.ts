@@ -1,5 +1,6 @@
 import { Selection, TextSelection } from 'prosemirror-state';
 import { platform } from '../config/platform';
+import { stayInCell } from '../tables/stayInCell';
 import { type BlockPlace, blockAt } from '../views/blockActions';
 
 /**
@@ -19,7 +20,7 @@ export function goOnWriting(place: BlockPlace): void {
     const line =
       Selection.findFrom(doc.resolve(end), 1, true) ?? Selection.findFrom(doc.resolve(start), -1, true);
     if (!line) return;
-    view.dispatch(tr.setSelection(line));
+    view.dispatch(stayInCell(tr.setSelection(line), view.state));
   }
   // On a phone the focus would bring the keyboard back up. A real one gives it to the note with its next key.
   if (!platform.getIsMobile()) view.focus();
