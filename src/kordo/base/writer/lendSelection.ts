@@ -2,6 +2,7 @@ import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
+import { keyToFocus } from '../page/keyToFocus';
 
 /** Keys that only hold others, and a second copy (C, X), concern the block. Other alphabets share only the codes. */
 const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
@@ -46,12 +47,7 @@ export function lendSelection(view: EditorView, selection = view.state.selection
   /** The keys of an open menu or form choose what it does. While a part of it closes, nothing has the focus. */
   const isForNote = ({ target }: Event) => view.hasFocus() && !(target as Element).closest('[role=menu]');
   const onKey = (event: KeyboardEvent) => {
-    if (!isForNote(event) || !leavesBlock(event) || !giveBack()) return;
-    const target = document.activeElement;
-    if (!target || target === event.target) return;
-    // The browser writes where the focus is now, but the key's listeners were found before.
-    event.stopImmediatePropagation();
-    if (!target.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+    if (isForNote(event) && leavesBlock(event) && giveBack()) keyToFocus(event);
   };
   /** What is dictated or suggested comes without a key. */
   const onInput = (event: InputEvent) => {

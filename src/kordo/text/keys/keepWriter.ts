@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { platform } from '../../base/config/platform';
 import { isInOneTextblock } from '../../base/document/places';
+import { keyToFocus } from '../../base/page/keyToFocus';
 import { backspace, del, enter, pressKey } from './pressKey';
 
 /** Fields that no letters go to. */
@@ -94,10 +95,15 @@ export function keepWriter(view: EditorView): () => void {
     timer = window.setTimeout(giveBack);
   };
 
+  /** The next key may be there before the timer. In Safari's engine those of the page are taken below. */
+  const onKey = (event: Event) => {
+    giveBack(event as KeyboardEvent);
+    if (!browserChecks.isWebKit) keyToFocus(event as KeyboardEvent);
+  };
+
   const heard: [type: string, hear: (event: Event) => void, isFirst: boolean][] = [
     ['mousedown', onPress, true],
-    // The next key may be there before the timer.
-    ['keydown', event => giveBack(event as KeyboardEvent), true],
+    ['keydown', onKey, true],
   ];
   // On a phone the focus would bring the keyboard back up, which goes for a press beside the text.
   if (!platform.getIsMobile()) heard.push(['mousedown', keepFocus, false], ['click', onClick, true]);

@@ -1,0 +1,7 @@
+/** The browser writes where a key has just led the focus, but the key's listeners were found before. */
+export function keyToFocus(event: KeyboardEvent): void {
+  const target = document.activeElement;
+  if (!target || target === event.target) return;
+  event.stopImmediatePropagation();
+  if (!target.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+}
