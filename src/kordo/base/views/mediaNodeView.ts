@@ -12,8 +12,10 @@ export function isBlockControl(target: EventTarget | null): boolean {
   return element.closest(controls) !== null;
 }
 
-/** Something may be dropped on a control as on the rest of its block. */
-const isDrop = ({ type }: Event) => ['dragenter', 'dragover', 'drop'].includes(type);
+/** Something may be dropped on a control, or a button be pressed for a menu, as on the rest of the block. */
+const isForBlock = ({ type, button, target }: MouseEvent) =>
+  ['dragenter', 'dragover', 'drop'].includes(type) ||
+  (button === 2 && !!(target as Element).closest('button'));
 
 export const mediaNodeView =
   (component: ComponentType<NodeViewProps>, domAttrs: Record<string, string> = {}): NodeViewConstructor =>
@@ -25,6 +27,6 @@ export const mediaNodeView =
       decorations,
       component,
       domAttrs: { contenteditable: 'false', spellcheck: 'false', ...domAttrs },
-      stopEvent: event => !isDrop(event) && isBlockControl(event.target),
+      stopEvent: event => !isForBlock(event as MouseEvent) && isBlockControl(event.target),
       ignoreMutation: ({ type, target }) => type !== 'selection' || isBlockControl(target),
     });

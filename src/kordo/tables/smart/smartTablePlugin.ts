@@ -72,9 +72,9 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
     analyticsHelper('smarttable_normal_click', 'note_editor_block');
     if (target.closest('td, th')) analyticsHelper('smarttable_cell_click', 'note_editor_block');
   }
-  // On Windows files and pictures of the note show a menu of their own.
-  const hasMenu = platform.getIsWin() && target.closest('.file-block, [data-resource-hash]');
-  if (event.button === 2 && hasMenu) return false;
+  // Recordings and videos show a menu of their own, on Windows also other files and pictures of the note.
+  const owners = platform.getIsWin() ? '.resource-frame, [data-resource-hash]' : '.audio-block, .video-block';
+  if (event.button === 2 && target.closest(owners)) return false;
   if (event.button === 2) return selectAndOpen(view, event, true);
   if (event.detail === 2 || event.detail === 3) return selectText(view, event);
   if (event.ctrlKey || event.metaKey) return selectAndOpen(view, event, false);
