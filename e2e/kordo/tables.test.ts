@@ -431,16 +431,21 @@ test.each(kinds)('%s: on a phone, a cell whose menu was open keeps its text', as
   await editor.setup(vqml(style), { editable: true });
   const { page } = editor;
   const { x, y } = await centre(cell(page, 'b'));
-  // However late the second tap comes on a busy machine, no time has passed for the page.
   await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
-  for (let taps = 0; taps < 2; taps++) await page.touchscreen.tap(x, y);
-  await page.clock.resume();
-  await expect.poll(() => page.locator('.selectedCell').count()).toBe(1);
-  if (style) await page.getByRole('button', { name: 'Cancel' }).tap();
-  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
-  await page.keyboard.type('x');
-  await expect.poll(() => cells(page)).toMatch(/^a (bx|xb) c /);
+  for (const [key, expected] of [
+    ['x', /^a (bx|xb) c /],
+    ['Backspace', /^a [bx] c /],
+  ] as const) {
+    // However late the second tap comes on a busy machine, no time has passed for the page.
+    await page.clock.pauseAt(Date.now() + 60_000 * (key.length + 1));
+    for (let taps = 0; taps < 2; taps++) await page.touchscreen.tap(x, y);
+    await page.clock.resume();
+    await expect.poll(() => page.locator('.selectedCell').count()).toBe(1);
+    if (style) await page.getByRole('button', { name: 'Cancel' }).tap();
+    await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+    await page.keyboard.press(key);
+    await expect.poll(() => cells(page)).toMatch(expected);
+  }
   await page.close();
 });
 
