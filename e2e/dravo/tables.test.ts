@@ -264,6 +264,73 @@ test('a selection that leaves the table takes it whole', async () => {
   expect(await selected()).toBe('');
 });
 
+/** Keys and presses that all wait for the page: no timer comes between them. */
+async function atOnce(...steps: (string | [x: number, y: number][])[]): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const codes: Record<string, number> = { ArrowRight: 39, ArrowUp: 38, Tab: 9, a: 65, x: 88 };
+  const isBusy = page.waitForEvent('console');
+  const work = page.evaluate(() => {
+    console.log('busy');
+    for (const end = performance.now() + 200; performance.now() < end; );
+  });
+  await isBusy;
+  const sent = steps.flatMap<Promise<unknown>>(step => {
+    if (typeof step === 'string') {
+      const [key, modifier] = step.split('+').reverse();
+      const modifiers = { Shift: 8, Control: 2 }[modifier] ?? 0;
+      const text = key === 'x' ? key : undefined;
+      const info = { key, modifiers, windowsVirtualKeyCode: codes[key] };
+      return [
+        session.send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', text, ...info }),
+        session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...info }),
+      ];
+    }
+    const mouse = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', [x, y]: [number, number]) =>
+      session.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', buttons: 1, clickCount: 1 });
+    return [
+      mouse('mousePressed', step[0]),
+      ...step.slice(1).map(point => mouse('mouseMoved', point)),
+      mouse('mouseReleased', step.at(-1)!),
+    ];
+  });
+  await Promise.all([work, ...sent]);
+  await session.detach();
+}
+
+test.each<[string, () => Promise<Parameters<typeof atOnce>>, string]>([
+  [
+    'who selects cells, and then from above the table into it, replaces it whole',
+    async () => [
+      [await middle(cell('a')), await middle(cell('e'))],
+      [await middle(page.getByText('more')), await middle(cell('b'))],
+      'x',
+    ],
+    '',
+  ],
+  [
+    'who selects cells, and then all, replaces all',
+    async () => [[await middle(cell('a')), await middle(cell('e'))], 'Control+a', 'x'],
+    '',
+  ],
+  [
+    'Shift and an arrow from a cell at the top select that cell alone',
+    async () => [[await middle(cell('a'))], 'Shift+ArrowUp', 'x'],
+    'xbc/def/ghi',
+  ],
+  [
+    'the key after an arrow that leads into the table knows its cell',
+    async () => [[await middle(page.getByText('more'))], 'ArrowRight', 'Tab', 'x'],
+    'axc/def/ghi',
+  ],
+])('on a busy page %s', async (_, steps, expected) => {
+  await open();
+  await atOnce(...(await steps()));
+  const text = await saved();
+  expect(text).toContain('x');
+  if (expected) expect(await grid(text)).toContain(expected);
+  else expect(text).not.toContain('<table');
+});
+
 test.each([1, 1.5])(
   'at a zoom of %s a column follows the pointer, and the menu button its cell',
   async zoom => {

@@ -300,7 +300,7 @@ export class TableKeys extends BasePlugin {
     const state = processRange(
       range,
       this.tables,
-      this.state.clicked ? 'multiclick' : key ? 'arrowkey' : null,
+      key ? 'arrowkey' : this.state.clicked ? 'multiclick' : null,
     );
     // The same range again, once the caret has been parked, means something new.
     this.state.lastRangeState = state.isSelection && !touching() ? null : state;

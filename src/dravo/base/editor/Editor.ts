@@ -131,7 +131,9 @@ export class Editor extends EditableField {
     });
     // On a busy page a key comes before the news of where a press or the last key has led.
     const takeIn = () => {
-      if (!equal(this.getRange(), last)) document.dispatchEvent(new Event('selectionchange'));
+      // Who hears of it may lead the caret on.
+      for (let turn = 0; turn < 3 && !equal(this.getRange(), last); turn++)
+        document.dispatchEvent(new Event('selectionchange'));
     };
     this.listen(this.field, 'keydown', takeIn, true);
   }

@@ -83,7 +83,7 @@ export class EditorPlugins {
     const { editor } = this;
     const hear = (event: unknown) => {
       // The selection moves by itself while a command runs on one range after the other.
-      if (name === 'selectionchange' && editor.multirange.isInvoking()) return;
+      if (name === 'selectionchange' && editor.multirange.isOwnChange()) return;
       this.offer(this.listeners[name], handler, event);
     };
     if (target === 'editor') editor.on(eventname, hear);

@@ -1,6 +1,6 @@
 import type { Editor } from '../editor/Editor';
 import { EditorLogger } from '../log/editorLog';
-import { selectRange } from '../range/rangePoints';
+import { equal, selectRange } from '../range/rangePoints';
 
 /** On which of the separately selected ranges a command runs. */
 export enum Mode {
@@ -41,6 +41,8 @@ export class EditorMultiRange {
   cellSelection: CellSelection | null = null;
   private invoking = false;
   private at = -1;
+  /** What was selected before the last visit, and again after it. */
+  private before?: Range;
 
   constructor(private readonly editor: Editor) {}
 
@@ -72,6 +74,11 @@ export class EditorMultiRange {
 
   isInvoking(): boolean {
     return this.invoking;
+  }
+
+  /** Whether a selection change is of a visit, not of a press or key that came right after it. */
+  isOwnChange(): boolean {
+    return this.invoking && equal(this.editor.getRange(), this.before);
   }
 
   /** Whether one of them is selected just now, for what runs on it. */
@@ -123,6 +130,7 @@ export class EditorMultiRange {
       }
     } finally {
       if (before) selectRange(before);
+      this.before = before;
       this.at = -1;
       // The selection changes of the visit arrive later, and concern nobody.
       setTimeout(() => {

@@ -118,7 +118,10 @@ export const isParked = (range: Range | null): boolean =>
 
 /** The caret goes where no text shows it. While a button is down, the browser keeps pulling it out again. */
 export function parkCaret(): void {
-  if (selection && !touching()) selectNodeContents(selection.cursorProxy);
+  if (!selection || touching()) return;
+  clearTimeout(selection.activationTimer ?? undefined);
+  selection.activationTimer = null;
+  selectNodeContents(selection.cursorProxy);
 }
 
 /** The selection is active once the caret has arrived. A finger on the page leaves the caret where it is. */
