@@ -165,3 +165,15 @@ test.each<[string, RegExp]>([
     await page.close();
   }
 });
+
+test('Enter takes the day that was clicked, also in Safari, where a click gives a button no focus', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(`<vq-note>${tableOf('date')}</vq-note>`, { editable: true });
+  await page.locator('vq-note td').click();
+  await page.getByRole('dialog').getByRole('button', { name: '5', exact: true }).click();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => editor.content()).toMatch(/>20\d\d[^<]*\D0?5\D/);
+  await page.close();
+});

@@ -81,7 +81,12 @@ export function Calendar({ value, locale = 'zh_CN', onChange }: CalendarProps) {
                         : classes.outside
                     }
                     aria-pressed={day === startOfDay(value)}
-                    onClick={() => onChange(day)}
+                    onClick={({ currentTarget }) => {
+                      // Safari leaves the focus nowhere, and Enter is to take the day.
+                      if (document.activeElement === document.body)
+                        currentTarget.focus({ preventScroll: true });
+                      onChange(day);
+                    }}
                   >
                     {new Date(day).getDate()}
                   </button>
