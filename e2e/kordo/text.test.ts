@@ -155,3 +155,14 @@ test.each([
   const [first, second] = saved.match(/(?<=other-props:)[^;]+/g) ?? ['one', 'other'];
   expect(first).not.toBe(second);
 });
+
+test.each([
+  ['<div>a|</div>', 'X<br>Y', 'p(aX) p(Y|)'],
+  ['<h2>a|</h2>', '<div>X</div><div>Y</div>', 'h(aX) p(Y|)'],
+  ['<div>a|b</div>', '<ul><li>X</li><li>Y</li></ul>', 'p(a) ul(li(p(X)) li(p(Y|))) p(b)'],
+  ['<div>|</div>', '<p>X</p><p>Y</p>', 'p(X\nY|)'],
+])('what an extension writes into %s with formats comes whole: %s', async (markup, written, expected) => {
+  await open(markup);
+  await editor.page.evaluate(html => document.execCommand('insertHTML', false, html), written);
+  await expect.poll(shape).toBe(expected);
+});

@@ -169,27 +169,57 @@ function composedRule(element: globalThis.Node): unknown {
 }
 
 /**
- * Lines that come at once without an event, as an extension of the browser writes them, part the element that holds a
- * block's text, and not the block.
+ * What comes at once without an event, as an extension of the browser writes it, parts the element that holds a block's
+ * text, and not the block, or stands behind that element.
  */
 export function isParted(text: Element): boolean {
-  const next = text.nextElementSibling;
-  return !!next && isLike(text, next) && !drawnBy(next);
+  let next = text.nextSibling;
+  while (next && !isWritten(next, text)) next = next.nextSibling;
+  return !!next;
 }
+
+const isWritten = (child: globalThis.Node, text: Element): boolean =>
+  !drawnBy(child) &&
+  (child as HTMLElement).contentEditable !== 'false' &&
+  (isLike(text, child) || !!child.textContent);
 
 const isLike = ({ nodeName, className }: Element, other: globalThis.Node): boolean =>
   other.nodeName === nodeName && (other as Element).className === className;
 
 /** What each child of a block with a parted text is: each part is a line of its kind, and the first the one it was. */
 function partsOf(block: globalThis.Node, rule: unknown): Map<globalThis.Node, unknown> | undefined {
-  const { contentElement: text, ...line } = Object(rule) as { contentElement?: unknown; attrs?: object };
-  if (!(text instanceof Element) || text.parentNode !== block || !isParted(text)) return;
+  const { contentElement: text, ...line } = Object(rule) as {
+    node?: string;
+    contentElement?: unknown;
+    attrs?: object;
+  };
+  // Beside the content of others stands what they show.
+  if (!/^[ph]$/.test(line.node ?? '') || !(text instanceof Element)) return;
+  if (text.parentNode !== block || !isParted(text)) return;
   const another = { ...line, attrs: { ...line.attrs, blockId: null } };
   const ruleFor = (child: globalThis.Node) => {
     if (child === text) return line;
-    return isLike(text, child) ? another : { ignore: true };
+    if (!isWritten(child, text)) return { ignore: true };
+    return isLike(text, child) ? another : undefined;
   };
   return new Map(Array.from(block.childNodes, child => [child, ruleFor(child)]));
+}
+
+/** A line break parts the text around it; at the end of its line it only keeps that open. */
+function asLineBreak({ nodeName, previousSibling, nextSibling }: globalThis.Node): unknown {
+  if (nodeName !== 'BR') return;
+  let next = nextSibling;
+  while (next && !next.textContent) next = next.nextSibling;
+  if (!next) return { ignore: true };
+  return previousSibling?.textContent ? { skip: true } : undefined;
+}
+
+/** A block that stands within a text, with more behind it: all that a text can hold of it is a line. */
+function asLine(element: globalThis.Node): unknown {
+  if (!/^(?:DIV|P|LI|H\d)$/.test(element.nodeName) || !element.nextSibling?.textContent) return;
+  const skip = document.createElement('span');
+  skip.append(...element.cloneNode(true).childNodes, '\n');
+  return { skip };
 }
 
 /**
@@ -212,6 +242,8 @@ export class PageParser extends DOMParser {
       ...options,
       ruleFromNode: (element: globalThis.Node) => {
         let rule = parts?.get(element) ?? ruleFromNode(element) ?? composedRule(element);
+        rule ??= asLineBreak(element);
+        if (options.context?.parent.inlineContent) rule ??= asLine(element);
         const found = partsOf(element, rule);
         if (found) {
           parts = found;
