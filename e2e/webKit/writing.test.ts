@@ -235,3 +235,14 @@ test.each(['Kordo', 'Dravo'])(
     expect(await uncaught()).toEqual([]);
   },
 );
+
+test('in Kordo a word goes on to which another device has added words on either side', async () => {
+  await open('Kordo');
+  await browser.press('Control+Shift+u', '"4f"');
+  await call('execCommand', 'content', {
+    content: '<vq-note><div>new one more</div><div>two</div></vq-note>',
+  });
+  await browser.press('"60"', 'Enter', '"!"');
+  await expect.poll(saved).toEqual(['new one你! more', 'two']);
+  expect(await uncaught()).toEqual([]);
+});

@@ -89,6 +89,13 @@ function isComposing({ composing, state }: EditorView): boolean {
   return composing || !!code?.isComposing;
 }
 
+/** The text in which one writes stands in the new line, too: there a word goes on. */
+function keepsText({ $head: { parent, parentOffset } }: Selection): boolean {
+  const { focusNode, focusOffset } = getSelection()!;
+  const line = parent.textBetween(0, parent.content.size, '', '\ufffc');
+  return focusNode instanceof Text && line.startsWith(focusNode.data, parentOffset - focusOffset);
+}
+
 /** The line in which a word may be composed is about to be another. */
 function leaveLine(view: EditorView): void {
   if (!view.composing || !browserChecks.isWebKit) return;
@@ -116,7 +123,8 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   const { tr } = view.state;
   const copy = closeFoldedBlocks(doc);
   const keepsWord = showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
-  if (tr.selection.$head.parent !== view.state.selection.$head.parent) leaveLine(view);
+  const isSameLine = tr.selection.$head.parent === view.state.selection.$head.parent;
+  if (!isSameLine && !keepsText(tr.selection)) leaveLine(view);
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
   if (tr.docChanged) {
     asNewStart(tr);
