@@ -105,15 +105,16 @@ test('a line break that is selected in code gives way to Enter', async () => {
   await expect.poll(async () => (await saved()).join('')).toMatch(/^xy\s1zw\s*$/);
 });
 
-test('with a real keyboard, a column whose head was tapped is written over like any selection', async () => {
+test('with a real keyboard, a column whose head was tapped keeps its text, and one writes on in its cell', async () => {
   const cell = '<td style="--vq-typeInfo:{&quot;type&quot;:&quot;text&quot;,&quot;data&quot;:{}};">ab</td>';
   await open(`<table style="--vq-headInfos:[{},{}];--vq-type:smarttable;"><tr>${cell}${cell}</tr></table>`);
   await writeIn('vq-note', 'vq-note td');
+  await browser.press('End');
   await writeIn('body', '[data-column="0"]');
   await browser.press('Backspace', '"cd"');
   const cells = () =>
     browser.run(() => Array.from(document.querySelectorAll('vq-note td'), td => td.textContent));
-  await expect.poll(cells).toEqual(['cd', 'ab']);
+  await expect.poll(cells).toEqual(['acd', 'ab']);
 });
 
 test('with a real keyboard, a picture that was tapped gives way to Backspace', async () => {

@@ -1,9 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { platform } from '../../base/config/platform';
-import { isInOneTextblock } from '../../base/document/places';
 import { keyToFocus } from '../../base/page/keyToFocus';
-import { backspace, del, enter, pressKey } from './pressKey';
 
 /** Fields that no letters go to. */
 const wordless = ['checkbox', 'radio', 'range', 'button', 'submit', 'reset', 'file', 'color', 'image']
@@ -30,16 +28,12 @@ const isNowhere = (element: Element | null) => !element || element === document.
  */
 function takeKeysOfPage(view: EditorView): () => void {
   const takeKey = (event: KeyboardEvent) => {
-    const own = [enter, backspace, del].find(({ key }) => key === event.key);
     // An open menu has answered its keys by now.
     if (event.defaultPrevented || event.target !== document.body || !view.editable) return;
-    if (!own && !/^.$/u.test(event.key)) return;
+    if (!/^(?:.|Enter|Backspace|Delete)$/u.test(event.key)) return;
     if (!view.dom.contains(document.getSelection()!.anchorNode)) return;
     view.focus();
-    // Over a block, the page would make a character of Backspace.
-    if (!own || event.ctrlKey || event.metaKey || isInOneTextblock(view.state.selection)) return;
-    event.preventDefault();
-    pressKey(view, { ...own, shiftKey: event.shiftKey });
+    keyToFocus(event);
   };
   if (browserChecks.isWebKit) document.addEventListener('keydown', takeKey);
   return () => document.removeEventListener('keydown', takeKey);
@@ -95,10 +89,10 @@ export function keepWriter(view: EditorView): () => void {
     timer = window.setTimeout(giveBack);
   };
 
-  /** The next key may be there before the timer. In Safari's engine those of the page are taken below. */
+  /** The next key may be there before the timer. */
   const onKey = (event: Event) => {
     giveBack(event as KeyboardEvent);
-    if (!browserChecks.isWebKit) keyToFocus(event as KeyboardEvent);
+    keyToFocus(event as KeyboardEvent);
   };
 
   const heard: [type: string, hear: (event: Event) => void, isFirst: boolean][] = [
