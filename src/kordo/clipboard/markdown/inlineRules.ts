@@ -32,11 +32,13 @@ export const path: InlineRule = (state, silent) => {
 
 /**
  * Between letters and numbers a sign calculates, compares, or names a range: as a format it would be gone from "a*b*c",
- * "x**2", "a==b" and "3~5". So would the ends of names in code, and what "a[0](b)" has in brackets.
+ * "x**2", "a==b" and "3~5". So would the ends of names in code, what "a[0](b)" has in brackets, the stars that hide
+ * something in "138****1234", and the eyes of "(*^_^*)".
  */
 const ofCode = new RegExp(
   [
-    /[\da-z]\*(?=[\da-z])|\)\*(?=\()|[\da-z)]\*\*(?=\d)|\d\*\*(?=[a-z(])/,
+    /[\da-z](?:\*|\*{3,})(?=[\da-z])|\)\*(?=\()|[\da-z)]\*\*(?=\d)|\d\*\*(?=[a-z(])/,
+    /[(^>￣][*_](?=[)^<￣])/,
     /[\da-z)\]]==(?=[\da-z('"-])|\d~(?=\d)/,
     /[\da-z)\]]\[(?=[^[\]]*\]\([^/:#.)]*\))/,
     /(?:^|.)__\w+?__(?=[('"/]|\.\w| ==? )|[./'"]__\w+?__/,
@@ -51,6 +53,37 @@ export const code: InlineRule = (state, silent) => {
   ofCode.lastIndex = Math.max(pos - 1, 0);
   const isFound = ofCode.test(src) && ofCode.lastIndex <= posMax;
   return isFound && takeAsText(state, src.slice(pos, ofCode.lastIndex), silent);
+};
+
+/** Formats what stands between the sign at the current place and the same sign at `end`. */
+function format(state: StateInline, name: string, tag: string, sign: string, end: number): true {
+  const { posMax } = state;
+  state.posMax = end;
+  state.pos += sign.length;
+  state.push(`${name}_open`, tag, 1).markup = sign;
+  state.md.inline.tokenize(state);
+  state.push(`${name}_close`, tag, -1).markup = sign;
+  state.pos = end + sign.length;
+  state.posMax = posMax;
+  return true;
+}
+
+/** "张**，李**（北京）" hides names: what stands between its signs begins or ends as no phrase does. */
+const isPhrase = (text: string) =>
+  !/^[\s\p{Pe}\p{Pf}，。、；：！？,.;:!?]|[\s，、,]$/u.test(text) &&
+  (!/^[\p{Ps}\p{Pi}]/u.test(text) || /[\p{Pe}\p{Pf}]$/u.test(text));
+
+/**
+ * Bold text beside letters and signs. Chinese has no blanks around "**注意：**请看" and "约**5%**的人", and markdown would
+ * take the end of one such phrase for the start of the next.
+ */
+export const bold: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  const pattern = /\*\*((?:`[^`]+`|[^*`])+)\*\*(?!\*)/y;
+  pattern.lastIndex = pos;
+  const text = pattern.exec(src)?.[1];
+  if (silent || !text || pattern.lastIndex > posMax || !isPhrase(text)) return false;
+  return format(state, 'strong', 'strong', '**', pattern.lastIndex - 2);
 };
 
 /** Text between two single characters: "^" raises it, "~" lowers it. */
@@ -74,14 +107,7 @@ export const script =
     // In "x^2+y^2" and "~/a ~/b" the second character opens something of its own.
     const opens = /[\s\p{P}\p{S}]/u.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? '');
     if (!found || !isScript || opens) return false;
-    state.posMax = end;
-    state.pos = start + 1;
-    state.push(`${tag}_open`, tag, 1).markup = char;
-    state.md.inline.tokenize(state);
-    state.push(`${tag}_close`, tag, -1).markup = char;
-    state.pos = end + 1;
-    state.posMax = max;
-    return true;
+    return format(state, tag, tag, char, end);
   };
 
 /** Code between runs of backticks; three or more make it a block. */
@@ -112,22 +138,31 @@ export const codeSpan: InlineRule = (state, silent) => {
 
 /** A formula between two pairs of dollar signs. */
 export const formula: InlineRule = (state, silent) => {
-  const pattern = /\$\$(.+?)\$\$/y;
+  const pattern = /\$\$(?!\$)(.+?)\$\$(?!\$)/y;
   pattern.lastIndex = state.pos;
   const match = pattern.exec(state.src);
   // "$$ - $$$" is what a restaurant costs.
-  if (!match || pattern.lastIndex > state.posMax || !/[\p{L}\p{N}]/u.test(match[1])) return false;
+  if (
+    !match ||
+    state.src[state.pos - 1] === '$' ||
+    pattern.lastIndex > state.posMax ||
+    !/[\p{L}\p{N}]/u.test(match[1])
+  )
+    return false;
   if (!silent) state.push('math_inline', 'eq', 0).content = match[1];
   state.pos = pattern.lastIndex;
   return true;
 };
 
-/** Device addresses and code have colons as the names of emojis do: "3c:ab:12", "sync::watch::Sender", "for (;;)". */
+/**
+ * Device addresses and code have colons as the names of emojis do: "3c:ab:12", "sync::watch::Sender", "for (;;)". So has
+ * the line below a table's head: "|:--:|".
+ */
 export function noEmoji({ tokens }: StateCore): void {
   for (const token of tokens.flatMap(({ children }) => children ?? []))
     if (
       token.type === 'text' &&
-      /(?:^|[^:\w+-])\w[\w+-]*:(?:[\w+-]*:)*:?[a-z][\w+-]*::?\w|[;)];[()]/i.test(token.content)
+      /(?:^|[^:\w+-])\w[\w+-]*:(?:[\w+-]*:)*:?[a-z][\w+-]*::?\w|[;)];[()]|^[\s|:-]{4,}$/i.test(token.content)
     )
       token.type = 'text_special';
 }

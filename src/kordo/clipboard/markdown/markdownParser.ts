@@ -3,7 +3,7 @@ import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { bareHeading, blankLines, fence, hr, paragraph, terminate, underlined } from './blockRules';
-import { address, code, codeSpan, formula, noEmoji, path, script } from './inlineRules';
+import { address, bold, code, codeSpan, formula, noEmoji, path, script } from './inlineRules';
 import { list } from './listRule';
 
 /** Writes a formula as the clipboard has it. */
@@ -28,6 +28,7 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   inline.ruler.after('text', 'address', address);
   inline.ruler.after('text', 'path', path);
   inline.ruler.after('text', 'code', code);
+  inline.ruler.before('emphasis', 'bold', bold);
   inline.ruler.before('escape', 'math_inline', formula);
   inline.ruler.at('backticks', codeSpan);
   inline.ruler.after('emphasis', 'sup', script('^', 'sup'));
