@@ -105,6 +105,20 @@ test('the caret is still seen when the phone is turned', async () => {
   await page.close();
 });
 
+test('who taps into the note and scrolls on at once is not led back to the caret', async () => {
+  const { page } = await open('android', 300);
+  await page.touchscreen.tap(100, 100);
+  const screen = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...heights: number[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints: heights.map(y => ({ x: 200, y })) });
+  await touch('touchStart', 760);
+  for (const y of [600, 400, 200, 20]) await touch('touchMove', y);
+  await touch('touchEnd');
+  await atRest(page);
+  expect(await page.evaluate(() => scrollY)).toBeGreaterThan(500);
+  await page.close();
+});
+
 test.each(['win', 'ios'])('%s: who scrolls while the lines break anew gets there', async client => {
   const editor = await open(client, 200, client === 'win');
   const { page } = editor;

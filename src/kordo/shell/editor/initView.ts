@@ -73,10 +73,12 @@ function onFocus(view: EditorView): void {
   }
   // By then the keyboard has appeared.
   const delay = platform.getIsAndroid() ? 500 : 300;
-  noteLives.current.setTimeout(
+  const stop = noteLives.current.setTimeout(
     () => view.dispatch(view.state.tr.scrollIntoView().setMeta('scrollIntoView', true)),
     delay,
   );
+  // Who scrolls before that looks elsewhere.
+  window.addEventListener('touchmove', stop, { capture: true, once: true, passive: true });
 }
 
 /** Before any rule for the key, which goes by where the caret stands. */
