@@ -166,6 +166,19 @@ test.each(['date', 'member', 'singleSelect'])(
   },
 );
 
+test('a rating and a slider are set by keys, and Tab leads from them to the next cell', async () => {
+  await open(smart([text, type('degree'), type('progressBar'), text], ['a 2 20 b']));
+  await page.locator('[role=radio]').first().waitFor();
+  await cell(0).click();
+  for (const key of ['Tab', 'Enter', 'ArrowRight', 'Enter', 'Tab', 'Enter', 'ArrowRight', 'Tab', 'x'])
+    await page.keyboard.press(key);
+  await expect.poll(texts).toBe('a 3 21 x');
+  await page.locator('input[type=range]').click();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('y');
+  await expect.poll(texts).toMatch(/^a 3 (?!21)\d+ y$/);
+});
+
 test('the right button opens the menu of a cell also over its box, slider and rating', async () => {
   await open(smart([type('checkBox'), type('progressBar'), type('degree')], [' 5 1']));
   for (const control of ['vq-todo', 'input[type=range]', '[role=radio]']) {

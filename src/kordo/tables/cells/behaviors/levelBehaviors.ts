@@ -1,5 +1,7 @@
+import { TextSelection } from 'prosemirror-state';
 import { platform } from '../../../base/config/platform';
 import { canWrite } from '../../../base/editor/noteLives';
+import { keyToFocus } from '../../../base/page/keyToFocus';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { dataOf, degreeBounds, isEmpty, progressBounds, textOf } from '../cellValues';
 import type { DegreeIcon } from '../degreeIcons';
@@ -37,6 +39,7 @@ abstract class LevelBehavior extends CellTypeBehavior {
 
   create(context: CellContext & { typeInfo: CellTypeInfo }): void {
     super.create(context);
+    if (this.viewContainer) this.viewContainer.onkeydown = event => this.onKey(event, context);
     const { typeInfo, node } = context;
     const [min] = this.bounds(typeInfo.data);
     if (isEmpty(node) && canWrite())
@@ -53,7 +56,28 @@ abstract class LevelBehavior extends CellTypeBehavior {
 
   /** The keyboard goes on in the control. */
   onEnter(): void {
-    this.viewContainer?.querySelector<HTMLElement>('[aria-checked="true"], input, button')?.focus();
+    const find = (selector: string) => this.viewContainer?.querySelector<HTMLElement>(selector);
+    (find('[aria-checked="true"]') ?? find('input, button'))?.focus();
+  }
+
+  /** The arrows choose. Enter, the space bar and Escape end that, and Tab leads to the next cell. */
+  private onKey(event: KeyboardEvent, { view, getPos }: CellContext): void {
+    const { key } = event;
+    const control = event.target as HTMLElement;
+    if (key === 'Tab') {
+      const { tr, doc } = view.state;
+      view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(getPos()! + 2))));
+      view.focus();
+      keyToFocus(event);
+    } else if ([' ', 'Enter', 'Escape'].includes(key)) {
+      event.preventDefault();
+      if (key !== 'Escape') control.click();
+      view.focus();
+    } else if (/^Arrow/.test(key) && control.matches('button')) {
+      event.preventDefault();
+      const next = /Right|Down/.test(key) ? control.nextElementSibling : control.previousElementSibling;
+      (next as HTMLElement | null)?.focus();
+    }
   }
 
   protected _nodeContentChange(update: CellUpdate): void {
