@@ -166,6 +166,22 @@ test.each<[string, RegExp]>([
   }
 });
 
+test('who picks by keys before the picker is there writes on in the next cell', async () => {
+  const number = tableOf('number').match(/<td.*td>/)![0];
+  for (const [type, keys, written] of [
+    ['singleSelect', ['new', 'Enter', 'Escape'], / end new 7$/],
+    ['date', ['Enter'], / end 20.+ 7$/],
+  ] as const) {
+    const { page, deliver, text } = await open(tableOf(type).replace('</tr>', `${number}</tr>`));
+    await page.locator('vq-note td').first().click();
+    for (const key of [...keys, 'Tab', '7'])
+      await (/^[A-Z]/.test(key) ? page.keyboard.press(key) : page.keyboard.type(key));
+    await deliver();
+    await expect.poll(text).toMatch(written);
+    await page.close();
+  }
+});
+
 test('Enter takes the day that was clicked, also in Safari, where a click gives a button no focus', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;

@@ -70,7 +70,8 @@ export class KeysAhead {
     if (isInputMethodKey(event) || !['Escape', 'Enter', 'Tab'].includes(event.key)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (event.key === 'Escape') this.giveUp();
+    // What was sent before it stays so.
+    if (event.key === 'Escape' && !this.typed.length) this.giveUp();
     else {
       this.typed.push(this.field.value, event);
       this.field.value = '';
@@ -105,6 +106,8 @@ export class KeysAhead {
     for (const part of [...this.typed, this.field.value]) {
       while (isSending()) await new Promise(resolve => setTimeout(resolve, 20));
       if (part && !life.isOver) flushSync(() => (typeof part === 'string' ? write(part) : press(part)));
+      // A form that has closed gives the focus back right after that.
+      await null;
     }
   }
 
