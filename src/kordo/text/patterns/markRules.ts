@@ -31,11 +31,19 @@ function withoutCode(line: Node, text: string, end: number): string {
   return result.replace(typedAddress, address => 'x'.repeat(address.length));
 }
 
+/** What is a face or a tone, "^_^" and "好的~明天见~", and neither raised nor lowered, unless it stands at a letter. */
+const notScripts: Partial<Record<MarkedText['name'], RegExp>> = {
+  superscript: /^[^\p{L}\p{N}]+$/u,
+  subscript: /\p{Lo}/u,
+};
+
 /** What has blanks inside is arithmetic: "5 * 3 * 2". */
 const markedTexts = (text: string): MarkedText[] =>
-  InlineMarkerParser.parse(text).filter(({ start, end, size }) =>
-    /^\S(?:.*\S)?$/s.test(text.slice(start + size, end - size)),
-  );
+  InlineMarkerParser.parse(text).filter(({ start, end, size, name }) => {
+    const marked = text.slice(start + size, end - size);
+    const isScript = !notScripts[name]?.test(marked) || /[\da-z)]/i.test(text.charAt(start - 1));
+    return isScript && /^\S(?:.*\S)?$/s.test(marked);
+  });
 
 const markdown: TypebehindRule = {
   name: 'markdown',
