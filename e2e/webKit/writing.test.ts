@@ -246,3 +246,17 @@ test('in Kordo a word goes on to which another device has added words on either 
   await expect.poll(saved).toEqual(['new one你! more', 'two']);
   expect(await uncaught()).toEqual([]);
 });
+
+test.each(['<div>oNe</div>', '<h1>one</h1>'])(
+  'in Kordo one writes on in a line of which another device has made %s while a word is composed',
+  async line => {
+    await open('Kordo');
+    await browser.press('Control+Shift+u', '"4f"');
+    await call('execCommand', 'content', { content: `<vq-note>${line}<div>two</div></vq-note>` });
+    await expect.poll(() => browser.run(() => document.activeElement!.matches('vq-note'))).toBe(true);
+    await compose();
+    await browser.press('"!"');
+    await expect.poll(async () => (await saved())[0]).toMatch(/^one.*你!$/i);
+    expect(await uncaught()).toEqual([]);
+  },
+);

@@ -1,4 +1,4 @@
-import type { Node, Schema } from 'prosemirror-model';
+import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { EditorState, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
@@ -89,8 +89,14 @@ function isComposing({ composing, state }: EditorView): boolean {
   return composing || !!code?.isComposing;
 }
 
-/** The text in which one writes stands in the new line, too: there a word goes on. */
-function keepsText({ $head: { parent, parentOffset } }: Selection): boolean {
+/** The text in which one writes stands in the new line, too, and that is of the same kind: there a word goes on. */
+function keepsText({ $head: before }: Selection, { $head }: Selection): boolean {
+  const { parent, parentOffset, depth } = $head;
+  const kindOf = ($place: ResolvedPos) =>
+    Array.from({ length: depth }, (_, i) => $place.node(i + 1)).map(
+      ({ type, attrs }) => type.name + attrs.level,
+    );
+  if (before.depth !== depth || `${kindOf(before)}` !== `${kindOf($head)}`) return false;
   const { focusNode, focusOffset } = getSelection()!;
   const line = parent.textBetween(0, parent.content.size, '', '\ufffc');
   return focusNode instanceof Text && line.startsWith(focusNode.data, parentOffset - focusOffset);
@@ -102,6 +108,10 @@ function leaveLine(view: EditorView): void {
   leaveComposition(view);
   unobserved(view, () => leaveWord(view.dom));
   drawAnew(view);
+  // The writer goes on. Before the input method has heard of it, the word would come along and stand there twice.
+  noteLives.current.setTimeout(() => {
+    if (document.activeElement === document.body) view.focus();
+  }, 100);
 }
 
 /** Shows the document as an edit that can be undone: one looks at its start, or at what it has selected. */
@@ -124,7 +134,7 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   const copy = closeFoldedBlocks(doc);
   const keepsWord = showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
   const isSameLine = tr.selection.$head.parent === view.state.selection.$head.parent;
-  if (!isSameLine && !keepsText(tr.selection)) leaveLine(view);
+  if (!isSameLine && !keepsText(view.state.selection, tr.selection)) leaveLine(view);
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
   if (tr.docChanged) {
     asNewStart(tr);
