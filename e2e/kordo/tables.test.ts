@@ -346,6 +346,8 @@ test.each(kinds)(
       await expect.poll(() => page.evaluate(() => String(getSelection()).trim())).toBe(text);
       await page.keyboard.press(key);
       await page.keyboard.type('z');
+      // For a moment the selected word's toolbar still covers the row above.
+      await expect.poll(() => page.locator('[data-cmd=bold]').count()).toBe(1);
     }
     expect(await cells(page)).toContain('za bz c / d ze zf');
     await page.close();
@@ -445,6 +447,8 @@ test.each(kinds)('%s: on a phone, a cell whose menu was open keeps its text', as
     await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
     await page.keyboard.press(key);
     await expect.poll(() => cells(page)).toMatch(expected);
+    // The browser counts the next taps by its own clock: at once they would go with these.
+    await new Promise(resolve => setTimeout(resolve, 600));
   }
   await page.close();
 });
