@@ -347,7 +347,7 @@ test.each(kinds)(
       await page.keyboard.press(key);
       await page.keyboard.type('z');
       // For a moment the selected word's toolbar still covers the row above.
-      await expect.poll(() => page.locator('[data-cmd=bold]').count()).toBe(1);
+      await page.locator('[role=toolbar]:not(#topmenu-container)').waitFor({ state: 'detached' });
     }
     expect(await cells(page)).toContain('za bz c / d ze zf');
     await page.close();
