@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import * as Y from 'yjs';
 import type { EditorPage } from './editorPage.ts';
 import { resources } from './kordoMedia.ts';
-import { goBehind, inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
+import { cutOff, goBehind, inEditor, linesOf, sharedRooms } from './sharedRooms.ts';
 
 const { notes, openPage, share, join } = sharedRooms();
 
@@ -93,6 +93,32 @@ test('a text that the host hands over before the service answers stands in the s
   );
   for (const editor of [other, ...pages])
     await expect.poll(() => linesOf(editor), { timeout: 5000 }).toEqual(['one', 'two three']);
+});
+
+test('a new shared note that was begun from a template without a connection keeps all its lines', async () => {
+  const { guid } = await notes.create({ title: 'Trip' });
+  const editor = await openPage('1');
+  const open = (...commands: [name: string, value: object][]) =>
+    editor.page.evaluate(
+      ([guid, commands]) => {
+        const { VQ } = window as any;
+        VQ.setup({ guid, title: '', realtime: {} });
+        for (const command of commands) VQ.execCommand(...command);
+      },
+      [guid, commands] as const,
+    );
+  const content = '<vq-note><div>Task 1</div><div>Task 2</div></vq-note>';
+  await open(['rtecontent', {}]);
+  await cutOff(editor);
+  await editor.call('execCommand', 'content', { content });
+  const { yDoc } = JSON.parse(await editor.call('queryCommandValue', 'content'));
+  await open(['rtecontent', { yDocLocalBase64: yDoc }]);
+  await goBehind(editor, 'Task 1');
+  await editor.page.keyboard.press('Enter');
+  await editor.page.keyboard.type('Task 1b');
+  // Versions of a note are joined by then.
+  await editor.page.waitForTimeout(6000);
+  expect(await linesOf(editor)).toEqual(['Task 1', 'Task 1b', 'Task 2']);
 });
 
 test('the shared note tells the size and type of its files', async () => {

@@ -215,10 +215,14 @@ function joinVersionsSoon(life: NoteLife, view: EditorView, tries = 0): void {
   }, beforeJoining);
 }
 
-/** What the host hands over while nobody knows what the service has may be the same note. */
+/** What the host hands over before the service has told what it has may be the same note. */
 function noteEarlyContent(life: NoteLife, noteDoc: Doc): void {
+  const isAlone = () => noteDoc.store.clients.size === 1;
   const note = () => {
-    if (!noteDoc.isSynced && noteDoc.store.clients.size === 1) noteVersion(noteDoc, noteDoc.clientID, [], []);
+    if (noteDoc.isSynced || !isAlone()) return;
+    noteDoc.once('sync', () => {
+      if (!isAlone()) noteVersion(noteDoc, noteDoc.clientID, [], []);
+    });
   };
   eventBus.on('contentReplaced', note);
   life.onEnd(() => eventBus.off('contentReplaced', note));
