@@ -187,6 +187,15 @@ test.each([' ', '\n', 'X ', 'X\n'])(
   },
 );
 
+test('who ticks a box while cells are selected writes on in their table', async () => {
+  await open();
+  await open({ rte: { vqml: (await saved()).replace('below', '<vq-todo checked="false"/>below') } });
+  await ways['the mouse']();
+  await page.locator('.vq-todo').click();
+  await page.keyboard.type('X');
+  expect(await grid()).toBe('abc/dXef/ghi');
+});
+
 test('no cell stays selected in a note that becomes read-only', async () => {
   await open();
   await ways['Shift and a click']();
@@ -359,6 +368,20 @@ test('a wide table of a read-only note scrolls by its bar, and shows no handles'
     100,
   );
   expect(await page.locator('.handle').first().isVisible()).toBe(false);
+});
+
+test("a double click on an entry of a cell's menu selects no word that stands below it", async () => {
+  const lines = Array.from({ length: 20 }, (_, i) => `<div>${'word'.repeat(20)}${i}.</div>`).join('');
+  await open();
+  await open({ rte: { vqml: (await saved()).replace('<div>below', `${lines}<div>below`) } });
+  await clickInto('i');
+  await page.locator('.vq-cell-btn').click();
+  const entry = page.getByRole('menuitem').last();
+  await entry.click();
+  await entry.waitFor({ state: 'detached' });
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await page.evaluate(() => String(getSelection()))).toBe('');
 });
 
 test('the host hears of a picture that is to be annotated', async () => {

@@ -180,6 +180,27 @@ test('a card stays while the pointer comes from another node and goes on to its 
   await page.waitForSelector('#mindmap__remarkModal', { state: 'detached' });
 });
 
+test('a double click on a button of a card, or beside the map, opens no text that lies below', async () => {
+  const children = Array.from({ length: 12 }, (_, i) => ({
+    ...tea().children![0],
+    id: `n${i}`,
+    name: `${'name'.repeat(12)}${i}`,
+  }));
+  await open('windows', { ...tea(), children });
+  const doubleClick = async (selector: string) => {
+    await page.click(selector);
+    await page.waitForSelector(selector, { state: 'detached' });
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+    expect(await page.locator('#node__textarea').isVisible()).toBe(false);
+  };
+  await page.hover('.node--n2 .node__link-icon');
+  await doubleClick('#mindmap__modal-cancel');
+  expect((await saved()).children![2]).not.toHaveProperty('relatedUrl');
+  await page.click('#mindmap__zentova-toolbar-layout');
+  await doubleClick('.toolbar__entries button:nth-child(3)');
+});
+
 test('a clicked image is copied and deleted alone, and resized by its handle', async () => {
   await open('mac');
   await page.click('.node__image');

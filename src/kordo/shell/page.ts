@@ -1,6 +1,7 @@
 import { endShortTraces } from './entry/shortTraces';
 import '../../common/ui/tokens.css';
 import './note.css';
+import { keepDoubleClicks } from '../../common/dom/keepDoubleClicks';
 import { refuseStrayDrops } from '../../common/dom/refuseStrayDrops';
 import { localStore } from '../../common/storage/localStore';
 import { commandOperations, fromWindow, receiveCalls } from '../../common/trust/windowMessages';
@@ -9,7 +10,6 @@ import { pageCommands } from '../base/editor/pageCommands';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { setupLogging } from '../base/log/logging';
 import { nativeLog } from '../base/log/nativeLog';
-import { keepDoubleClicks } from '../base/page/doubleClicks';
 import { installDeveloperGlobals } from './entry/developerGlobals';
 import { entryObject } from './entry/entryObject';
 import { startMirroring } from './parentPage';

@@ -1,5 +1,6 @@
 import '../../common/ui/tokens.css';
 import './page.css';
+import { keepDoubleClicks } from '../../common/dom/keepDoubleClicks';
 import { refuseStrayDrops } from '../../common/dom/refuseStrayDrops';
 import { cores } from './cores';
 import { MindMapPage } from './MindMapPage';
@@ -9,6 +10,7 @@ import { MindMapPage } from './MindMapPage';
 cores.mindmap?.().catch(() => {});
 
 refuseStrayDrops();
+keepDoubleClicks();
 const page = new MindMapPage();
 const host = globalThis as unknown as {
   VQ: MindMapPage;

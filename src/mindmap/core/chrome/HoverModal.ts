@@ -56,7 +56,7 @@ export function showLinkModal(layout: TreeLayout, options: ModalOptions): void {
   const text = element('span', { id: `${linkId}-content`, title: options.content }, options.content);
   const buttons = element(
     'div',
-    { id: `${linkId}-btngroup` },
+    { id: `${linkId}-btngroup`, role: 'toolbar' },
     iconButton(mindMapIcons.pencil, i18n.getString('Node.edit'), { id: `${linkId}-ok` }, () =>
       options.onOk?.(),
     ),
@@ -74,7 +74,7 @@ export function showRemarkModal(layout: TreeLayout, options: ModalOptions): void
   content.innerHTML = displayMarkup(options.content);
   const buttons = element(
     'div',
-    { id: `${id}-btngroup` },
+    { id: `${id}-btngroup`, role: 'toolbar' },
     iconButton(mindMapIcons.close, i18n.getString('Node.close'), { id: `${id}-close` }, () =>
       options.onClose?.(),
     ),
