@@ -231,3 +231,23 @@ test('what one writes in a thread stays, whatever others do to its text and to t
   await ana.host.exec('comment');
   expect(await draft.inputValue()).toBe('begun\nlast one');
 });
+
+test('who is done with a comment, or gives it up, writes on behind its words', async () => {
+  const { writers } = await share(lines('one two three'), 1);
+  const [writer] = writers;
+  const { page } = writer;
+  const ends: [text: string, end: () => Promise<void>][] = [
+    ['', () => page.keyboard.press('Escape')],
+    ['half', () => button(writer, 'Cancel').click()],
+    ['whole', () => button(writer, 'Post').click()],
+  ];
+  for (const [text, end] of ends) {
+    await writer.select('two');
+    await writer.host.exec('comment');
+    await page.getByPlaceholder('Add a comment...').and(page.locator(':focus')).waitFor();
+    await page.keyboard.type(text);
+    await end();
+    await page.keyboard.type('.');
+  }
+  expect(await writer.lines()).toEqual(['one two... three']);
+});

@@ -8,6 +8,8 @@ import {
   isUneditable,
   isWhitespaceNode,
 } from '../base/dom/nodeKinds';
+import { normalize } from '../base/range/normalize';
+import { fromInfo, selectRange } from '../base/range/rangePoints';
 import { createMarker, threadAttribute } from './markerElement';
 
 export type MarkerStyle = 'active' | 'enabled' | 'none';
@@ -28,6 +30,15 @@ export function markersIn(root: ParentNode): Map<string, HTMLElement[]> {
 
 export function setMarkerStyle(style: MarkerStyle, markers: readonly Element[]): void {
   for (const marker of markers) if (marker.className !== style) marker.className = style;
+}
+
+/** Whoever is done with a comment writes on behind the words that it is about. */
+export function goOnBehind(threadId: string): void {
+  const words = markersIn(document).get(threadId)?.at(-1);
+  const field = words?.closest<HTMLElement>('vq-note');
+  if (!words || !field) return;
+  selectRange(normalize(fromInfo({ container: words, offset: words.childNodes.length })));
+  field.focus({ preventScroll: true });
 }
 
 /** Markers without a highlight, as a resolved thread's, stay so. */

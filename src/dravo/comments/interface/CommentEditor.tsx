@@ -13,6 +13,7 @@ import { useOpenEdit } from '../../../common/note/useNote';
 import { AnchoredTooltip } from '../../../common/ui/tooltip/AnchoredTooltip';
 import { noteLives } from '../../base/editor/noteLives';
 import { loc } from '../../base/l10n/loc';
+import { goOnBehind } from '../markers';
 import { CommentContent, pageRect, personIn } from '../markup/CommentContent';
 import { draftOfComment, draftOfNewThread } from '../threads';
 import { ColumnContext } from './ColumnContext';
@@ -107,13 +108,17 @@ export function CommentEditor(props: CommentEditorProps) {
     }
     setText('');
     if (!sendComment({ action: 'insert', threadId, text: markup })) setText(source);
+    // By its button, which goes.
+    else if (initiater && document.activeElement !== area.current) goOnBehind(threadId);
   }
 
   function cancel(): void {
     drafts.delete(draftKey);
     if (editing) sendComment({ action: 'canceledit', id });
-    else if (initiater) sendComment({ action: 'highlight' });
-    else setText('');
+    else if (initiater) {
+      goOnBehind(threadId);
+      sendComment({ action: 'highlight' });
+    } else setText('');
   }
 
   function take(index: number): void {
