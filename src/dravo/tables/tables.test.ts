@@ -173,7 +173,7 @@ const caretIn = async (text: string) => {
   await expect.poll(() => getActiveCell()?.textContent).toBe(text);
 };
 
-test('Tab goes from cell to cell, and on into a new row', async () => {
+test('Tab, and Shift and Tab, go from cell to cell, and on into a new row', async () => {
   const table = await open('ab', 'cd');
   await caretIn('c');
   expect(getActive()).toBe(table);
