@@ -327,6 +327,26 @@ describe('into places that must not split', () => {
   });
 });
 
+const boxes = {
+  cell: '<table><tr><td>one</td></tr></table>',
+  'smart cell': '<table style="--vq-type:smarttable"><tr><td>one</td></tr></table>',
+  quote: '<div style="--vq-blockquote:true"><p>one</p></div>',
+  callout: '<div style="--vq-callout:true"><p>one</p></div>',
+};
+test.each(Object.keys(boxes) as (keyof typeof boxes)[])(
+  'a word copied from a %s goes on in the line',
+  name => {
+    const startOf = ({ state }: EditorView) => TextSelection.atStart(state.doc).from;
+    const source = editor(boxes[name]);
+    const { html } = copy(source, startOf(source), startOf(source) + 2);
+    for (const markup of Object.values(boxes)) {
+      const view = editor(markup);
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, startOf(view) + 3)));
+      expect(paste(view, html)).toContain('(p("oneon"))');
+    }
+  },
+);
+
 test.each([
   '<img src=x onerror="window.ran=1">',
   '<svg onload="window.ran=1"></svg>',

@@ -4,7 +4,7 @@ import { CellSelection } from 'prosemirror-tables';
 import { getLogger } from '../../common/log/loggers';
 import { asParagraphs } from '../base/clipboard/asParagraphs';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
-import { blockText, findAncestorPos, isInGroup } from '../base/document/findNodes';
+import { blockText, findAncestorPos, isInGroup, unwrapSlice } from '../base/document/findNodes';
 import { canWrapIn } from '../base/document/placementChecks';
 import { clearPastedFormatting } from '../base/document/resetBlockFormatting';
 import { hasRole } from '../base/schema/nodeRoles';
@@ -203,6 +203,9 @@ const fitUnsplittableContext: Transform = (slice, state, { depth, $context = sta
   if ($context.parent.type.name === 'codeblock') return isInline ? slice : plainText(slice, state.schema);
   const type: NodeType = $context.node(depth ?? Math.max(0, $context.depth - 1)).type;
   if (canWrapIn(type, slice.content)) return slice;
+  // Words from one cell or box bring along what was around them, and go on in the line all the same.
+  const inner = unwrapSlice(slice, node => node.isTextblock).slice;
+  if (canWrapIn(type, inner.content)) return inner;
   // A list that stands in a cell takes them as it does elsewhere.
   if (hasRole(type, 'item') && slice.content.content.every(node => hasRole(node, 'item', 'list')))
     return slice;
