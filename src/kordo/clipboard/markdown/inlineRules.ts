@@ -32,16 +32,15 @@ export const path: InlineRule = (state, silent) => {
 
 /**
  * Between letters and numbers a sign calculates, compares, or names a range: as a format it would be gone from "a*b*c",
- * "x**2", "a==b" and "3~5". So would the ends of names in code, what "a[0](b)" has in brackets, the stars that hide
- * something in "138****1234", and the eyes of "(*^_^*)".
+ * "x**2", "a==b" and "3~5". So would the ends of names in code, what "a[0](b)" has in brackets, and the stars that hide
+ * something in "138****1234".
  */
 const ofCode = new RegExp(
   [
-    /[\da-z](?:\*|\*{3,})(?=[\da-z])|\)\*(?=\()|[\da-z)]\*\*(?=\d)|\d\*\*(?=[a-z(])/,
-    /[(^>￣][*_](?=[)^<￣])/,
+    /[\da-z](?:\*|\*{3,})(?=[\da-z])|\)\*(?=[\da-z(])|[\da-z)]\*\*(?=\d)|\d\*\*(?=[a-z(])/,
     /[\da-z)\]]==(?=[\da-z('"-])|\d~(?=\d)/,
     /[\da-z)\]]\[(?=[^[\]]*\]\([^/:#.)]*\))/,
-    /(?:^|.)__\w+?__(?=[('"/]|\.\w| ==? )|[./'"]__\w+?__/,
+    /(?:^|.)__(?:init|main)__|(?:^|.)__\w+?__(?=[('"/]|\.\w| ==? )|[./'"]__\w+?__/,
   ]
     .map(({ source }) => source)
     .join('|'),
@@ -54,6 +53,17 @@ export const code: InlineRule = (state, silent) => {
   const isFound = ofCode.test(src) && ofCode.lastIndex <= posMax;
   return isFound && takeAsText(state, src.slice(pos, ofCode.lastIndex), silent);
 };
+
+/** No phrase begins with what follows the single signs of "*.js;*.ts", "a.*, b.*", "-*-" and "(*^_^*)". */
+export const withoutPatterns = (State: typeof StateInline): typeof StateInline =>
+  class extends State {
+    override scanDelims(start: number, canSplitWord: boolean) {
+      const found = super.scanDelims(start, canSplitWord);
+      if (found.length === 1 && /[\p{Pe}^>|￣,.;:/-]/u.test(this.src[start + 1] ?? ''))
+        found.can_open = false;
+      return found;
+    }
+  };
 
 /** Formats what stands between the sign at the current place and the same sign at `end`. */
 function format(state: StateInline, name: string, tag: string, sign: string, end: number): true {
@@ -104,8 +114,8 @@ export const script =
     // "^_^" is a face, and in Chinese "~" a tone or a range.
     const isScript =
       /[\p{L}\p{N}]/u.test(text) && !/^\s|\s$/.test(text) && !(char === '~' && /\p{Lo}/u.test(text));
-    // In "x^2+y^2" and "~/a ~/b" the second character opens something of its own.
-    const opens = /[\s\p{P}\p{S}]/u.test(text) && /[\p{L}\p{N}]/u.test(src[end + 1] ?? '');
+    // In "x^2+y^2" and "10^-3 = 10^(-3)" the second character opens something of its own.
+    const opens = /[\s\p{P}\p{S}].*[\p{L}\p{N})]$/u.test(text) && /[\p{L}\p{N}({-]/u.test(src[end + 1] ?? '');
     if (!found || !isScript || opens) return false;
     return format(state, tag, tag, char, end);
   };

@@ -3,7 +3,17 @@ import { full as emoji } from 'markdown-it-emoji';
 import mark from 'markdown-it-mark';
 import { EMPTY_IMAGE_URL } from '../../base/resources/resourceUrls';
 import { bareHeading, blankLines, fence, hr, paragraph, terminate, underlined } from './blockRules';
-import { address, bold, code, codeSpan, formula, noEmoji, path, script } from './inlineRules';
+import {
+  address,
+  bold,
+  code,
+  codeSpan,
+  formula,
+  noEmoji,
+  path,
+  script,
+  withoutPatterns,
+} from './inlineRules';
 import { list } from './listRule';
 
 /** Writes a formula as the clipboard has it. */
@@ -25,6 +35,7 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   block.ruler.at('paragraph', paragraph);
   block.ruler.after('paragraph', 'terminate', terminate, { alt: ['paragraph', 'blockquote'] });
 
+  inline.State = withoutPatterns(inline.State);
   inline.ruler.after('text', 'address', address);
   inline.ruler.after('text', 'path', path);
   inline.ruler.after('text', 'code', code);

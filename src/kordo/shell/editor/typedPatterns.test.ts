@@ -34,6 +34,7 @@ test.each([
   ['`a` b', 'p(code("a"), " b")'],
   ['**http://a.b** c', 'p(bold("http://a.b"), " c")'],
   ['5 * 3 * b', 'p("5 * 3 * b")'],
+  ['a.*, b.* c', 'p("a.*, b.* c")'],
   ['好的~明天见~ ^_^ ', 'p("好的~明天见~ ^_^ ")'],
   ['Na^+^ v~平均~ ', 'p("Na", superscript("+"), " v", subscript("平均"), " ")'],
   ['[a](b.com) c', 'p(link("a"), " c")'],

@@ -37,12 +37,12 @@ const notScripts: Partial<Record<MarkedText['name'], RegExp>> = {
   subscript: /\p{Lo}/u,
 };
 
-/** What has blanks inside is arithmetic: "5 * 3 * 2". */
+/** What has blanks inside is arithmetic, and what begins with a comma a list: "5 * 3 * 2", "a.*, b.*". */
 const markedTexts = (text: string): MarkedText[] =>
   InlineMarkerParser.parse(text).filter(({ start, end, size, name }) => {
     const marked = text.slice(start + size, end - size);
     const isScript = !notScripts[name]?.test(marked) || /[\da-z)]/i.test(text.charAt(start - 1));
-    return isScript && /^\S(?:.*\S)?$/s.test(marked);
+    return isScript && /^[^\s,;)](?:.*\S)?$/s.test(marked);
   });
 
 const markdown: TypebehindRule = {
