@@ -158,7 +158,9 @@ test.each([
 
 test.each([
   ['<div>a|</div>', 'X<br>Y', 'p(aX) p(Y|)'],
+  ['<div>a|</div>', 'X<br><br>Y<br>Z', 'p(aX) p(Y\nZ|)'],
   ['<h2>a|</h2>', '<div>X</div><div>Y</div>', 'h(aX) p(Y|)'],
+  ['<h2>|a</h2>', '<b>X</b>Y', 'p(XY|) h(a)'],
   ['<div>a|b</div>', '<ul><li>X</li><li>Y</li></ul>', 'p(a) ul(li(p(X)) li(p(Y|))) p(b)'],
   ['<div>|</div>', '<p>X</p><p>Y</p>', 'p(X\nY|)'],
 ])('what an extension writes into %s with formats comes whole: %s', async (markup, written, expected) => {

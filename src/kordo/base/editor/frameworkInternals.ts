@@ -170,17 +170,14 @@ function composedRule(element: globalThis.Node): unknown {
 
 /**
  * What comes at once without an event, as an extension of the browser writes it, parts the element that holds a block's
- * text, and not the block, or stands behind that element.
+ * text, and not the block, or stands beside that element.
  */
-export function isParted(text: Element): boolean {
-  let next = text.nextSibling;
-  while (next && !isWritten(next, text)) next = next.nextSibling;
-  return !!next;
-}
+export const isParted = (text: Element): boolean =>
+  Array.from(text.parentNode?.childNodes ?? []).some(child => child !== text && isWritten(child, text));
 
 const isWritten = (child: globalThis.Node, text: Element): boolean =>
   !drawnBy(child) &&
-  (child as HTMLElement).contentEditable !== 'false' &&
+  !(child as Element).matches?.('[contenteditable=false], [aria-hidden]') &&
   (isLike(text, child) || !!child.textContent);
 
 const isLike = ({ nodeName, className }: Element, other: globalThis.Node): boolean =>
@@ -199,7 +196,7 @@ function partsOf(block: globalThis.Node, rule: unknown): Map<globalThis.Node, un
   const another = { ...line, attrs: { ...line.attrs, blockId: null } };
   const ruleFor = (child: globalThis.Node) => {
     if (child === text) return line;
-    if (!isWritten(child, text)) return { ignore: true };
+    if (child.nodeName !== 'BR' && !isWritten(child, text)) return { ignore: true };
     return isLike(text, child) ? another : undefined;
   };
   return new Map(Array.from(block.childNodes, child => [child, ruleFor(child)]));
