@@ -209,6 +209,16 @@ test('on a Mac, who opens the menu of a column or row by Ctrl, and closes it, wr
   expect(await texts()).toBe('axx b / c d');
 });
 
+test('from a pressed box on, cells are pasted into cells, and words are not', async () => {
+  await open(smart([type('checkBox'), text], [' a', ' b', ' c']));
+  await page.locator('vq-note td vq-todo').nth(2).waitFor();
+  for (const value of ['<table><tr><td></td><td>x</td></tr></table>', '<p>word</p>']) {
+    await cell(2).click({ position: { x: 90, y: 15 } });
+    await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value }] });
+    expect(await texts()).toBe(' a /  x /  c');
+  }
+});
+
 test('a picker that Enter opens stays, though its cell has yet to come into sight', async () => {
   await open(smart([...Array(9).fill(text), type('singleSelect', { options: [] })], ['a b c d e f g h i ']));
   await cell(0).click();

@@ -14,6 +14,9 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { isShiftHeld } from '../../base/editor/frameworkInternals';
 import { asPaste } from '../../base/editor/sharedMetas';
 import { markerKind } from '../../base/schema/markerGroupFinder';
+import { hasRole } from '../../base/schema/nodeRoles';
+import { typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { findAnyCell } from '../../base/tables/tableFinders';
 import { splitParagraphAtCaret } from '../keys/splitParagraphAtCaret';
 
 const log = getLogger('todo');
@@ -82,6 +85,10 @@ export function todoPasteHandler(
   const { tr, selection } = view.state;
   const { $from, empty } = selection;
   if (!empty || $from.nodeBefore?.type.name !== 'todo') return false;
+  // Cells go into cells, and a column of boxes takes nothing else.
+  const cell = findAnyCell($from);
+  const isForCells = hasRole(slice.content.firstChild, 'table', 'row', 'cell');
+  if (cell && (isForCells || typeInfoOf(cell.node).type === 'checkBox')) return false;
   const single =
     slice.openStart === 0 &&
     slice.openEnd === 0 &&
