@@ -78,6 +78,17 @@ test('what is selected stays so only if nothing has changed in it', () => {
   expect(after(6, 9, one, '<div>two more words</div>', three)).toBe('two');
 });
 
+test('the cell in which one writes stays in the page, with the word that Safari composes there, when others add to it', () => {
+  const { view } = getEditorInstance()!;
+  const showTable = (text: string) => {
+    hand(`<table><tr><td><div>${text}</div></td></tr></table>`);
+    return view.dom.querySelector('td')!;
+  };
+  const cell = showTable('words');
+  expect(showTable('new words')).toBe(cell);
+  expect(cell.textContent).toBe('new words');
+});
+
 test('what another has set on a block comes with the newer copy', () => {
   const picture = (size: number) =>
     `<div>a</div><vq-media hash="${'a'.repeat(32)}" type="image/png" width="${size}" height="${size}"/>`;

@@ -71,11 +71,13 @@ function placesOf(blocks: readonly Node[]): Map<string, number> {
   return places;
 }
 
-/** With what only this page knows of the block, as far as that isn't stored. */
+/** With what only this page knows of the block, as far as that isn't stored: of cells that is their identifier, too. */
 function asKnown(block: Node, before: Node): Node {
   const { type, attrs, content, marks } = block;
-  const known = type.create(withPrivateAttrs(type, attrs, before), content, marks);
-  return stored(known) === stored(block) ? known : block;
+  const known = [{ ...attrs, blockId: null }, attrs].map(own =>
+    type.create(withPrivateAttrs(type, own, before), content, marks),
+  );
+  return known.find(form => stored(form) === stored(block)) ?? block;
 }
 
 const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
