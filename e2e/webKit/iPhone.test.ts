@@ -117,6 +117,33 @@ test('with a real keyboard, a column whose head was tapped keeps its text, and o
   await expect.poll(cells).toEqual(['acd', 'ab']);
 });
 
+test('a word composed after a column’s menu stands in the cell that was tapped, far to the right', async () => {
+  const cells = Array.from('abcdefgh', letter => `<td>${letter}</td>`).join('');
+  const cols = '<col style="width: 200px;"/>'.repeat(8);
+  await open(
+    `<table style="--vq-headInfos:[{},{}];--vq-type:smarttable;"><colgroup>${cols}</colgroup><tr>${cells}</tr></table>`,
+  );
+  await writeIn('vq-note', 'vq-note td');
+  await writeIn('body', '[data-column="0"]');
+  // The sheet is still on its way up.
+  const close = () =>
+    browser.run(() => {
+      document.querySelector<HTMLElement>('.bottom-sheet header button')?.click();
+      return !!document.querySelector('.sheet-mask');
+    });
+  await expect.poll(close).toBe(true);
+  await expect.poll(close).toBe(false);
+  const [x, y] = await browser.run(name => {
+    const cell = document.querySelector(name)!;
+    cell.scrollIntoView({ block: 'nearest' });
+    const box = cell.getBoundingClientRect();
+    return [box.x + box.width / 2, box.y + box.height / 2];
+  }, 'vq-note td:last-child');
+  await browser.point(x, y);
+  await browser.press('Control+Shift+u', '"4f60"', 'Enter');
+  await expect.poll(stored).toMatch(/你h|h你/);
+});
+
 test('with a real keyboard, a picture that was tapped gives way to Backspace', async () => {
   await open(`<div>ab</div>${media('picture')}<div>cd</div>`);
   await writeIn('vq-note', '.p-content');

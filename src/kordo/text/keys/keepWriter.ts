@@ -67,11 +67,13 @@ export function keepWriter(view: EditorView): () => void {
     else if (written !== view.dom && written.getClientRects().length) written.focus({ preventScroll: true });
     else if (view.editable) view.focus();
   };
+  const isPhone = platform.getIsMobile();
   const onPress = ({ target }: Event) => {
-    giveBack();
+    // Under a finger the page would move to where one was, and the tap would miss what it was meant for.
+    if (!isPhone) giveBack();
     const { activeElement: focused } = document;
     if (takesLetters(focused)) written = focused;
-    else if (isNowhere(focused)) written = null;
+    else if (isNowhere(focused) && !isPhone) written = null;
     pressed = target as Node;
     const question = (target as Element).closest?.('[role=dialog], [role=alertdialog]');
     answering = question?.contains(focused) && !takesLetters(focused) ? (focused as HTMLElement) : null;
@@ -100,7 +102,7 @@ export function keepWriter(view: EditorView): () => void {
     ['keydown', onKey, true],
   ];
   // On a phone the focus would bring the keyboard back up, which goes for a press beside the text.
-  if (!platform.getIsMobile()) heard.push(['mousedown', keepFocus, false], ['click', onClick, true]);
+  if (!isPhone) heard.push(['mousedown', keepFocus, false], ['click', onClick, true]);
   for (const [type, hear, isFirst] of heard) document.addEventListener(type, hear, isFirst);
   const leavePage = takeKeysOfPage(view);
   return () => {
