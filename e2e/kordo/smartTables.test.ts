@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { builtPage, composeWord } from '../browser.ts';
-import { EditorPage, launch } from './editorPage.ts';
+import { androidPhone, EditorPage, launch } from './editorPage.ts';
 import { media, openClient, resources, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -588,6 +588,35 @@ test('who has renamed a cell’s file writes on in that cell, or nowhere where o
     await page.keyboard.type('x');
     expect(await texts()).toBe(expected);
     expect(await editor.content()).toContain('vq-media');
+  }
+});
+
+test('on a phone, after the menu of a column, a tap into one of its cells puts the caret there', async () => {
+  editor = await openClient(browser, 'android');
+  ({ page } = editor);
+  await showNote(editor, smart([text, text], ['ab c', 'de f']));
+  await cell(0).tap();
+  await head(0).tap({ position: { x: 20, y: 15 } });
+  await button('Cancel').tap();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  await cell(2).tap();
+  await page.keyboard.press('x');
+  await expect.poll(texts).toBe('ab c / dex f');
+});
+
+test('on a phone with a real keyboard, Enter opens the sheet of a cell’s value, each time', async () => {
+  editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone, hasTouch: true });
+  ({ page } = editor);
+  await editor.initialize();
+  const options = ['old', 'new'].map(title => ({ title }));
+  await showNote(editor, smart([text, type('singleSelect', { options }), text], ['a  b']));
+  await cell(0).tap();
+  await page.keyboard.press('Tab');
+  for (const title of ['old', 'new']) {
+    await page.keyboard.press('Enter');
+    await page.getByRole('option', { name: title }).tap();
+    await button('OK').tap();
+    await expect.poll(texts).toBe(`a ${title} b`);
   }
 });
 

@@ -1,4 +1,5 @@
-import type { Command } from 'prosemirror-state';
+import type { Command, Selection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import { throttledKey } from '../../base/commands/throttledKey';
 import { isInOneTextblock } from '../../base/document/places';
 import { drawnBy } from '../../base/editor/frameworkInternals';
@@ -19,11 +20,17 @@ const inSmartTable =
 /** Cells of plain tables. */
 export const tableCellKeymap = (): Record<string, Command> => ({ Tab: go(1), 'Shift-Tab': go(-1) });
 
+/** A cell is selected after its value was picked on a phone. */
+const isInOneCell = (selection: Selection): boolean =>
+  selection instanceof CellSelection
+    ? selection.$anchorCell.pos === selection.$headCell.pos
+    : isInOneTextblock(selection);
+
 /** Only text goes on in a new line; other cells may answer the key. */
 const enter: Command = ({ selection }, _dispatch, view) => {
   const { $from } = selection;
   const depth = cellDepth($from);
-  if (!isInOneTextblock(selection) || !depth || !findSmartTable($from)) return false;
+  if (!isInOneCell(selection) || !depth || !findSmartTable($from)) return false;
   const cell = view?.nodeDOM($from.before(depth));
   const type = $from.node(depth).attrs.typeInfo?.type;
   const isText = !type || type === 'text';

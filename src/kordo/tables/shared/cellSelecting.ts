@@ -54,7 +54,8 @@ export function selectCellAtPointer(
 }
 
 /** A press on a selected cell may begin a drag of what is selected; else it puts the caret there. */
-export function armCellSelectionDrag(view: EditorView, { target, shiftKey }: MouseEvent): boolean {
+export function armCellSelectionDrag(view: EditorView, press: MouseEvent): boolean {
+  const { target, shiftKey, clientX: left, clientY: top } = press;
   const element = domCellAt(view, target);
   const { selection } = view.state;
   if (shiftKey || !element || !(selection instanceof CellSelection)) return false;
@@ -77,8 +78,11 @@ export function armCellSelectionDrag(view: EditorView, { target, shiftKey }: Mou
     markHeld(false);
     unobserved(view, () => table.removeAttribute('draggable'));
     if (hasBegun || !table.isConnected || cellAtTarget()?.pos !== cell.pos) return;
-    const pos = view.posAtDOM(target as Node, 0);
-    view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(pos), 1)));
+    const { doc, tr } = view.state;
+    const $at = doc.resolve(view.posAtCoords({ left, top })?.pos ?? 0);
+    const isInText = $at.parent.isTextblock && findAnyCell($at)?.pos === cell.pos;
+    const $pos = isInText ? $at : doc.resolve(view.posAtDOM(target as Node, 0));
+    view.dispatch(tr.setSelection(Selection.near($pos, 1)));
     view.focus();
   };
   unobserved(view, () => table.setAttribute('draggable', 'true'));

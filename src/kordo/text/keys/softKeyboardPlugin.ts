@@ -7,6 +7,7 @@ import { platform } from '../../base/config/platform';
 import { isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
 import { forgetPendingEnter, takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { startLate } from '../../base/views/startLate';
+import { elementAt } from './caretSteps';
 import { backspace, del, enter, type Key, pressKey } from './pressKey';
 
 function keyFor({ inputType }: InputEvent, selection: Selection): Key | undefined {
@@ -89,9 +90,12 @@ export function softKeyboardPlugin(): Plugin {
           return false;
         },
         // On phones the framework leaves Enter to the web view, and then keeps it from that over blocks and several lines.
+        // In a table's cell whose value is picked, where nobody can write, nothing would come of it.
         keypress(view, event) {
-          if (event.charCode !== enter.keyCode || !view.editable || isInOneTextblock(view.state.selection))
-            return false;
+          const { selection } = view.state;
+          const isWritten =
+            isInOneTextblock(selection) && (elementAt(view, selection.from) as HTMLElement).isContentEditable;
+          if (event.charCode !== enter.keyCode || !view.editable || isWritten) return false;
           event.preventDefault();
           press(view, { ...enter, shiftKey: event.shiftKey });
           return true;
