@@ -250,4 +250,23 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
     await page.keyboard.type('.');
   }
   expect(await writer.lines()).toEqual(['one two... three']);
+
+  const edit = async () => {
+    await button(writer, 'More actions').click();
+    await page.getByText('Edit', { exact: true }).click();
+    await page.locator('textarea:focus').waitFor();
+  };
+  const presses: [name: string, begin?: () => Promise<void>][] = [
+    ['Cancel', edit],
+    ['Save Changes', edit],
+    ['Post', () => page.getByPlaceholder('Reply...').fill('reply')],
+    ['Hide comments'],
+    ['Resolve'],
+  ];
+  for (const [i, [name, begin]] of presses.entries()) {
+    await begin?.();
+    await button(writer, name).click();
+    await page.keyboard.type(`${i}`);
+  }
+  expect(await writer.lines()).toEqual(['one two.01234.. three']);
 });

@@ -102,6 +102,7 @@ export function CommentEditor(props: CommentEditorProps) {
     const markup = content.getRichText();
     const { source } = content;
     if (editing) {
+      goOnBehind(threadId);
       if (sendComment(markup ? { action: 'edit', id, text: markup } : { action: 'remove', id }))
         drafts.delete(draftKey);
       return;
@@ -109,16 +110,15 @@ export function CommentEditor(props: CommentEditorProps) {
     setText('');
     if (!sendComment({ action: 'insert', threadId, text: markup })) setText(source);
     // By its button, which goes.
-    else if (initiater && document.activeElement !== area.current) goOnBehind(threadId);
+    else if (document.activeElement !== area.current) goOnBehind(threadId);
   }
 
   function cancel(): void {
     drafts.delete(draftKey);
+    goOnBehind(threadId);
     if (editing) sendComment({ action: 'canceledit', id });
-    else if (initiater) {
-      goOnBehind(threadId);
-      sendComment({ action: 'highlight' });
-    } else setText('');
+    else if (initiater) sendComment({ action: 'highlight' });
+    else setText('');
   }
 
   function take(index: number): void {

@@ -3,6 +3,7 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import type { CommentRecord, UserRecord } from '../../base/editor/CommentingState';
 import { loc } from '../../base/l10n/loc';
 import type { CommentRequest } from '../Comment';
+import { goOnBehind } from '../markers';
 import { CommentCard } from './CommentCard';
 import { commentIcons } from './commentIcons';
 import classes from './comments.module.css';
@@ -29,6 +30,9 @@ const sending = (request: CommentRequest) => (event: MouseEvent) => {
   event.stopPropagation();
   sendComment(request);
 };
+
+/** Whoever writes in the note goes on there. */
+const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
   const { id, comments, collapsed, compact, readonly, floating, archive, user, top, updateHeight } = props;
@@ -82,7 +86,11 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
               <button
                 type="button"
                 className={classes.resolve}
-                onClick={sending({ action: 'resolve', threadId: id })}
+                onMouseDown={keepFocus}
+                onClick={event => {
+                  if (card.current?.contains(document.activeElement)) goOnBehind(id);
+                  sending({ action: 'resolve', threadId: id })(event);
+                }}
               >
                 {loc.t('Resolve')}
               </button>
@@ -92,6 +100,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
               className={classes.bubble}
               data-count={comments.length}
               aria-label={loc.t(isOpen ? 'Hide comments' : 'Show comments')}
+              onMouseDown={keepFocus}
               onClick={isOpen ? sending({ action: 'collapse' }) : undefined}
             >
               <Icon icon={commentIcons.bubble} size={16} />
