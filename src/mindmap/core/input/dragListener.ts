@@ -76,6 +76,7 @@ export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEve
   if (depth === 0 || !from?.parent || layout.editingNode?.data.id === data.id) return;
   const { parent } = from;
   const { data: tree, life } = layout;
+  const whole = layout.groupContainer.getBoundingClientRect();
 
   const move = (event: MouseEvent) => {
     const { clientX: x, clientY: y } = event;
@@ -92,12 +93,11 @@ export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEve
     }
     event.preventDefault();
     layout.template.generateDragNodePlaceholder(view.node, event);
-    const drawing = layout.groupContainer.getBoundingClientRect();
-    const isFar =
-      x < drawing.left - reach ||
-      x > drawing.right + reach ||
-      y < drawing.top - reach ||
-      y > drawing.bottom + reach;
+    // Without a large branch the tree is smaller than where one was going.
+    const isFar = [whole, layout.groupContainer.getBoundingClientRect()].every(
+      ({ left, right, top, bottom }) =>
+        x < left - reach || x > right + reach || y < top - reach || y > bottom + reach,
+    );
     if (isFar) end();
     else movePlaceholder(layout.dropPlace, layout, x, y);
   };
