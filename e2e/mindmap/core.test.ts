@@ -120,18 +120,19 @@ test('a node that is nudged, or flicked into its own branch, stays where it is',
 });
 
 test('a large branch can be dragged to where the last one stands', async () => {
-  const children = Array.from({ length: 8 }, (_, i) => ({ id: `n${i}`, name: `${i}` }));
+  const children = Array.from({ length: 11 }, (_, i) => ({ id: `n${i}`, name: `${i}` }));
   await open('mac', {
     id: '1',
     name: 'Tea',
     children: [{ id: 'a', name: 'Green', children }, tea().children![1]],
   });
-  const { x, y } = await boxOf('.node--b .node__content-text');
+  const last = '.node--b .node__content-text';
+  const { x, y } = await boxOf(last);
   await text('a').hover();
   await page.mouse.down();
-  await page.mouse.move(x + 20, y + 20, { steps: 9 });
-  const { y: below } = await boxOf('.node--b .node__content-text');
-  await page.mouse.move(x + 20, below + 24, { steps: 9 });
+  await page.mouse.move(x + 20, y + 20);
+  await expect.poll(async () => (await boxOf(last)).y).toBeLessThan(y);
+  await page.mouse.move(x + 20, (await boxOf(last)).y + 24, { steps: 9 });
   await page.mouse.up();
   expect((await saved()).children!.map(({ name }) => name)).toEqual(['Black', 'Green']);
 });
