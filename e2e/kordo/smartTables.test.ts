@@ -219,6 +219,18 @@ test('from a pressed box on, cells are pasted into cells, and words are not', as
   }
 });
 
+test.each(['date', 'member', 'singleSelect'])(
+  'Tab stays in the picker of a %s, and after Escape leads to the next cell',
+  async name => {
+    await open(smart([type(name), text], [' a']));
+    await cell(0).click();
+    await page.getByRole('dialog').locator(':focus').waitFor();
+    await page.keyboard.type('Anna');
+    for (const key of [...Array(48).fill('Tab'), 'Escape', 'Tab', 'x']) await page.keyboard.press(key);
+    expect(await texts()).toBe(' x');
+  },
+);
+
 test('a picker that Enter opens stays, though its cell has yet to come into sight', async () => {
   await open(smart([...Array(9).fill(text), type('singleSelect', { options: [] })], ['a b c d e f g h i ']));
   await cell(0).click();

@@ -106,7 +106,8 @@ export function ContactForm(props: ContactFormProps) {
         onEnter={add}
       />
       {searchTerm.trim() && !known && (
-        <button type="button" className={classes.type} onClick={add}>
+        // Enter in the field does the same, and the button would go with the focus on it.
+        <button type="button" tabIndex={-1} className={classes.type} onClick={add}>
           {t('add contact')}: {searchTerm}
         </button>
       )}

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent } from 'react';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../../base/editor/noteLives';
 import { useReturnFocus } from '../../../base/writer/useReturnFocus';
@@ -23,6 +23,17 @@ interface Props extends PopupPlace {
   /** Puts what is chosen and typed so far into the note. */
   onWrite?: () => void;
   children: ReactNode;
+}
+
+/** Tab goes round in it: beyond its last control keys would go to some button of the page, or nowhere. */
+function goRound(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'Tab') return;
+  const all = event.currentTarget.querySelectorAll<HTMLElement>(':enabled, [tabindex]');
+  const controls = [...all].filter(({ tabIndex }) => tabIndex >= 0);
+  if (event.shiftKey) controls.reverse();
+  if (event.target !== controls.at(-1)) return;
+  event.preventDefault();
+  controls[0].focus();
 }
 
 export function PositionedPopup(props: Props) {
@@ -54,7 +65,10 @@ export function PositionedPopup(props: Props) {
       onEscape={onDismiss}
       note={{ lives: noteLives, write: props.onWrite }}
     >
-      <div className="positioncontent">{children}</div>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the controls inside are what one uses. */}
+      <div className="positioncontent" onKeyDown={goRound}>
+        {children}
+      </div>
     </FloatingPanel>
   );
 }

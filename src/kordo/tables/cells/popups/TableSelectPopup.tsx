@@ -115,7 +115,8 @@ export function OptionForm(props: OptionFormProps) {
       )}
       {isFull && <p className={form.error}>{t('add number limit hint')}</p>}
       {!isFull && isNew && (
-        <button type="button" className={classes.type} onClick={create}>
+        // Enter in the field does the same, and the button would go with the focus on it.
+        <button type="button" tabIndex={-1} className={classes.type} onClick={create}>
           {t('add')}
           <JellyColorStyles color={nextColours(all)} darkmodeEnabled={darkmodeEnabled}>
             {text.trim()}
