@@ -132,7 +132,8 @@ test('a large branch can be dragged to where the last one stands', async () => {
   await page.mouse.down();
   await page.mouse.move(x + 20, y + 20);
   await expect.poll(async () => (await boxOf(last)).y).toBeLessThan(y);
-  await page.mouse.move(x + 20, (await boxOf(last)).y + 24, { steps: 9 });
+  const now = await boxOf(last);
+  await page.mouse.move(now.x + 20, now.y + 34, { steps: 9 });
   await page.mouse.up();
   expect((await saved()).children!.map(({ name }) => name)).toEqual(['Black', 'Green']);
 });
