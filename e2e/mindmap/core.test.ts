@@ -168,6 +168,8 @@ test('a remark is written and formatted, and a press beside it leaves its editor
   await open('mac');
   await command('navigateto', 'a');
   await command('editnoderemark');
+  await page.locator('[role=dialog] [contenteditable]:focus').waitFor();
+  await page.mouse.click(20, 20);
   await page.keyboard.type('one');
   await page.keyboard.press('Control+Enter');
   await page.keyboard.type('two');

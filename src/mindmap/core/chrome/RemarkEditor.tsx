@@ -90,8 +90,10 @@ export class RemarkEditorContainer {
         element('div', { id: `${wrapperIdName}-editor` }),
       ),
     );
-    this.element.addEventListener('mousedown', ({ which }) => {
-      if (which === EVENTWHICH_RIGHTCLICK && env.isWindows()) layout.currentState = 'popup';
+    this.element.addEventListener('mousedown', event => {
+      if (event.which === EVENTWHICH_RIGHTCLICK && env.isWindows()) layout.currentState = 'popup';
+      // A press beside the text, as a double click's second on what opened the card, leaves the caret there.
+      if (event.target === this.element || event.target === bar) event.preventDefault();
     });
     this.element.addEventListener('keydown', event => {
       // As in a node's text: no single key throws away what has been written.
