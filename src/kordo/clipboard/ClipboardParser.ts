@@ -103,8 +103,7 @@ export class ClipboardParser extends ListRepairingParser {
     removeClipboardMarkers(dom);
     let root: Element | DocumentFragment = dom;
     if (isNote && !isOwn) freeTextBesideChips(dom);
-    if (!isOwn)
-      root = (isNote ? markup.normalizeNoteMarkup : markup.normalizeForeignMarkup)(dom, options.context);
+    if (!isOwn) root = (isNote ? markup.normalizeNoteMarkup : markup.normalizeForeignMarkup)(dom);
     markup.checkboxSpansToTodoLists(root);
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
     const settings: MarkupParseOptions = { ...options, preserveWhitespace: 'full' };

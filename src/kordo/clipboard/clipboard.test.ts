@@ -323,6 +323,20 @@ describe('into places that must not split', () => {
       '<ul><li>a</li><li>b</li></ul>',
       'doc(callout(p("x"), p("a"), p("b")))',
     ],
+    [
+      'lines with a break between them into a quote',
+      '<div style="--vq-blockquote:true"><p>x</p></div>',
+      3,
+      'a<br>b<br><br>c',
+      'doc(blockquote(p("xa"), p("b"), p, p("c")))',
+    ],
+    [
+      'cells with such lines into a cell',
+      cell,
+      5,
+      '<table><tr><td>a<br>b</td><td>c</td></tr></table>',
+      'doc(table(tr(td(p("a"), p("b")), td(p("c")))))',
+    ],
   ])('%s', (_, markup, at, html, expected) => {
     const view = editor(markup);
     view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)));
@@ -336,11 +350,11 @@ const boxes = {
   quote: '<div style="--vq-blockquote:true"><p>one</p></div>',
   callout: '<div style="--vq-callout:true"><p>one</p></div>',
 };
-test.each(Object.keys(boxes) as (keyof typeof boxes)[])(
+test.each(Object.entries({ ...boxes, heading: '<h2>one</h2>' }))(
   'a word copied from a %s goes on in the line',
-  name => {
+  (_name, from) => {
     const startOf = ({ state }: EditorView) => TextSelection.atStart(state.doc).from;
-    const source = editor(boxes[name]);
+    const source = editor(from);
     const { html } = copy(source, startOf(source), startOf(source) + 2);
     for (const markup of Object.values(boxes)) {
       const view = editor(markup);

@@ -1,5 +1,3 @@
-import type { ResolvedPos } from 'prosemirror-model';
-import { findAncestorPos } from '../base/document/findNodes';
 import { removeZeroWidthSpaces, replaceElementTag } from '../base/page/domNodes';
 import { regularElements } from '../base/vqml/foreignContent';
 import { normalizeDoc } from '../base/vqml/markupNormalizer';
@@ -18,18 +16,11 @@ export function spaceEmbedBlocks(root: ParentNode): void {
       block.prepend('\u3000');
 }
 
-const isInUnsplittable = ($context: ResolvedPos | undefined) =>
-  !!$context && !!findAncestorPos($context, ancestor => !!ancestor.type.spec.unsplittable);
-
-/** Brings HTML from elsewhere into the shape of note markup; inside an unsplittable block it stays as it is. */
-export function normalizeForeignMarkup(
-  node: Element | DocumentFragment,
-  $context?: ResolvedPos,
-): Element | DocumentFragment {
+/** Brings HTML from elsewhere into the shape of note markup. */
+export function normalizeForeignMarkup(node: Element | DocumentFragment): DocumentFragment {
   repairSourceQuirks(node);
   collapseWhitespace(node);
   tidyEmptyElements(node);
-  if (isInUnsplittable($context)) return node;
   const fragment = normalizeMarkup(node, doc => normalizeDoc(doc, false, true));
   removeZeroWidthSpaces(fragment);
   // What was set aside becomes ordinary blocks right after the paste.
@@ -43,10 +34,9 @@ const hasLayout = (root: Element) =>
   textNodes(root).some(({ data, parentElement }) => /[\r\n]/.test(data) && !isInCodeBlock(parentElement!));
 
 /** What the other editor has copied keeps all its looks, as when its note is opened. */
-export function normalizeNoteMarkup(node: Element, $context?: ResolvedPos): Element {
+export function normalizeNoteMarkup(node: Element): Element {
   if (hasLayout(node)) collapseWhitespace(node);
   oldAttributesAsStyles(node);
-  if (isInUnsplittable($context)) return node;
   node.replaceChildren(normalizeMarkup(node, doc => normalizeDoc(doc, false, false)));
   removeZeroWidthSpaces(node);
   for (const aside of node.querySelectorAll('foreign-content'))

@@ -203,8 +203,8 @@ const fitUnsplittableContext: Transform = (slice, state, { depth, $context = sta
   if ($context.parent.type.name === 'codeblock') return isInline ? slice : plainText(slice, state.schema);
   const type: NodeType = $context.node(depth ?? Math.max(0, $context.depth - 1)).type;
   if (canWrapIn(type, slice.content)) return slice;
-  // Words from one cell or box bring along what was around them, and go on in the line all the same.
-  const inner = unwrapSlice(slice, node => node.isTextblock).slice;
+  // Words from one heading, cell or box bring along what was around them, and go on in the line all the same.
+  const inner = unwrapSlice(slice).slice;
   if (canWrapIn(type, inner.content)) return inner;
   // A list that stands in a cell takes them as it does elsewhere.
   if (hasRole(type, 'item') && slice.content.content.every(node => hasRole(node, 'item', 'list')))
