@@ -247,16 +247,23 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
-test.each(['<div>oNe</div>', '<h1>one</h1>'])(
-  'in Kordo one writes on in a line of which another device has made %s while a word is composed',
-  async line => {
+test.each(['oNe,two,three', '# one,two,three', 'two,three,one'])(
+  'in Kordo one writes on in a line while another device makes the note %s',
+  async copy => {
     await open('Kordo');
+    const show = (lines: string) => {
+      const shown = lines
+        .split(',')
+        .map(line => (line.startsWith('# ') ? `<h1>${line.slice(2)}</h1>` : `<div>${line}</div>`));
+      return call('execCommand', 'content', { content: `<vq-note>${shown.join('')}</vq-note>` });
+    };
+    await show('one,two,three');
     await browser.press('Control+Shift+u', '"4f"');
-    await call('execCommand', 'content', { content: `<vq-note>${line}<div>two</div></vq-note>` });
+    await show(copy);
     await expect.poll(() => browser.run(() => document.activeElement!.matches('vq-note'))).toBe(true);
     await compose();
     await browser.press('"!"');
-    await expect.poll(async () => (await saved())[0]).toMatch(/^one.*你!$/i);
+    await expect.poll(saved).toContainEqual(expect.stringMatching(/^one.*你!$/i));
     expect(await uncaught()).toEqual([]);
   },
 );

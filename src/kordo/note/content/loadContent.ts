@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
-import { EditorState, Selection } from 'prosemirror-state';
+import { EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { leaveWord } from '../../../common/dom/inputMethod';
@@ -89,13 +89,14 @@ function isComposing({ composing, state }: EditorView): boolean {
   return composing || !!code?.isComposing;
 }
 
-/** The text in which one writes stands in the new line, too, and that is of the same kind: there a word goes on. */
-function keepsText({ $head: before }: Selection, { $head }: Selection): boolean {
+/** The text in which one writes stands in the new line, too, and that is of the same kind and place: there a word goes on. */
+function keepsText({ $head: before }: Selection, { mapping, selection: { $head } }: Transaction): boolean {
   const { parent, parentOffset, depth } = $head;
   const kindOf = ($place: ResolvedPos) =>
     Array.from({ length: depth }, (_, i) => $place.node(i + 1)).map(
       ({ type, attrs }) => type.name + attrs.level,
     );
+  if (mapping.map(before.start(), -1) !== $head.start()) return false;
   if (before.depth !== depth || `${kindOf(before)}` !== `${kindOf($head)}`) return false;
   const { focusNode, focusOffset } = getSelection()!;
   const line = parent.textBetween(0, parent.content.size, '', '\ufffc');
@@ -134,7 +135,7 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   const copy = closeFoldedBlocks(doc);
   const keepsWord = showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
   const isSameLine = tr.selection.$head.parent === view.state.selection.$head.parent;
-  if (!isSameLine && !keepsText(view.state.selection, tr.selection)) leaveLine(view);
+  if (!isSameLine && !keepsText(view.state.selection, tr)) leaveLine(view);
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
   if (tr.docChanged) {
     asNewStart(tr);

@@ -205,3 +205,42 @@ test.each<[string, Node, (text: string) => Node[]]>([
     expect(tr.doc.textContent.match(/words/g)).toHaveLength(1);
   }
 });
+
+test.each([
+  [
+    'part the list',
+    [list('ul', 'a', 'words'), p('b'), list('ul', 'c', 'much more')],
+    'a,words!,b,c,much more',
+  ],
+  [
+    'make the list plain',
+    ['a', 'words', 'b', 'c', 'much more'].map(text => p(text)),
+    'a,words!,b,c,much more',
+  ],
+  [
+    'move the line, and write one like it',
+    [list('ul', 'a', 'words, too', 'b', 'c', 'words', 'much more')],
+    'a,words, too,b,c,words!,much more',
+  ],
+])(
+  'who composes a word in a list goes on there, and sees each line once, when others %s',
+  (_, copy, expected) => {
+    const shown = block('doc', p('one'), list('ul', 'a', 'words', 'b', 'c', 'much more'));
+    let state = EditorState.create({ doc: shown, plugins: [writtenLinePlugin()] });
+    state.doc.descendants((node, pos) => {
+      if (node.text !== 'words') return;
+      state = state.apply(state.tr.setSelection(TextSelection.create(state.doc, pos + node.nodeSize)));
+    });
+    // The host may hand over one copy after the other that lacks the word's last letters.
+    for (const word of ['!', '!?', '!?!']) {
+      state = state.apply(state.tr.insertText(word.at(-1)!));
+      const { tr } = state;
+      expect(showNewerCopy(tr, block('doc', p('one'), ...copy), earlierForms(state))).toBe(true);
+      state = state.apply(tr);
+      expect(state.doc.textBetween(0, state.doc.content.size, ',')).toBe(
+        `one,${expected.replace('!', word)}`,
+      );
+      expect(state.selection.$head.parent.textContent).toBe(`words${word}`);
+    }
+  },
+);

@@ -1,4 +1,4 @@
-import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { Step, StepMap, StepResult } from 'prosemirror-transform';
 import { bestInOrder, longestInOrder, type Pair } from '../../base/document/alignChildren';
@@ -104,8 +104,6 @@ class Overlay {
   readonly ranges: number[] = [];
   /** Something stays that the new copy lacks. */
   keepsWord = false;
-  /** It is a whole line, as far as one can tell from its surroundings. */
-  keepsLine = false;
   /** How the line in which a word is composed stands and stood, the last form first, and each block around it. */
   private readonly forms = new Map<Node, readonly Node[]>();
 
@@ -162,7 +160,7 @@ class Overlay {
     const pairs = this.pairBlocks(olds, nows);
     if (pairs.some(([old]) => old === composed)) return nows;
     if (isNote && nows.some(isFilled) && !pairs.some(([old]) => isFilled(olds[old]))) return nows;
-    this.keepsWord = this.keepsLine = true;
+    this.keepsWord = true;
     const next = (pairs.findLast(([old]) => old < composed)?.[1] ?? -1) + 1;
     return [...nows.slice(0, next), olds[composed], ...nows.slice(next)];
   }
@@ -208,36 +206,49 @@ class Overlay {
       [i, j] = [nextOld + 1, nextNow + 1];
       const [before, after] = [olds[nextOld], nows[nextNow]];
       if (!before || !after) break;
-      const known = this.asIn(after, before);
-      if (stored(known) === stored(after)) {
-        blocks[nextNow] = before;
-        this.keepsWord ||= known !== before;
-      } else blocks[nextNow] = asKnown(after.copy(this.merge(before, after, at + 1)), before);
+      if (stored(before) === stored(after)) blocks[nextNow] = before;
+      else blocks[nextNow] = asKnown(after.copy(this.merge(before, after, at + 1)), before);
       at += before.nodeSize;
     }
     return Fragment.fromArray(blocks);
   }
 }
 
-/** The line of text before or behind the one around a place, if it isn't in a table's cell of its own. */
-function lineBeside($pos: ResolvedPos, side: 1 | -1): ResolvedPos | undefined {
-  const edge = $pos.doc.resolve(side < 0 ? $pos.before() : $pos.after());
-  const $line = Selection.findFrom(edge, side, true)?.$head;
-  for (let depth = $line?.depth ?? 0; $line && depth > $line.sharedDepth($pos.pos); depth--)
-    if (hasRole($line.node(depth), 'cell')) return;
-  return $line;
+function linesOf(note: Node): { text: string; start: number }[] {
+  const lines: { text: string; start: number }[] = [];
+  note.descendants((node, pos) => {
+    if (node.isTextblock) lines.push({ text: textOf(node), start: pos + 1 });
+  });
+  return lines;
 }
 
-/** A line that has become a list item since the copy was made, or was one then, stands in both shapes: one is enough. */
-function removeOtherShape(tr: Transaction, $before: ResolvedPos, earlier: readonly ResolvedPos[]): void {
-  const forms = [$before, ...earlier].map(({ parent }) => textOf(parent));
-  for (const side of [-1, 1] as const) {
-    const $line = lineBeside(tr.selection.$head, side);
-    const $known = lineBeside($before, side);
-    const text = $line && textOf($line.parent);
-    if (text === undefined || !forms.includes(text) || ($known && textOf($known.parent) === text)) continue;
-    tr.deleteRange($line!.before(), $line!.after());
-    return;
+/**
+ * The copy with all of the word that is being composed, and where the caret is in it. Nothing if it hasn't the word's
+ * line as that stood: others may have moved it, or made something else of it or of the list around it.
+ */
+function withWord(
+  copy: Node,
+  { $head }: Selection,
+  earlier: readonly ResolvedPos[],
+): { whole: Node; caret: number } | undefined {
+  const [olds, nows] = [linesOf($head.doc), linesOf(copy)];
+  const composed = olds.findIndex(({ start }) => start === $head.start());
+  if (composed < 0) return;
+  const line = olds[composed].text;
+  for (const form of new Set([line, ...earlier.map(({ parent }) => textOf(parent))])) {
+    const found = nows.findIndex(({ text }) => text === form);
+    if (found < 0) continue;
+    const isAlone =
+      !olds.some(({ text }, i) => text === form && i !== composed) &&
+      !nows.some(({ text }, i) => text === form && i !== found);
+    const isBeside = [-1, 1].some(side => olds[composed + side]?.text === nows[found + side]?.text);
+    if (!isAlone || (form.length < leastCharacters && !isBeside)) return;
+    const { start } = nows[found];
+    const caret = start + $head.parentOffset;
+    if (form === line) return { whole: copy, caret };
+    const [head, tail] = commonEnds(form, line);
+    const rest = new Slice($head.parent.content.cut(head, line.length - tail), 0, 0);
+    return { whole: copy.replace(start + head, start + form.length - tail, rest), caret };
   }
 }
 
@@ -254,7 +265,7 @@ function placeInLine(doc: Node, { parent, parentOffset }: ResolvedPos, near: num
 }
 
 /** What was selected, if nothing has changed in it: the next key must not delete what nobody has seen yet. */
-function selectionAfter(tr: Transaction, selection: Selection): Selection {
+function selectionAfter(tr: Transaction, selection: Selection, caret?: number): Selection {
   const { doc, mapping } = tr;
   const isForward = selection.anchor < selection.head;
   const same =
@@ -266,7 +277,7 @@ function selectionAfter(tr: Transaction, selection: Selection): Selection {
       : selection.map(doc, mapping);
   if (!selection.empty && same.content().eq(selection.content())) return same;
   const { pos, isGone } = followCaret(tr, selection.head);
-  const place = isGone ? placeInLine(doc, selection.$head, pos) : undefined;
+  const place = caret ?? (isGone ? placeInLine(doc, selection.$head, pos) : undefined);
   const near = Selection.near(doc.resolve(place ?? pos), -1);
   return textAfterBlock(near) ?? near;
 }
@@ -277,15 +288,16 @@ function selectionAfter(tr: Transaction, selection: Selection): Selection {
  */
 export function showNewerCopy(tr: Transaction, copy: Node, earlier: readonly ResolvedPos[]): boolean {
   const { doc: before, selection, storedMarks } = tr;
-  const overlay = new Overlay(selection, earlier);
-  const after = before.copy(overlay.merge(before, copy));
+  const found = earlier.length ? withWord(copy, selection, earlier) : undefined;
+  const whole = found?.whole ?? copy;
+  const overlay = new Overlay(selection, found ? [] : earlier);
+  const after = before.copy(overlay.merge(before, whole));
   if (!after.eq(before)) {
     tr.step(new NewerCopyStep(before, after, new StepMap(overlay.ranges)));
-    tr.setSelection(selectionAfter(tr, selection));
-    if (overlay.keepsLine) removeOtherShape(tr, selection.$head, earlier);
+    tr.setSelection(selectionAfter(tr, selection, found?.caret));
     tr.setStoredMarks(storedMarks);
     const { $head } = tr.selection;
     if ($head.parent !== selection.$head.parent) asInCopy(tr, copy.resolve($head.start()));
   }
-  return overlay.keepsWord;
+  return overlay.keepsWord || whole !== copy;
 }

@@ -13,10 +13,11 @@ export const writtenLinePlugin = () =>
     state: {
       init: () => [],
       apply(tr, forms, { selection: { $head: before } }, { selection: { $head } }) {
+        const $copy: ResolvedPos | undefined = tr.getMeta(key);
+        if ($copy) return [$copy];
         if (tr.mapping.map(before.start(), -1) !== $head.start()) return [];
         if (before.parent === $head.parent) return forms;
-        const $copy: ResolvedPos | undefined = tr.getMeta(key);
-        return $copy ? [$copy] : [before, ...forms].slice(0, mostForms);
+        return [before, ...forms].slice(0, mostForms);
       },
     },
   });
