@@ -29,6 +29,9 @@ function run({ value, state, dispatch, view }: CommandCall<DeleteRequest>): bool
     if (editorStore.getState().mathDialog.show) return false;
   }
   if ((isForward ? forward : backward)(state, dispatch, view)) return true;
+  // At the edge of the note the browser would take its heading apart.
+  const { empty, $from } = state.selection;
+  if (empty && $from.parentOffset === (isForward ? $from.parent.content.size : 0)) return false;
   // Inside a text block the browser deletes, as at a key press: it knows what one character is.
   if (!dispatch || !runBrowserCommand(isForward ? 'forwardDelete' : 'delete')) return false;
   takeInTypedText(view);
