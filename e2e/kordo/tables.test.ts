@@ -453,6 +453,17 @@ test.each(kinds)('%s: on a phone, a cell whose menu was open keeps its text', as
   await page.close();
 });
 
+test.each(kinds)('%s: three clicks into a cell’s selected text select it again', async (_tag, style) => {
+  const { page } = await open(style);
+  await cell(page, 'a').click();
+  await page.keyboard.press('Tab');
+  const { x, y } = letterIn(await centre(cell(page, 'b')));
+  await page.mouse.click(x, y, { clickCount: 3, delay: 30 });
+  await page.keyboard.type('z');
+  expect(await cells(page)).toBe('a z c / d e f');
+  await page.close();
+});
+
 test('a column whose menu was opened and closed keeps its text', async () => {
   const { page } = await open(smart);
   await cell(page, 'e').click();

@@ -6,7 +6,7 @@ import { platform } from '../../base/config/platform';
 import { findDataCell, findTable } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import type { TableSpec } from '../shared/activeTable';
-import { armCellSelectionDrag, selectCellAtPointer } from '../shared/cellSelecting';
+import { armCellSelectionDrag, keepSelectionAtRelease, selectCellAtPointer } from '../shared/cellSelecting';
 import { headCellOf, isPressed, pressControl, tablePluginOf } from '../shared/tablePluginOf';
 import { plainInterface } from './plainInterface';
 import { tableDragImage, tableDropCursor, tableDropHandler } from './plainTableDragDrop';
@@ -23,6 +23,7 @@ function mousedown(view: EditorView, event: MouseEvent): boolean {
     return true;
   }
   if (event.detail === 2) return false;
+  if (event.detail === 3) keepSelectionAtRelease();
   if (event.detail === 3 || event.ctrlKey || event.metaKey) return selectCellAtPointer(view, event);
   return armCellSelectionDrag(view, event);
 }

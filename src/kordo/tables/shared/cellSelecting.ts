@@ -23,6 +23,14 @@ export interface PointerSelection {
   lent?: boolean;
 }
 
+/**
+ * Call it where a second or third press selects by itself. Where the first one went into selected text, the browser puts
+ * its caret there at the end of each.
+ */
+export function keepSelectionAtRelease(): void {
+  document.addEventListener('mouseup', release => release.preventDefault(), { once: true });
+}
+
 /** Selects the cell under the pointer for a menu. One writes on in that cell, as after any press. */
 function selectForMenu({ state, dispatch }: EditorView, cells: CellSelection): void {
   const { selection, tr } = state;

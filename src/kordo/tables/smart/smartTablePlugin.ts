@@ -10,7 +10,7 @@ import { tableKinds } from '../../base/tables/tableKinds';
 import { cellRectAt } from '../../base/tables/tableSelection';
 import { recordOf } from '../cells/cellValues';
 import type { TableSpec } from '../shared/activeTable';
-import { armCellSelectionDrag, selectCellAtPointer } from '../shared/cellSelecting';
+import { armCellSelectionDrag, keepSelectionAtRelease, selectCellAtPointer } from '../shared/cellSelecting';
 import { cellUnderMouse, domCellAt } from '../shared/domCells';
 import { isPressed, pressControl, tablePluginOf } from '../shared/tablePluginOf';
 import { desktopMenus, phoneSheets } from './smartInterface';
@@ -58,6 +58,7 @@ function selectText(view: EditorView, event: MouseEvent): boolean {
   if (selection instanceof LentCells) return true;
   view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(range[0]), doc.resolve(range[1]))));
   view.focus();
+  keepSelectionAtRelease();
   return true;
 }
 
