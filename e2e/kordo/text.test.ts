@@ -161,7 +161,6 @@ test.each([
   ['<div>a|</div>', 'X<br><br>Y<br>Z', 'p(aX) p(Y\nZ|)'],
   ['<h2>a|</h2>', '<div>X</div><div>Y</div>', 'h(aX) p(Y|)'],
   ['<h2>|a</h2>', '<b>X</b>Y', 'p(XY|) h(a)'],
-  ['<h2>a|</h2>', '<h3>X</h3><p>Y</p><p>Z</p>', 'h(a) h(X) p(Y) p(Z|)'],
   ['<div>a|b</div>', '<ul><li>X</li><li>Y</li></ul>', 'p(a) ul(li(p(X)) li(p(Y|))) p(b)'],
   ['<div>|</div>', '<p>X</p><p>Y</p>', 'p(X\nY|)'],
 ])('what an extension writes into %s with formats comes whole: %s', async (markup, written, expected) => {

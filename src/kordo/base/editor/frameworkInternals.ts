@@ -211,17 +211,6 @@ function asLineBreak({ nodeName, previousSibling, nextSibling }: globalThis.Node
   return previousSibling?.textContent ? { skip: true } : undefined;
 }
 
-/** Blocks that are written into a heading leave a copy of it with its text; what follows them is in the drawn one. */
-function ofTornHeading(element: globalThis.Node): unknown {
-  const text = drawnBy(element)?.contentDOM;
-  if (text && !element.contains(text) && /^(?:DIV|P|[OU]L)$/.test(element.firstChild?.nodeName ?? ''))
-    return { skip: true };
-  const around = element.parentNode;
-  if (!around || !/^H\d$/.test(around.nodeName) || drawnBy(around)) return;
-  if ((element as HTMLElement).contentEditable === 'false') return { ignore: true };
-  return (element as Element).className === 'heading-content' ? { skip: true } : undefined;
-}
-
 /** A block that stands within a text, with more behind it: all that a text can hold of it is a line. */
 function asLine(element: globalThis.Node): unknown {
   if (!/^(?:DIV|P|LI|H\d)$/.test(element.nodeName) || !element.nextSibling?.textContent) return;
@@ -249,8 +238,7 @@ export class PageParser extends DOMParser {
     const read = super.parse(dom, {
       ...options,
       ruleFromNode: (element: globalThis.Node) => {
-        let rule =
-          parts?.get(element) ?? ofTornHeading(element) ?? ruleFromNode(element) ?? composedRule(element);
+        let rule = parts?.get(element) ?? ruleFromNode(element) ?? composedRule(element);
         rule ??= asLineBreak(element);
         if (options.context?.parent.inlineContent) rule ??= asLine(element);
         const found = partsOf(element, rule);
