@@ -259,13 +259,21 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   const presses: [name: string, begin?: () => Promise<void>][] = [
     ['Cancel', edit],
     ['Save Changes', edit],
-    ['Post', () => page.getByPlaceholder('Reply...').fill('reply')],
+    [
+      'Post',
+      async () => {
+        await page.getByPlaceholder('Reply...').fill('half');
+        await button(writer, 'Cancel').dblclick({ delay: 40 });
+        // The box is empty again, and stays ready.
+        await page.keyboard.type('reply');
+      },
+    ],
     ['Hide comments'],
     ['Resolve'],
   ];
   for (const [i, [name, begin]] of presses.entries()) {
     await begin?.();
-    await button(writer, name).click();
+    await button(writer, name).dblclick({ delay: 40 });
     await page.keyboard.type(`${i}`);
   }
   expect(await writer.lines()).toEqual(['one two.01234.. three']);

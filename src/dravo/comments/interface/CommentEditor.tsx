@@ -115,10 +115,13 @@ export function CommentEditor(props: CommentEditorProps) {
 
   function cancel(): void {
     drafts.delete(draftKey);
-    goOnBehind(threadId);
-    if (editing) sendComment({ action: 'canceledit', id });
-    else if (initiater) sendComment({ action: 'highlight' });
-    else setText('');
+    if (editing || initiater) {
+      goOnBehind(threadId);
+      sendComment(editing ? { action: 'canceledit', id } : { action: 'highlight' });
+    } else {
+      setText('');
+      area.current!.focus();
+    }
   }
 
   function take(index: number): void {
@@ -206,7 +209,7 @@ export function CommentEditor(props: CommentEditorProps) {
         )}
       </div>
       {(editing || (creating && editText)) && (
-        <div className={classes.controls}>
+        <div role="toolbar" className={classes.controls}>
           <button type="button" className={deletes ? classes.destroy : classes.primary} onClick={submit}>
             {loc.t(deletes ? 'Delete' : editing ? 'Save Changes' : 'Post')}
           </button>

@@ -81,7 +81,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
         </div>
       ) : (
         first && (
-          <div className={classes.toolbar}>
+          <div role="toolbar" className={classes.toolbar}>
             {active && isOpen && !first.resolved && (
               <button
                 type="button"
