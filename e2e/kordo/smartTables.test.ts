@@ -101,6 +101,14 @@ test('the type popup saves what is typed at a press outside, and nothing at Esca
   expect((await saved()).types).toMatchObject([text, { data: { max: 200 } }]);
 });
 
+test('Tab and Enter in the type popup leave the cells behind it alone', async () => {
+  await open(smart([text, text], ['a b']));
+  await openType(0);
+  await page.getByRole('dialog').waitFor();
+  for (const key of ['Tab', 'Enter', 'Escape', 'Escape', 'End', 'x']) await page.keyboard.press(key);
+  expect(await texts()).toBe('ax b');
+});
+
 test('a list of the type popup is walked by keys, and Escape closes only the list', async () => {
   await open(smart([text], ['1']));
   await openType(0);

@@ -44,6 +44,9 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
   const [typeInfo, setTypeInfo] = useState(() => withOptions(popup.typeData));
   const [asks, setAsks] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
+  const fieldset = useRef<HTMLDivElement>(null);
+  // Tab and Enter mean the form, and not the cells behind it.
+  useEffect(() => fieldset.current?.querySelector('button')?.focus({ preventScroll: true }), []);
   const result = withAllFields(typeInfo);
   const written = useRef(withAllFields(popup.typeData));
 
@@ -99,7 +102,7 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
       onLeave={closeAndSaveMenu}
       onWrite={write}
     >
-      <div className={form.form}>
+      <div ref={fieldset} className={form.form}>
         <h2 className={form.title}>{popup.title}</h2>
         <ColumnTypeForm typeInfo={typeInfo} darkmodeEnabled={darkmodeEnabled} onChange={setTypeInfo} />
       </div>
