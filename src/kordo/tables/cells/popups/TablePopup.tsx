@@ -40,13 +40,14 @@ const withAllFields = ({ type, data }: CellTypeInfo): CellTypeInfo => ({
   data: Object.fromEntries(fields.map(name => [name, data[name]])),
 });
 
+/** Tab and Enter mean the form, and not the cells behind it. */
+const focusFirst = (fields: HTMLElement | null) =>
+  fields?.querySelector('button')?.focus({ preventScroll: true });
+
 function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkmodeEnabled: boolean }) {
   const [typeInfo, setTypeInfo] = useState(() => withOptions(popup.typeData));
   const [asks, setAsks] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
-  const fieldset = useRef<HTMLDivElement>(null);
-  // Tab and Enter mean the form, and not the cells behind it.
-  useEffect(() => fieldset.current?.querySelector('button')?.focus({ preventScroll: true }), []);
   const result = withAllFields(typeInfo);
   const written = useRef(withAllFields(popup.typeData));
 
@@ -102,7 +103,7 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
       onLeave={closeAndSaveMenu}
       onWrite={write}
     >
-      <div ref={fieldset} className={form.form}>
+      <div ref={focusFirst} className={form.form}>
         <h2 className={form.title}>{popup.title}</h2>
         <ColumnTypeForm typeInfo={typeInfo} darkmodeEnabled={darkmodeEnabled} onChange={setTypeInfo} />
       </div>
