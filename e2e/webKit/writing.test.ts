@@ -247,17 +247,17 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
-test.each(['oNe,two,three', '# one,two,three', 'two,three,one'])(
+test.each(['oNe,two,three', '# one,two,three', 'two,three,one', 'two,one,three', ',one,,Two,three'])(
   'in Kordo one writes on in a line while another device makes the note %s',
   async copy => {
     await open('Kordo');
     const show = (lines: string) => {
       const shown = lines
         .split(',')
-        .map(line => (line.startsWith('# ') ? `<h1>${line.slice(2)}</h1>` : `<div>${line}</div>`));
+        .map(line => (line.startsWith('# ') ? `<h1>${line.slice(2)}</h1>` : `<div>${line || '<br/>'}</div>`));
       return call('execCommand', 'content', { content: `<vq-note>${shown.join('')}</vq-note>` });
     };
-    await show('one,two,three');
+    await show('one,,two,three');
     await browser.press('Control+Shift+u', '"4f"');
     await show(copy);
     await expect.poll(() => browser.run(() => document.activeElement!.matches('vq-note'))).toBe(true);

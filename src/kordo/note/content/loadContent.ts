@@ -103,6 +103,25 @@ function keepsText({ $head: before }: Selection, { mapping, selection: { $head }
   return focusNode instanceof Text && line.startsWith(focusNode.data, parentOffset - focusOffset);
 }
 
+/**
+ * A block that stood behind the line, or one like it, comes before it: the view draws all between them anew, unless
+ * what is behind the line is the same. Safari's engine then takes no more keys, if the word isn't left before that.
+ */
+function isPassed({ $head: before }: Selection, { $head }: Selection): boolean {
+  const sidesOf = ($place: ResolvedPos, depth: number) => {
+    const blocks = $place.node(depth).children;
+    const at = $place.index(depth);
+    return [blocks.slice(0, at), blocks.slice(at + 1)];
+  };
+  return Array.from({ length: Math.min(before.depth, $head.depth) }, (_, depth) => {
+    const [ahead, behind] = sidesOf(before, depth);
+    const [aheadNow, behindNow] = sidesOf($head, depth);
+    const isSame = behind.length === behindNow.length && behind.every((block, i) => block === behindNow[i]);
+    const added = aheadNow.filter(block => !ahead.includes(block));
+    return !isSame && added.some(block => behind.some(other => other.eq(block)));
+  }).some(Boolean);
+}
+
 /** The line in which a word may be composed is about to be another. */
 function leaveLine(view: EditorView): void {
   if (!view.composing || !browserChecks.isWebKit) return;
@@ -135,7 +154,8 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   const copy = closeFoldedBlocks(doc);
   const keepsWord = showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
   const isSameLine = tr.selection.$head.parent === view.state.selection.$head.parent;
-  if (!isSameLine && !keepsText(view.state.selection, tr)) leaveLine(view);
+  const isDrawnAnew = view.composing && isPassed(view.state.selection, tr.selection);
+  if (isDrawnAnew || (!isSameLine && !keepsText(view.state.selection, tr))) leaveLine(view);
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
   if (tr.docChanged) {
     asNewStart(tr);
