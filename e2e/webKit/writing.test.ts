@@ -59,7 +59,7 @@ const saved = () =>
     const tree = note.querySelector('center');
     return tree
       ? namesOf(JSON.parse(tree.textContent!)).slice(1)
-      : Array.from(note.children, line => line.textContent!);
+      : Array.from(note.querySelectorAll('div, h1'), line => line.textContent!);
   });
 
 /** Where the end of a shown word is, once it has come to rest. */
@@ -247,23 +247,36 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
-test.each(['oNe,two,three', '# one,two,three', 'two,three,one', 'two,one,three', ',one,,Two,three'])(
-  'in Kordo one writes on in a line while another device makes the note %s',
-  async copy => {
-    await open('Kordo');
-    const show = (lines: string) => {
-      const shown = lines
-        .split(',')
-        .map(line => (line.startsWith('# ') ? `<h1>${line.slice(2)}</h1>` : `<div>${line || '<br/>'}</div>`));
-      return call('execCommand', 'content', { content: `<vq-note>${shown.join('')}</vq-note>` });
-    };
-    await show('one,,two,three');
-    await browser.press('Control+Shift+u', '"4f"');
-    await show(copy);
-    await expect.poll(() => browser.run(() => document.activeElement!.matches('vq-note'))).toBe(true);
+const line = (text: string) =>
+  text.startsWith('# ') ? `<h1>${text.slice(2)}</h1>` : `<div>${text || '<br/>'}</div>`;
+const notes: Record<string, (texts: string[]) => string> = {
+  lines: texts => texts.map(line).join(''),
+  items: texts => `<ul>${texts.map(text => `<li>${line(text)}</li>`).join('')}</ul>`,
+  rows: texts => `<table>${texts.map(text => `<tr><td>${line(text)}</td></tr>`).join('')}</table>`,
+};
+
+test.each([
+  ['lines', 'oNe,two,three'],
+  ['lines', '# one,two,three'],
+  ['lines', 'two,three,one'],
+  ['lines', 'two,one,three'],
+  ['lines', ',one,,Two,three'],
+  ['rows', 'two,one,three'],
+  ['items', 'one,new,你,two,three'],
+])('in Kordo one writes on in a note of %s while another device makes it %s', async (kind, copy) => {
+  await open('Kordo');
+  const show = (texts: string) =>
+    call('execCommand', 'content', { content: `<vq-note>${notes[kind](texts.split(','))}</vq-note>` });
+  await show('one,,two,three');
+  if (copy.includes('你')) {
+    await browser.press('Enter');
     await compose();
-    await browser.press('"!"');
-    await expect.poll(saved).toContainEqual(expect.stringMatching(/^one.*你!$/i));
-    expect(await uncaught()).toEqual([]);
-  },
-);
+  }
+  await browser.press('Control+Shift+u', '"4f"');
+  await show(copy);
+  await expect.poll(() => browser.run(() => document.activeElement!.matches('vq-note'))).toBe(true);
+  await compose();
+  await browser.press('"!"');
+  await expect.poll(saved).toContainEqual(expect.stringMatching(/^(one|你).*你!$/i));
+  expect(await uncaught()).toEqual([]);
+});

@@ -104,21 +104,20 @@ function keepsText({ $head: before }: Selection, { mapping, selection: { $head }
 }
 
 /**
- * A block that stood behind the line, or one like it, comes before it: the view draws all between them anew, unless
- * what is behind the line is the same. Safari's engine then takes no more keys, if the word isn't left before that.
+ * There is more before the line than was, and the line or what is behind it isn't the same: the view may draw the new
+ * blocks where the line stood. Safari's engine then takes no more keys, if the word isn't left before that.
  */
 function isPassed({ $head: before }: Selection, { $head }: Selection): boolean {
   const sidesOf = ($place: ResolvedPos, depth: number) => {
     const blocks = $place.node(depth).children;
     const at = $place.index(depth);
-    return [blocks.slice(0, at), blocks.slice(at + 1)];
+    return [blocks.slice(0, at), blocks.slice(at)];
   };
   return Array.from({ length: Math.min(before.depth, $head.depth) }, (_, depth) => {
-    const [ahead, behind] = sidesOf(before, depth);
-    const [aheadNow, behindNow] = sidesOf($head, depth);
-    const isSame = behind.length === behindNow.length && behind.every((block, i) => block === behindNow[i]);
-    const added = aheadNow.filter(block => !ahead.includes(block));
-    return !isSame && added.some(block => behind.some(other => other.eq(block)));
+    const [ahead, rest] = sidesOf(before, depth);
+    const [aheadNow, restNow] = sidesOf($head, depth);
+    const isSame = rest.length === restNow.length && rest.every((block, i) => block === restNow[i]);
+    return !isSame && aheadNow.some(block => !ahead.includes(block));
   }).some(Boolean);
 }
 
