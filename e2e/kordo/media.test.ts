@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
-import { media, openClient, showNote } from './kordoMedia.ts';
+import { media, openClient, resources, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
 
@@ -118,5 +118,30 @@ test.each(['a file is named', 'a memo is written', 'code is folded'])(
     expect(saved).toMatch(/>NEXTAfter</);
     expect(saved.match(/vq-media/g)).toHaveLength(2);
     expect(saved).toContain('code');
+  },
+);
+
+test.each(['mac', 'android'])(
+  'an edited mind map takes the place of the one that was opened on %s',
+  async client => {
+    const editor = await openClient(browser, client);
+    const { page } = editor;
+    const map = (word: string) =>
+      encodeURIComponent(
+        `<vq-note><center>${JSON.stringify({ id: 'root', name: word, children: [{ id: 'n1' }, { id: 'n2' }] })}</center></vq-note>`,
+      );
+    await showNote(editor, media('picture').replace('/>', ` style="--vq-marks:${map('old')};"/>`));
+    const picture = page.locator('.vq-media-image img');
+    if (client === 'mac') {
+      await picture.hover();
+      await page.getByRole('button', { name: 'Edit', exact: true }).click();
+    } else await picture.tap();
+    await expect.poll(() => editor.notifications('mindmapmodule')).toHaveLength(1);
+    const { hash, ...edited } = resources.picture;
+    const change = { ...edited, hash: hash.replaceAll('6', '7'), action: 'insert', vqml: map('new') };
+    await editor.call('execCommand', 'resources', [change]);
+    const saved = decodeURIComponent(await editor.content());
+    expect(saved).toContain('"name":"new"');
+    expect(saved).not.toContain('"name":"old"');
   },
 );

@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
-import { type EditorState, type NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { analyticsHelper } from '../analytics/analyticsTracker';
 import { insertBlock, textBelow } from '../blocks/insertBlock';
@@ -183,7 +183,6 @@ export function insertMindMapImage(
     const { marks } = opened?.attrs ?? {};
     if (opened?.type.name === 'image' && marks && !isAnotherMap(marks, record.vqml)) {
       // The writer may be elsewhere by now, and goes on there.
-      if (opened === (selection as NodeSelection).node) return insertResourceNode(view, tr, state, record);
       tr.replaceWith(place.from, place.to, createNode(state, record));
       return true;
     }
