@@ -253,6 +253,7 @@ const notes: Record<string, (texts: string[]) => string> = {
   lines: texts => texts.map(line).join(''),
   items: texts => `<ul>${texts.map(text => `<li>${line(text)}</li>`).join('')}</ul>`,
   rows: texts => `<table>${texts.map(text => `<tr><td>${line(text)}</td></tr>`).join('')}</table>`,
+  code: texts => `<div style="--vq-codeblock:true;">${texts.map(line).join('')}</div>`,
 };
 
 test.each([
@@ -263,20 +264,24 @@ test.each([
   ['lines', ',one,,Two,three'],
   ['rows', 'two,one,three'],
   ['items', 'one,new,你,two,three'],
+  ['code', 'a new one,two,three'],
 ])('in Kordo one writes on in a note of %s while another device makes it %s', async (kind, copy) => {
   await open('Kordo');
   const show = (texts: string) =>
     call('execCommand', 'content', { content: `<vq-note>${notes[kind](texts.split(','))}</vq-note>` });
   await show('one,,two,three');
+  await write('Kordo');
   if (copy.includes('你')) {
     await browser.press('Enter');
     await compose();
   }
   await browser.press('Control+Shift+u', '"4f"');
   await show(copy);
-  await expect.poll(() => browser.run(() => document.activeElement!.matches('vq-note'))).toBe(true);
+  await expect
+    .poll(() => browser.run(() => document.activeElement!.matches('vq-note, .cm-content')))
+    .toBe(true);
   await compose();
   await browser.press('"!"');
-  await expect.poll(saved).toContainEqual(expect.stringMatching(/^(one|你).*你!$/i));
+  await expect.poll(saved).toContainEqual(expect.stringMatching(/(one|你).*你!$/im));
   expect(await uncaught()).toEqual([]);
 });

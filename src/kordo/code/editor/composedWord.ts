@@ -1,5 +1,13 @@
 import { StateEffect, Transaction } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import { browserChecks } from '../../../common/dom/browserChecks';
+import { leaveWord } from '../../../common/dom/inputMethod';
+import { writeOnSoon } from '../../base/editor/writeOnSoon';
+
+interface Internals {
+  observer: { ignore(change: () => void): void };
+  inputState: { composing: number };
+}
 
 /** What the framework keeps of the text that Android's keyboards write into, a copy of the code. */
 interface Copy {
@@ -43,6 +51,15 @@ export function endWord(code: EditorView): void {
   field.editContext = copy.editContext;
 }
 
+/** Before the line of a word is drawn anew: Safari's engine would write the rest of it over other letters. */
+function leaveLine(code: EditorView): void {
+  const { observer, inputState } = code as unknown as Internals;
+  observer.ignore(() => leaveWord(code.contentDOM));
+  inputState.composing = -1;
+  code.setState(code.state);
+  writeOnSoon(code);
+}
+
 /**
  * The one door through which code changes. Android's web view leaves the place of a composed word as it was when
  * others change the code there or move the caret: the next letters would go there, over what stands there by now.
@@ -50,6 +67,9 @@ export function endWord(code: EditorView): void {
 export function update(made: readonly Transaction[], code: EditorView): void {
   const start = copyOf(code)?.composing?.editorBase;
   const { from, to } = code.state.selection.main;
+  const changesLine = (one: Transaction) =>
+    !isKeyboards(one) && one.changes.touchesRange(code.state.doc.lineAt(from).from, to);
+  if (browserChecks.isWebKit && code.composing && made.some(changesLine)) leaveLine(code);
   code.update(made);
   if (start === undefined || made.every(isKeyboards)) return;
   const isLeft = made.some(({ docChanged, selection, changes }) =>

@@ -19,6 +19,7 @@ import {
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asUpkeep, showsVersion } from '../../base/editor/sharedMetas';
+import { writeOnSoon } from '../../base/editor/writeOnSoon';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
 import { setContentLoaded, showCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -127,10 +128,7 @@ function leaveLine(view: EditorView): void {
   leaveComposition(view);
   unobserved(view, () => leaveWord(view.dom));
   drawAnew(view);
-  // The writer goes on. Before the input method has heard of it, the word would come along and stand there twice.
-  noteLives.current.setTimeout(() => {
-    if (document.activeElement === document.body) view.focus();
-  }, 100);
+  writeOnSoon(view);
 }
 
 /** Shows the document as an edit that can be undone: one looks at its start, or at what it has selected. */
