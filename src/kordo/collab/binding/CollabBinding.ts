@@ -706,8 +706,10 @@ export class CollabBinding {
     if (!found) return;
     const { anchor, head } = found;
     const size = tr.doc.content.size;
-    const $anchor = tr.doc.resolve(Math.min(anchor, size));
-    const $head = tr.doc.resolve(Math.min(head, size));
+    const [$anchor, $head] = [anchor, head].map(pos => {
+      const $pos = tr.doc.resolve(Math.min(pos, size));
+      return kept.endsLine && $pos.parent.isTextblock ? tr.doc.resolve($pos.end()) : $pos;
+    });
     const inRows = [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
     let restored: Selection | undefined;
     if (inRows && $anchor.nodeAfter && $head.nodeAfter) restored = new CellSelection($anchor, $head);

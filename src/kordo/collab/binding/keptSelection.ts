@@ -31,6 +31,8 @@ import {
 export interface KeptSelection extends RelativeSelection {
   /** The letter behind a caret that has none before it. */
   next?: RelativePosition;
+  /** The caret is at the end of a line in which others have written last: it stays there while they go on. */
+  endsLine?: boolean;
 }
 
 /** A caret holds to the letter before it, so that two who type at one place don't weave their words. */
@@ -40,7 +42,10 @@ export function keepSelection(source: PositionSource, state: Pick<EditorState, '
   const { anchor, head, to, empty, $head } = selection;
   const hold = (pos: number, assoc: number) => toRelativePosition(pos, source.type, source.mapping, assoc);
   const kept = { anchor: hold(anchor, anchor === to ? -1 : 0), head: hold(head, head === to ? -1 : 0) };
-  return empty && !$head.parentOffset ? { ...kept, next: hold(head, 0) } : kept;
+  if (!empty) return kept;
+  if (!$head.parentOffset) return { ...kept, next: hold(head, 0) };
+  const isOwn = kept.head.item?.client === source.doc.clientID;
+  return { ...kept, endsLine: !isOwn && $head.parentOffset === $head.parent.content.size };
 }
 
 export interface LetterSource extends PositionSource {

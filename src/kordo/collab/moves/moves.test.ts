@@ -377,6 +377,21 @@ test.each(['', 'one '])('two who type behind "%s" at once keep their words whole
   expect(read(b)).toBe(read(a));
 });
 
+test('who adds a line below one in which another is writing parts none of those words', async () => {
+  const [a, b] = await pair(p('one'), p('end'));
+  change(a, 'one', typing(' tw'));
+  synchronize(a, b);
+  caretBehind(b, ' tw');
+  change(a, null, typing('o thr'));
+  synchronize(a, b);
+  change(b, null, enter);
+  synchronize(a, b);
+  change(a, null, typing('ee'));
+  change(b, null, typing('new'));
+  synchronize(a, b);
+  expect([read(a), read(b)]).toEqual(Array(2).fill('p(one two three) p(new) p(end)'));
+});
+
 test.each<[string, string[], Change]>([
   [
     'made a list',
