@@ -152,6 +152,10 @@ test('a phone’s sheet changes the date for which it was opened, wherever that 
   view.dispatch(view.state.tr.insertText('xy', 1));
   onChange(4);
   expect([times(), view.state.doc.textContent]).toEqual([[4, 2], 'xyabc']);
+  // The app hands over a copy from before.
+  view.dispatch(view.state.tr.setNodeMarkup(4, null, { timestamp: 1 }));
+  state.mobileContainer.menus.rightButtonConfig!.handler();
+  expect(times()).toEqual([4, 2]);
   view.dispatch(view.state.tr.delete(4, 5));
   onChange(5);
   expect([times(), view.state.doc.textContent]).toEqual([[2], 'xyabc']);

@@ -28,6 +28,7 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
   const { view, timeStamp, pos, guid, newly, wasWriting } = request;
   let current = guid;
   let shownTitle = '';
+  let picked: number | undefined;
   const taskIn = ({ datetimePopover }: StoreState) =>
     current ? datetimePopover.taskMap[current] : undefined;
   const place = keepNode(view, pos);
@@ -36,7 +37,13 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
     const node = chipNow();
     if (node) view.dispatch(view.state.tr.setNodeMarkup(place.from, null, { ...node.attrs, ...attrs }));
   };
+  const pick = (timestamp: number) => {
+    picked = timestamp;
+    setAttrs({ timestamp, type: 'datetime' });
+  };
   const confirm = () => {
+    // An older copy of the app's may have taken the day back.
+    if (picked !== undefined && chipNow()?.attrs.timestamp !== picked) pick(picked);
     const task = taskIn(editorStore.getState());
     const chip = chipNow();
     if (task && chip && chip.attrs.task !== current) {
@@ -63,7 +70,7 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
           defaultValue: timeStamp,
           darkModeEnabled: true,
           showCreateTask: !env.isSabrotel && !platform.getIsApplet(),
-          onChange: (timestamp: number) => setAttrs({ timestamp, type: 'datetime' }),
+          onChange: pick,
           onCreateTaskClick() {
             current = uniqueKey();
             HostNotifier.send('createTask', { guid: current, taskName: shownTitle });
