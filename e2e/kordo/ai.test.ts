@@ -71,13 +71,19 @@ test('an answer goes into the note, one step takes it out, and the log knows not
   const before = await content(page);
   await page.getByText('Roses').click();
   await call(page, 'execCommand', 'ai');
-  await page.getByRole('menuitem', { name: 'Make shorter' }).click();
+  for (const name of ['Change tone', 'Translate']) await page.getByRole('menuitem', { name }).hover();
+  // The pointer crosses what lies between the list and the submenu.
+  const { x, y } = (await page.getByRole('menuitem', { name: 'Chinese' }).boundingBox())!;
+  await page.mouse.move(x + 9, y + 16, { steps: 60 });
+  await page.mouse.click(x + 9, y + 16);
   await page.getByRole('button', { name: 'Replace content' }).click();
   const after = await content(page);
   expect(after).toContain('<b>sample</b>');
   expect(after).not.toMatch(/aiBlockId|aiRequestId/i);
   await call(page, 'execCommand', 'undo');
   expect(await content(page)).toBe(before);
+  await page.keyboard.type('!');
+  expect(await content(page)).toContain('Roses in a dry garden!');
   expect(log.join('\n')).not.toMatch(/top-secret|Roses in/);
 });
 
@@ -170,6 +176,13 @@ test('who closes the assistant keeps the line, though the app has pasted into it
   await panel.waitFor({ state: 'detached' });
   await page.keyboard.type('!');
   expect(await content(page)).toContain('Roses are red!');
+
+  // So does an answer that is all code, or a table.
+  for (const safeMessageText of ['~~~js\ncode\n~~~', '| a | b |\n| - | - |\n| c | d |']) {
+    await call(page, 'execCommand', 'aiInsertResult', { content: { blockList: [{ safeMessageText }] } });
+    await page.keyboard.type('?');
+  }
+  expect(await content(page)).toMatch(/>code\?<.*>a<.*>d\?</s);
 });
 
 test('the page goes along with an answer below a long note', async () => {

@@ -10,7 +10,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { textDiff } from '../../base/text/textDiff';
-import { lendSelection } from '../../base/writer/lendSelection';
+import { giveSelectionBack, lendSelection } from '../../base/writer/lendSelection';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
@@ -221,23 +221,28 @@ export class AIBlockManager extends AIGatewayClient {
   insert(blocks: readonly AIResultBlock[]): void {
     const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
-    const { tr } = this.view.state;
     const point = this.insertionPoint();
+    // Whoever undoes this writes on in the line that was asked about, not over it.
+    giveSelectionBack();
+    const { tr } = this.view.state;
     const size = tr.doc.content.size;
     tr.insert(point, nodes);
     const end = point + tr.doc.content.size - size;
     tr.setSelection(TextSelection.between(tr.doc.resolve(point + 1), tr.doc.resolve(end - 1), -1));
     this.view.dispatch(tr.scrollIntoView());
-    lendSelection(this.view);
+    lendSelection(this.view, tr.selection);
     this.setVirtualSelection();
   }
 
   replace(blocks: readonly AIResultBlock[]): void {
     const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
-    const { tr, selection, schema } = this.view.state;
+    const { selection } = this.view.state;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
+    giveSelectionBack();
+    const { tr, schema } = this.view.state;
+    tr.setSelection(selection);
     const added = textDiff(this.asked ?? now, now)?.text.trim();
     const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
     const content = schema.topNodeType.create(null, nodes);
@@ -249,7 +254,7 @@ export class AIBlockManager extends AIGatewayClient {
     const $from = tr.doc.resolve(tr.mapping.map(from, -1));
     tr.setSelection(TextSelection.between($from, tr.doc.resolve(end)));
     this.view.dispatch(tr);
-    lendSelection(this.view);
+    lendSelection(this.view, tr.selection);
     this.setVirtualSelection();
   }
 

@@ -39,13 +39,16 @@ export function lendSelection(view: EditorView, selection = view.state.selection
   const giveBack = () => {
     const isLeft = hasChosen();
     end();
-    if (isLeft || life.isOver || writer.isGone || view.state.selection.empty) return false;
+    if (isLeft || life.isOver || view.isDestroyed || writer.isGone || view.state.selection.empty)
+      return false;
     const { tr, doc } = view.state;
     view.dispatch(tr.setSelection(Selection.near(doc.resolve(writer.to), -1)));
     return true;
   };
   /** The keys of an open menu or form choose what it does. While a part of it closes, nothing has the focus. */
-  const isForNote = ({ target }: Event) => view.hasFocus() && !(target as Element).closest('[role=menu]');
+  const isForNote = ({ target }: Event) =>
+    (view.hasFocus() || (target as Element).closest('.cm-content, .code-waiting')) &&
+    !(target as Element).closest('[role=menu]');
   const onKey = (event: KeyboardEvent) => {
     if (isForNote(event) && leavesBlock(event) && giveBack()) keyToFocus(event);
   };
