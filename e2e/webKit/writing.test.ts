@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebKitWindow } from '../../scripts/webKit.mjs';
 import { builtPage } from '../browser.ts';
+import { media, resources } from '../kordo/kordoMedia.ts';
 
 let browser: WebKitWindow;
 beforeAll(async () => {
@@ -246,6 +247,36 @@ test('in Kordo a word goes on to which another device has added words on either 
   await expect.poll(saved).toEqual(['new one你! more', 'two']);
   expect(await uncaught()).toEqual([]);
 });
+
+test.each(['the note before has closed', 'a file is being named'])(
+  'in Kordo the page stays where one presses a line when %s',
+  async when => {
+    await open('Kordo');
+    if (when.startsWith('the note')) await call('cleanup');
+    const more = Array.from({ length: 80 }, (_, i) => `<div>line ${i}</div>`).join('');
+    const vqml = `<vq-note><div>first</div>${media('pdf')}${more}</vq-note>`;
+    await call('setup', { ...note, guid: 'n2', vqml, editable: true, resources: Object.values(resources) });
+    if (when.startsWith('a file')) {
+      await browser.point(...(await endOf('a')));
+      const button = () =>
+        browser.run(() => {
+          const box = document.querySelector('[aria-label="Rename"]')?.getBoundingClientRect();
+          return box && [box.x + 4, box.y + 4];
+        });
+      await expect.poll(button).toBeTruthy();
+      const [x, y] = (await button())!;
+      await browser.point(x, y);
+      await expect.poll(() => browser.run(() => document.activeElement!.tagName)).toBe('INPUT');
+      await browser.run(() => scrollTo(0, 1200));
+    }
+    const word = when.startsWith('a file') ? 'line 45' : 'line 9';
+    const place = await endOf(word);
+    await browser.point(...place);
+    await browser.press('"!"');
+    await expect.poll(saved).toContain(`${word}!`);
+    expect(await endOf(`${word}!`)).toEqual([expect.any(Number), place[1]]);
+  },
+);
 
 const line = (text: string) =>
   text.startsWith('# ') ? `<h1>${text.slice(2)}</h1>` : `<div>${text || '<br/>'}</div>`;

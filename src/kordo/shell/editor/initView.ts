@@ -89,6 +89,15 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): void {
   else if (!view.composing) takeInMovedCaret(view);
 }
 
+/**
+ * What the page has kept selected of the note before: Safari's engine would scroll there as the note gets the focus, and
+ * Android's would select the whole line that is tapped.
+ */
+function onMouseDown(view: EditorView): void {
+  const kept = document.getSelection();
+  if (kept?.anchorNode === view.dom && !view.hasFocus()) kept.removeAllRanges();
+}
+
 function onBlur(view: EditorView): void {
   if (!hostSeesBlur()) HostNotifier.send('focusChanged', { focus: false, module: 'content' });
   // The toolbar keeps its colours while one of its own controls has the focus.
@@ -161,12 +170,13 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
     editable: editor.isDrawnForWriting,
     getNoteWidth: () => ({ noteWidth: editor.noteWidth, fullWidth: editor.fullWidth }),
     attributes: () => ({ style: noteStyle() }),
-    handleDOMEvents: { focus: onFocus, blur: onBlur, keydown: onKeyDown },
+    handleDOMEvents: { focus: onFocus, blur: onBlur, keydown: onKeyDown, mousedown: onMouseDown },
     dispatchTransaction(this: EditorView, made: Transaction) {
       const { state } = this;
       // Nothing is drawn over what a phone's keyboard has changed in the page a moment ago.
       takeInDelayedText(this);
-      takeInMovedCaret(this);
+      // Where a press leads, the caret that the focus has brought to the note's start says nothing.
+      if (!made.getMeta('pointer')) takeInMovedCaret(this);
       const asked = this.state === state ? made : rebase(made, this.state);
       if (editor.refuses(asked)) return;
       const tr = passOver(asked, this.state);

@@ -17,12 +17,10 @@ function hidesKeyboard(event: Event): boolean {
 
 /**
  * A tap into the text beside a selected block, or back at the caret that the block's menu has left there, wouldn't end
- * the block's selection: the web view keeps or extends its own, and the next letter would take the block's place. What
- * Android's has kept of the note before would have it select the whole line that is tapped.
+ * the block's selection: the web view keeps or extends its own, and the next letter would take the block's place.
  */
 function beginAnew(view: EditorView, note: HTMLElement, { target }: Event): void {
-  const isOfNoteBefore = platform.getIsAndroid() && document.getSelection()?.anchorNode === note;
-  if (!isOfNoteBefore && !(view.state.selection instanceof NodeSelection)) return;
+  if (!(view.state.selection instanceof NodeSelection)) return;
   if (!(target instanceof Element) || target.closest('[contenteditable]') !== note) return;
   // Elsewhere the system itself puts the caret into text that has the focus, and may have done so by now.
   if (platform.getIsAndroid() || !view.hasFocus()) document.getSelection()?.removeAllRanges();
