@@ -123,6 +123,12 @@ test('a picture is replaced by what one writes only where somebody has chosen it
       '*X',
     ],
     [
+      'a click and another place',
+      picture,
+      () => click().then(() => editor.page.getByRole('button', { name: 'Center align' }).click()),
+      '*X',
+    ],
+    [
       'an arrow key',
       `<div>top</div>${picture}`,
       () => at(4).then(() => keyboard.press('ArrowRight')),

@@ -83,7 +83,8 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
     key: pluginKeys.chosenBlock,
     state: {
       init: () => false,
-      // Only a press and an arrow key choose a block. Whatever else selects one doesn't ask for it to be replaced.
+      // Only a press and an arrow key choose a block. Whatever else selects or changes one doesn't ask for it to be
+      // replaced.
       apply(tr, isChosen, { selection: before }, { selection }) {
         if (!(selection instanceof NodeSelection) || !canWrite()) return false;
         if (tr.selectionSet)
@@ -92,8 +93,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
             tr.getMeta(pluginKeys.chosenBlock) ||
             pressed?.key.startsWith('Arrow')
           );
-        const { pos, deleted } = tr.mapping.mapResult(before.from);
-        return isChosen && !deleted && pos === selection.from;
+        return isChosen && selection.node === (before as NodeSelection).node;
       },
     },
     props: {
