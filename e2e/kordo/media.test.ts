@@ -121,6 +121,18 @@ test.each(['a file is named', 'a memo is written', 'code is folded'])(
   },
 );
 
+test('who has pressed a button of a video’s player writes on in the note', async () => {
+  const editor = await openClient(browser, 'web');
+  const { page } = editor;
+  await showNote(editor, media('video'));
+  await page.getByText('After').click();
+  await page.keyboard.press('End');
+  const { x, y, height } = (await page.locator('video').boundingBox())!;
+  await page.mouse.click(x + 25, y + height - 48);
+  await page.keyboard.type('ward');
+  expect(await editor.content()).toContain('>Afterward<');
+});
+
 test.each(['mac', 'android'])(
   'an edited mind map takes the place of the one that was opened on %s',
   async client => {

@@ -79,6 +79,10 @@ export default function VideoBlockView(block: NodeViewProps) {
         preload="metadata"
         onDragStart={cancel}
         onPointerEnter={() => isMobile && view.dom.blur()}
+        onKeyDown={({ key, ctrlKey, metaKey }) => {
+          // The player's buttons take the focus, and have no use for letters: who watches and writes means the note.
+          if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey) view.focus();
+        }}
       />
     </ResourceFrame>
   );
