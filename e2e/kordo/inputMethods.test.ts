@@ -411,6 +411,32 @@ test('what is composed in code on Android goes where the caret is, whatever chan
   }
 });
 
+test('Enter in code counts on a slow Android phone, where the next letters come before a frame is drawn', async () => {
+  const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
+  await editor.initialize();
+  const { page } = editor;
+  const keyboard = await page.context().newCDPSession(page);
+  const composed = async () => {
+    for (const text of ['n', 'ne', 'new']) await write(keyboard, text);
+    await keyboard.send('Input.insertText', { text: 'new' });
+  };
+  await page.evaluate(() => {
+    const frame = window.requestAnimationFrame.bind(window);
+    window.requestAnimationFrame = draw => window.setTimeout(frame, 300, draw);
+  });
+  const ways = { composed, byKeys: () => page.keyboard.type('new') };
+  for (const [way, write] of Object.entries(ways)) {
+    await open(editor, `<div>top</div>${codeBlock('one', 'two')}<div>end</div>`, way);
+    await page.locator('.cm-line').nth(1).waitFor();
+    await select(page, text(9, 9));
+    await page.keyboard.press('Enter');
+    await write();
+    await page.keyboard.press('Control+Enter');
+    await write();
+    await expect.poll(() => editor.content(), { message: way }).toMatch(/one\nnew\ntwo\s*<.*>new<.*>end</s);
+  }
+});
+
 test('what comes after the app has copied a code block on a phone goes where the writer is, not over the block', async () => {
   const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone, hasTouch: true });
   await editor.initialize();

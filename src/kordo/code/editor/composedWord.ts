@@ -42,6 +42,14 @@ export function passOnWords(code: EditorView): void {
   code.dispatch({ effects: StateEffect.appendConfig.of(EditorView.updateListener.of(tell)) });
 }
 
+/**
+ * On Android the framework waits a frame to see what the web view makes of Enter, and forgets the key when text comes
+ * meanwhile, as it does on a slow phone. With that copy the web view makes nothing of it, so there is nothing to await.
+ */
+export function enterAtOnce(code: EditorView, event: KeyboardEvent): void {
+  if (event.keyCode === 13 && copyOf(code)) Object.assign(event, { synthetic: true });
+}
+
 /** The keyboard lets go of the word that it composes, which stays as it is. */
 export function endWord(code: EditorView): void {
   const copy = copyOf(code);

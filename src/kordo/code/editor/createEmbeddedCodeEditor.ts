@@ -33,7 +33,7 @@ import { markTheme } from '../themes/codeThemes';
 import type { ComponentTheme } from '../themes/componentThemes';
 import { CodeSync } from './CodeSync';
 import { codeKeys } from './codeKeys';
-import { endWord, passOnWords, update } from './composedWord';
+import { endWord, enterAtOnce, passOnWords, update } from './composedWord';
 import { highlightLayers } from './highlightLayers';
 
 interface Internals {
@@ -238,7 +238,11 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       dispatchTransactions: update,
     });
     passOnWords(editor);
-    dom.addEventListener('keydown', event => settleBeforeKey(editor, event), true);
+    const beforeKey = (event: KeyboardEvent) => {
+      settleBeforeKey(editor, event);
+      enterAtOnce(editor, event);
+    };
+    dom.addEventListener('keydown', beforeKey, true);
 
     async function applyLanguage(): Promise<void> {
       const { lang = '' } = meta();
