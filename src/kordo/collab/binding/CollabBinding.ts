@@ -53,6 +53,7 @@ import {
   itemOf,
   type LetterId,
   type Lines,
+  letterId,
   type SharedType,
   typeIn,
 } from '../moves/letters';
@@ -675,7 +676,7 @@ export class CollabBinding {
         isUndoRedoOperation,
         deferredRendering: !!children,
       });
-      this.restoreSelection(tr);
+      this.restoreSelection(tr, transaction);
       if (this.beforeTransactionSelection && this._isLocalCursorInView()) tr.scrollIntoView();
     };
     this.show(doc, { firstRender: true, forceRender: false }, decorate, !children, transaction);
@@ -693,7 +694,7 @@ export class CollabBinding {
     return end < 0 || end === children.length - 1 ? undefined : children.slice(0, end + 1);
   }
 
-  private restoreSelection(tr: Transaction): void {
+  private restoreSelection(tr: Transaction, shown: SharedTransaction): void {
     const kept = this.beforeTransactionSelection;
     const { selection } = this.view.state;
     if (!kept) tr.setSelection(Selection.atStart(tr.doc));
@@ -708,7 +709,7 @@ export class CollabBinding {
     const size = tr.doc.content.size;
     const [$anchor, $head] = [anchor, head].map(pos => {
       const $pos = tr.doc.resolve(Math.min(pos, size));
-      return kept.endsLine && $pos.parent.isTextblock ? tr.doc.resolve($pos.end()) : $pos;
+      return kept.endsLine && this.isTypedHere($pos.pos, shown) ? tr.doc.resolve($pos.end()) : $pos;
     });
     const inRows = [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
     let restored: Selection | undefined;
@@ -720,6 +721,13 @@ export class CollabBinding {
     if (!restored || restored.eq(tr.selection)) return;
     tr.setSelection(restored);
     if (selection instanceof LentCells) lendCells(tr, selection);
+  }
+
+  /** Whether the letter behind a place was just typed there; it didn't come from a line that was joined to this one. */
+  private isTypedHere(pos: number, { beforeState }: SharedTransaction): boolean {
+    const { item } = toRelativePosition(pos, this.type, this.mapping);
+    const isNew = item && item.clock >= (beforeState.get(item.client) ?? 0);
+    return !!isNew && !this.ledger.sourceOf(letterId(item));
   }
 
   /** Where a node that was on show stands now; nothing for one that the shared document never had. */

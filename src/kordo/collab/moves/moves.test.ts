@@ -392,6 +392,20 @@ test('who adds a line below one in which another is writing parts none of those 
   expect([read(a), read(b)]).toEqual(Array(2).fill('p(one two three) p(new) p(end)'));
 });
 
+test.each([
+  ['one', 'three'],
+  ['first of all', 'two'],
+])('a caret at the end of "%s" stays there while another joins "%s" to it', async (line, next) => {
+  const [a, b] = await pair(p(line), p(next));
+  caretBehind(b, line);
+  change(a, null, tr => tr.join(line.length + 2));
+  synchronize(a, b);
+  change(a, line, enter);
+  synchronize(a, b);
+  change(b, null, typing('!'));
+  expect(read(b)).toBe(`p(${line}!) p(${next})`);
+});
+
 test.each<[string, string[], Change]>([
   [
     'made a list',
