@@ -63,10 +63,13 @@ test.each<[string, (tr: Transaction) => Transaction]>([
   ]);
 });
 
-test('who deletes the block of the field goes on in the note', async () => {
-  const field = open(line('above'), code('mine'));
-  view.dispatch(view.state.tr.delete(7, 13));
-  view.focus();
-  await Promise.resolve();
-  expect([document.activeElement, field.isConnected]).toEqual([view.dom, false]);
-});
+test.each(['by hand', 'by undoing what brought it'])(
+  'who deletes the block of the field %s goes on in the note',
+  async how => {
+    const field = open(line('above'), code('mine'));
+    view.dispatch(view.state.tr.delete(7, 13));
+    if (how === 'by hand') view.focus();
+    await Promise.resolve();
+    expect([document.activeElement, field.isConnected]).toEqual([view.dom, false]);
+  },
+);

@@ -178,8 +178,11 @@ class KeptView {
       this.bringPrivateAttrs();
       return;
     }
-    if (!this.isTakenByOthers || !this.owns(field)) {
+    const isInUse = this.owns(field);
+    if (!this.isTakenByOthers || !isInUse) {
       this.destroy();
+      // The field has gone with what the writer has undone: he goes on in the note.
+      if (isInUse && !this.view.isDestroyed) this.view.focus();
       return;
     }
     const shelf = document.createElement('div');
