@@ -129,6 +129,12 @@ test('a picture is replaced by what one writes only where somebody has chosen it
       '*X',
     ],
     [
+      'a click and its download',
+      picture,
+      () => click().then(() => editor.page.getByRole('button', { name: 'Save as' }).click()),
+      '*X',
+    ],
+    [
       'an arrow key',
       `<div>top</div>${picture}`,
       () => at(4).then(() => keyboard.press('ArrowRight')),

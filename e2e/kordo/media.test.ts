@@ -124,12 +124,23 @@ test.each(['a file is named', 'a memo is written', 'code is folded'])(
 test('who has pressed a button of a video’s player writes on in the note', async () => {
   const editor = await openClient(browser, 'web');
   const { page } = editor;
-  await showNote(editor, media('video'));
+  // Any browser's player plays a recording, too.
+  await editor.setup(`<vq-note>${media('video')}<div>After</div></vq-note>`, {
+    editable: true,
+    resources: [{ ...resources.video, url: resources.audio.url }],
+  });
   await page.getByText('After').click();
   await page.keyboard.press('End');
-  const { x, y, height } = (await page.locator('video').boundingBox())!;
-  await page.mouse.click(x + 25, y + height - 48);
-  await page.keyboard.type('ward');
+  const player = page.locator('video');
+  const stateOf = (name: 'readyState' | 'paused') =>
+    player.evaluate((video, state) => (video as HTMLVideoElement)[state], name);
+  await expect.poll(() => stateOf('readyState')).toBe(4);
+  const { x, y, height } = (await player.boundingBox())!;
+  for (const letters of ['wa', 'rd']) {
+    await page.mouse.click(x + 25, y + height - 27);
+    await expect.poll(() => stateOf('paused')).toBe(letters === 'rd');
+    await page.keyboard.type(letters);
+  }
   expect(await editor.content()).toContain('>Afterward<');
 });
 

@@ -1,7 +1,8 @@
-import { useRef } from 'react';
+import { type SyntheticEvent, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { platform } from '../../base/config/platform';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
@@ -15,6 +16,11 @@ import { menuItem, playerMenuItems } from '../resources/resourceMenuItems';
 import { UploadStatus } from '../resources/UploadStatus';
 import { usePlayableAddress } from '../resources/usePlayableAddress';
 import { useRename } from '../resources/useRename';
+
+/** The buttons within the web view's player keep all keys to themselves. The player answers the same ones, and no letters. */
+function takeKeysOfButtons({ currentTarget: player }: SyntheticEvent<HTMLElement>): void {
+  if (document.activeElement === player) player.focus({ preventScroll: true });
+}
 
 /** A video of the note, in the web view's own player; the host decides whether it is folded. */
 export default function VideoBlockView(block: NodeViewProps) {
@@ -79,9 +85,16 @@ export default function VideoBlockView(block: NodeViewProps) {
         preload="metadata"
         onDragStart={cancel}
         onPointerEnter={() => isMobile && view.dom.blur()}
+        onFocus={takeKeysOfButtons}
+        onPlay={takeKeysOfButtons}
+        onPause={takeKeysOfButtons}
+        onSeeked={takeKeysOfButtons}
+        onVolumeChange={takeKeysOfButtons}
         onKeyDown={({ key, ctrlKey, metaKey }) => {
-          // The player's buttons take the focus, and have no use for letters: who watches and writes means the note.
-          if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey) view.focus();
+          if (key.length !== 1 || key === ' ' || ctrlKey || metaKey) return;
+          // Who watches and writes means the note, and not the video's place.
+          view.dispatch(view.state.tr.setMeta(pluginKeys.chosenBlock, false));
+          view.focus();
         }}
       />
     </ResourceFrame>

@@ -93,7 +93,10 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
             tr.getMeta(pluginKeys.chosenBlock) ||
             pressed?.key.startsWith('Arrow')
           );
-        return isChosen && selection.node === (before as NodeSelection).node;
+        return (
+          tr.getMeta(pluginKeys.chosenBlock) ??
+          (isChosen && selection.node === (before as NodeSelection).node)
+        );
       },
     },
     props: {
@@ -106,6 +109,13 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
         keydown: noteKey,
         keyup: noteKey,
         blur: noteKey,
+        // Who plays a selected recording, or saves a file, doesn't ask for it to be replaced either.
+        pointerdown(view, { target }) {
+          const isUsed = (target as Element).closest('button, video, [role=slider]');
+          if (isUsed && pluginKeys.chosenBlock.getState(view.state))
+            view.dispatch(view.state.tr.setMeta(pluginKeys.chosenBlock, false));
+          return false;
+        },
         compositionstart(view) {
           // Android's keyboards also begin one around a word that is there, without a key: that writes nothing.
           const writes = pressed !== null || !platform.getIsAndroid();
