@@ -183,6 +183,14 @@ test('who closes the assistant keeps the line, though the app has pasted into it
     await page.keyboard.type('?');
   }
   expect(await content(page)).toMatch(/>code\?<.*>a<.*>d\?</s);
+
+  // What it wrote can be formatted, and made a list, as it stands selected.
+  await call(page, 'execCommand', 'aiInsertResult', {
+    content: { blockList: [{ safeMessageText: 'first\n\nsecond' }] },
+  });
+  await page.keyboard.press('Control+b');
+  await call(page, 'execCommand', 'insertunorderedlist');
+  expect(await content(page)).toMatch(/<li[^>]*><p[^>]*><b>first<.*<li[^>]*><p[^>]*><b>second</s);
 });
 
 test('the page goes along with an answer below a long note', async () => {

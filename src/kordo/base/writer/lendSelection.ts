@@ -4,9 +4,10 @@ import { keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
 import { keyToFocus } from '../page/keyToFocus';
 
-/** Keys that only hold others, and a second copy (C, X), concern the block. Other alphabets share only the codes. */
+/** Keys that only hold others, copy (C, X) or format (B, I, U) concern the block. Other alphabets share only the codes. */
 const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
-  !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) && !((ctrlKey || metaKey) && [67, 88].includes(keyCode));
+  !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) &&
+  !((ctrlKey || metaKey) && [66, 67, 73, 85, 88].includes(keyCode));
 
 let lent: { end(): void; giveBack(): boolean } | undefined;
 

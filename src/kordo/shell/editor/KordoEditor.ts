@@ -85,7 +85,7 @@ const asksToWrite = new Set<string>([
 
 /** Whether the command puts something into the note, rather than changing what is there. */
 const putsIn = (name: string, value: unknown): boolean =>
-  /^(?:paste$|insert(?!Line|(?:smart)?table(?:col|row)$))/.test(name) ||
+  /^(?:paste$|insert(?!Line|.*(?:list|todo)$|(?:smart)?table(?:col|row)$))/.test(name) ||
   (/^(?:baidumap|bookmark|mathblock|resources)$/.test(name) &&
     [value as { action?: string; type?: string } | undefined]
       .flat()
@@ -414,8 +414,8 @@ export class KordoEditor implements EditorInstance {
     // A paste can be meant for a field.
     if (putsIn(name, value) && !(name === 'paste' && fieldInUse())) {
       giveSelectionBack();
-      // Copied cells go over selected ones, and lists are made of them.
-      if (!/^paste$|list$|todo$/.test(name)) leaveLentCells(this.view);
+      // Copied cells go over selected ones.
+      if (name !== 'paste') leaveLentCells(this.view);
     }
     const { view } = this;
     const fillsView = name === 'content' && !this.note.isShown;
