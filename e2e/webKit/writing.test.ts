@@ -287,16 +287,19 @@ const notes: Record<string, (texts: string[]) => string> = {
   code: texts => `<div style="--vq-codeblock:true;">${texts.map(line).join('')}</div>`,
 };
 
+const endWord = () => browser.press('"60"', 'Enter');
+
+// The word goes on, unless its own line was changed or moved.
 test.each([
-  ['lines', 'oNe,two,three'],
-  ['lines', '# one,two,three'],
-  ['lines', 'two,three,one'],
-  ['lines', 'two,one,three'],
-  ['lines', ',one,,Two,three'],
-  ['rows', 'two,one,three'],
-  ['items', 'one,new,你,two,three'],
-  ['code', 'a new one,two,three'],
-])('in Kordo one writes on in a note of %s while another device makes it %s', async (kind, copy) => {
+  ['lines', 'oNe,two,three', compose],
+  ['lines', '# one,two,three', compose],
+  ['lines', 'two,three,one', compose],
+  ['lines', 'two,one,three', endWord],
+  ['lines', ',one,,Two,three', endWord],
+  ['rows', 'two,one,three', endWord],
+  ['items', 'one,new,你,two,three', endWord],
+  ['code', 'a new one,two,three', compose],
+])('in Kordo one writes on in a note of %s while another device makes it %s', async (kind, copy, finish) => {
   await open('Kordo');
   const show = (texts: string) =>
     call('execCommand', 'content', { content: `<vq-note>${notes[kind](texts.split(','))}</vq-note>` });
@@ -311,7 +314,7 @@ test.each([
   await expect
     .poll(() => browser.run(() => document.activeElement!.matches('vq-note, .cm-content')))
     .toBe(true);
-  await compose();
+  await finish();
   await browser.press('"!"');
   await expect.poll(saved).toContainEqual(expect.stringMatching(/(one|你).*你!$/im));
   expect(await uncaught()).toEqual([]);

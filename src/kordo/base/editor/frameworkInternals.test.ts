@@ -9,6 +9,7 @@ import {
   drawnBy,
   finishPress,
   isShiftHeld,
+  keepLineInPlace,
   metaOf,
   parseFromClipboard,
   takeInDelayedText,
@@ -48,6 +49,21 @@ test('the view still has what the editor reaches for', async () => {
   expect(metaOf(view.state.tr.setMeta('a', 1))).toEqual({ a: 1 });
   expect(classOfDecoration(Decoration.inline(0, 1, { class: 'a' }))).toBe('a');
   expect(parseFromClipboard(view, '', '<p>b</p>', false, view.state.doc.resolve(0))?.content.size).toBe(3);
+});
+
+test('a line stays in the page though new blocks and one from behind it come before it', () => {
+  const view = openNote([], [p('a'), p('line'), p('behind')]);
+  const line = view.dom.children[1];
+  const { tr, doc } = view.state;
+  tr.replaceWith(0, doc.content.size, [doc.child(0), doc.child(2), p('new'), p('line')]);
+  keepLineInPlace(view, doc.resolve(4), tr.doc.resolve(tr.doc.content.size - 1), () => view.dispatch(tr));
+  expect(Array.from(view.dom.children, ({ textContent }) => textContent)).toEqual([
+    'a',
+    'behind',
+    'new',
+    'line',
+  ]);
+  expect(view.dom.lastElementChild).toBe(line);
 });
 
 test('the schema still takes identifiers and strict wrappers', () => {

@@ -91,6 +91,43 @@ export function drawAnew(view: EditorView): void {
   Object.assign(inside<ViewInternals>(view).docView, { matchesNode: no, update: no });
 }
 
+interface DrawnNode {
+  node?: Node;
+  children: DrawnNode[];
+  matchesNode(node: Node, ...rest: unknown[]): boolean;
+  update(node: Node, ...rest: unknown[]): boolean;
+}
+
+/**
+ * The view draws a new block in the place of the old one that comes next, and takes away what stands before a block that
+ * it finds again. Neither happens here to the line of `$before`, and the blocks around it: a word may be composed there.
+ */
+export function keepLineInPlace(
+  view: EditorView,
+  $before: ResolvedPos,
+  $now: ResolvedPos,
+  draw: () => void,
+): void {
+  const kept: DrawnNode[] = [];
+  let drawn: DrawnNode | undefined = inside<{ docView: DrawnNode }>(view).docView;
+  for (let depth = 0; drawn && depth < Math.min($before.depth, $now.depth); depth++) {
+    const ahead = new Set($now.node(depth).children.slice(0, $now.index(depth)));
+    const rest: DrawnNode[] = drawn.children.filter(({ node }) => node).slice($before.index(depth));
+    for (const block of rest) {
+      const { matchesNode, update } = block;
+      block.matchesNode = (node, ...more) => !ahead.has(node) && matchesNode.call(block, node, ...more);
+      block.update = (node, ...more) => !ahead.has(node) && update.call(block, node, ...more);
+    }
+    kept.push(...rest);
+    drawn = rest[0];
+  }
+  draw();
+  for (const block of kept) {
+    Reflect.deleteProperty(block, 'matchesNode');
+    Reflect.deleteProperty(block, 'update');
+  }
+}
+
 export const isPressed = (view: EditorView): boolean => Boolean(inside<ViewInternals>(view).input.mouseDown);
 
 /** The selection is following the pointer at this moment. */

@@ -12,6 +12,7 @@ import type { EditorInstance } from '../../base/editor/editorInstance';
 import {
   asNewStart,
   drawAnew,
+  keepLineInPlace,
   leaveComposition,
   takeInMovedCaret,
   unobserved,
@@ -104,24 +105,6 @@ function keepsText({ $head: before }: Selection, { mapping, selection: { $head }
   return focusNode instanceof Text && line.startsWith(focusNode.data, parentOffset - focusOffset);
 }
 
-/**
- * There is more before the line than was, and the line or what is behind it isn't the same: the view may draw the new
- * blocks where the line stood. Safari's engine then takes no more keys, if the word isn't left before that.
- */
-function isPassed({ $head: before }: Selection, { $head }: Selection): boolean {
-  const sidesOf = ($place: ResolvedPos, depth: number) => {
-    const blocks = $place.node(depth).children;
-    const at = $place.index(depth);
-    return [blocks.slice(0, at), blocks.slice(at)];
-  };
-  return Array.from({ length: Math.min(before.depth, $head.depth) }, (_, depth) => {
-    const [ahead, rest] = sidesOf(before, depth);
-    const [aheadNow, restNow] = sidesOf($head, depth);
-    const isSame = rest.length === restNow.length && rest.every((block, i) => block === restNow[i]);
-    return !isSame && aheadNow.some(block => !ahead.includes(block));
-  }).some(Boolean);
-}
-
 /** The line in which a word may be composed is about to be another. */
 function leaveLine(view: EditorView): void {
   if (!view.composing || !browserChecks.isWebKit) return;
@@ -151,8 +134,9 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   const copy = closeFoldedBlocks(doc);
   const keepsWord = showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
   const isSameLine = tr.selection.$head.parent === view.state.selection.$head.parent;
-  const isDrawnAnew = view.composing && isPassed(view.state.selection, tr.selection);
-  if (isDrawnAnew || (!isSameLine && !keepsText(view.state.selection, tr))) leaveLine(view);
+  if (!isSameLine && !keepsText(view.state.selection, tr)) leaveLine(view);
+  const draw = () => view.dispatch(asUpkeep(tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
+  const [$before, $now] = [view.state.selection.$head, tr.selection.$head];
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));
   if (tr.docChanged) {
     asNewStart(tr);
@@ -160,7 +144,8 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
     undoManager?.clear();
     undoManager?.stopCapturing();
   }
-  view.dispatch(asUpkeep(tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
+  if (view.composing) keepLineInPlace(view, $before, $now, draw);
+  else draw();
   console.timeEnd(`${loadTimer} - view.updateState`);
   const known = keepsWord ? copy : view.state.doc;
   pluginKeys.changes.getState(view.state)?.reset?.(known);
