@@ -69,7 +69,14 @@ import type { CutWords } from './CutWords';
 import { changeDescriber, type VersionColors } from './changeDescriber';
 import { memoryOf } from './documentMemory';
 import { joinAll } from './joinVersions';
-import { findElement, findSelection, findText, type KeptSelection, keepSelection } from './keptSelection';
+import {
+  findElement,
+  findSelection,
+  findText,
+  type KeptSelection,
+  keepSelection,
+  lineEnd,
+} from './keptSelection';
 import { lostFormats } from './lostFormats';
 import {
   type Commented,
@@ -709,7 +716,7 @@ export class CollabBinding {
     const size = tr.doc.content.size;
     const [$anchor, $head] = [anchor, head].map(pos => {
       const $pos = tr.doc.resolve(Math.min(pos, size));
-      return kept.endsLine && this.isTypedHere($pos.pos, shown) ? tr.doc.resolve($pos.end()) : $pos;
+      return kept.endsLine && this.isTypedHere($pos.pos, shown) ? tr.doc.resolve(lineEnd($pos)) : $pos;
     });
     const inRows = [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
     let restored: Selection | undefined;

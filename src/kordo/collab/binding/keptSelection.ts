@@ -3,6 +3,7 @@ import type { EditorState } from 'prosemirror-state';
 import { TextSelection } from 'prosemirror-state';
 import { RelativePosition, type XmlElement } from 'yjs';
 import type { FollowedPlace } from '../../base/editor/sharedMetas';
+import { hasRole } from '../../base/schema/nodeRoles';
 import {
   type Counts,
   idOf,
@@ -45,7 +46,14 @@ export function keepSelection(source: PositionSource, state: Pick<EditorState, '
   if (!empty) return kept;
   if (!$head.parentOffset) return { ...kept, next: hold(head, 0) };
   const isOwn = kept.head.item?.client === source.doc.clientID;
-  return { ...kept, endsLine: !isOwn && $head.parentOffset === $head.parent.content.size };
+  return { ...kept, endsLine: !isOwn && head === lineEnd($head) };
+}
+
+/** The end of the line of a place: a code block holds several. */
+export function lineEnd($pos: ResolvedPos): number {
+  const { parent, parentOffset } = $pos;
+  const end = hasRole(parent, 'code') ? parent.textContent.indexOf('\n', parentOffset) : -1;
+  return end < 0 ? $pos.end() : $pos.start() + end;
 }
 
 export interface LetterSource extends PositionSource {

@@ -377,20 +377,26 @@ test.each(['', 'one '])('two who type behind "%s" at once keep their words whole
   expect(read(b)).toBe(read(a));
 });
 
-test('who adds a line below one in which another is writing parts none of those words', async () => {
-  const [a, b] = await pair(p('one'), p('end'));
-  change(a, 'one', typing(' tw'));
-  synchronize(a, b);
-  caretBehind(b, ' tw');
-  change(a, null, typing('o thr'));
-  synchronize(a, b);
-  change(b, null, enter);
-  synchronize(a, b);
-  change(a, null, typing('ee'));
-  change(b, null, typing('new'));
-  synchronize(a, b);
-  expect([read(a), read(b)]).toEqual(Array(2).fill('p(one two three) p(new) p(end)'));
-});
+test.each([
+  [[p('one'), p('end')], enter, 'p(one two three) p(new) p(end)'],
+  [[block('codeblock', 'one\nend')], typing('\n'), 'codeblock(one two three\nnew\nend)'],
+])(
+  'who adds a line below one in which another is writing parts none of those words: %#',
+  async (note, addLine, expected) => {
+    const [a, b] = await pair(...note);
+    change(a, 'one', typing(' tw'));
+    synchronize(a, b);
+    caretBehind(b, ' tw');
+    change(a, null, typing('o thr'));
+    synchronize(a, b);
+    change(b, null, addLine);
+    synchronize(a, b);
+    change(a, null, typing('ee'));
+    change(b, null, typing('new'));
+    synchronize(a, b);
+    expect([read(a), read(b)]).toEqual([expected, expected]);
+  },
+);
 
 test.each([
   ['one', 'three'],
