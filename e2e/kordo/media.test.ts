@@ -132,16 +132,21 @@ test('who has pressed a button of a video’s player writes on in the note', asy
   await page.getByText('After').click();
   await page.keyboard.press('End');
   const player = page.locator('video');
-  const stateOf = (name: 'readyState' | 'paused') =>
+  const stateOf = (name: 'readyState' | 'paused' | 'playbackRate') =>
     player.evaluate((video, state) => (video as HTMLVideoElement)[state], name);
   await expect.poll(() => stateOf('readyState')).toBe(4);
-  const { x, y, height } = (await player.boundingBox())!;
+  const { x, y, width, height } = (await player.boundingBox())!;
   for (const letters of ['wa', 'rd']) {
     await page.mouse.click(x + 25, y + height - 27);
     await expect.poll(() => stateOf('paused')).toBe(letters === 'rd');
     await page.keyboard.type(letters);
   }
-  expect(await editor.content()).toContain('>Afterward<');
+  // The player's menu: a higher speed.
+  await page.mouse.click(x + width - 25, y + height - 27);
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await page.keyboard.press(key, { delay: 100 });
+  await expect.poll(() => stateOf('playbackRate')).not.toBe(1);
+  await page.keyboard.type('s');
+  expect(await editor.content()).toContain('>Afterwards<');
 });
 
 test.each(['mac', 'android'])(

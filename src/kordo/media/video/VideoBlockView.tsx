@@ -90,6 +90,7 @@ export default function VideoBlockView(block: NodeViewProps) {
         onPause={takeKeysOfButtons}
         onSeeked={takeKeysOfButtons}
         onVolumeChange={takeKeysOfButtons}
+        onRateChange={takeKeysOfButtons}
         onKeyDown={({ key, ctrlKey, metaKey }) => {
           if (key.length !== 1 || key === ' ' || ctrlKey || metaKey) return;
           // Who watches and writes means the note, and not the video's place.
