@@ -684,6 +684,8 @@ export class CollabBinding {
         deferredRendering: !!children,
       });
       this.restoreSelection(tr, transaction);
+      // What was switched on for the next letters.
+      if (!isUndoRedoOperation) tr.setStoredMarks(this.view.state.storedMarks);
       if (this.beforeTransactionSelection && this._isLocalCursorInView()) tr.scrollIntoView();
     };
     this.show(doc, { firstRender: true, forceRender: false }, decorate, !children, transaction);

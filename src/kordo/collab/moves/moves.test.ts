@@ -398,6 +398,18 @@ test.each([
   },
 );
 
+test.each(['one', 'end'])(
+  'bold that one switches on stays on while another writes behind "%s"',
+  async place => {
+    const [a, b] = await pair(p('one'), p('end'));
+    caretBehind(b, 'one');
+    change(b, null, tr => tr.addStoredMark(schema.marks.bold.create()));
+    change(a, place, typing(' more'));
+    synchronize(a, b);
+    expect(b.view.state.storedMarks).toMatchObject([{ type: { name: 'bold' } }]);
+  },
+);
+
 test.each([
   ['one', 'three'],
   ['first of all', 'two'],
