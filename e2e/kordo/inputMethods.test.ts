@@ -456,7 +456,8 @@ test('what comes after the app has copied a code block on a phone goes where the
   const tapped = async () => {
     const { x, y } = (await page.locator('.cm-line').nth(1).boundingBox())!;
     await page.touchscreen.tap(x + 200, y + 5);
-    await page.locator('.cm-content:focus').waitFor();
+    // The code had the focus before.
+    await expect.poll(() => page.evaluate('VQ.getEditor().view.state.selection.head')).toBe(13);
     await composed();
   };
   const pasted = () => editor.call('execCommand', 'paste', { type: 'plain', value: 'new' });
