@@ -191,6 +191,13 @@ test('who closes the assistant keeps the line, though the app has pasted into it
   await page.keyboard.press('Control+b');
   await call(page, 'execCommand', 'insertunorderedlist');
   expect(await content(page)).toMatch(/<li[^>]*><p[^>]*><b>first<.*<li[^>]*><p[^>]*><b>second</s);
+
+  // Behind a list's last item, too, one writes on at the end.
+  await call(page, 'execCommand', 'aiInsertResult', {
+    content: { blockList: [{ safeMessageText: 'third' }] },
+  });
+  await page.keyboard.type('!');
+  expect(await content(page)).toContain('third!');
 });
 
 test('the page goes along with an answer below a long note', async () => {

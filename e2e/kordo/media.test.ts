@@ -1,6 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { card } from './kordoBlocks.ts';
 import { media, openClient, resources, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -173,3 +174,30 @@ test.each(['mac', 'android'])(
     expect(saved).not.toContain('"name":"old"');
   },
 );
+
+test.each([
+  ['a card of a page', card('https://a.test/page'), '[type=bookmark]', 1],
+  [
+    'a file on a drive',
+    '<a style="--vq-type:baidupan;--vq-path:https://a.test/a;--vq-name:Plan">n</a>',
+    '[type=baidupan]',
+    1,
+  ],
+  ['an attachment', media('pdf'), '.resource-title', 2],
+])('who opens %s and comes back writes below it', async (_, block, pressed, clickCount) => {
+  const editor = await openClient(browser, 'web');
+  await showNote(editor, block);
+  await editor.page.locator(pressed).first().click({ clickCount });
+  await expect.poll(() => editor.notifications('openLink')).toHaveLength(1);
+  await editor.page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/(<\/a>|vq-media[^>]*>).*>x<\/div>/);
+});
+test('who looks at a picture on a Mac by Space', async () => {
+  const editor = await openClient(browser, 'mac');
+  await showNote(editor, media('picture'));
+  await editor.page.locator('#vq-note img').click();
+  await editor.page.keyboard.press('Space', { delay: 30 });
+  await expect.poll(() => editor.notifications('attachmentPreview')).toHaveLength(1);
+  await editor.page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
+});

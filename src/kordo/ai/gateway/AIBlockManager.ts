@@ -4,6 +4,7 @@ import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
+import { changedRanges } from '../../base/document/selectionRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -225,9 +226,9 @@ export class AIBlockManager extends AIGatewayClient {
     // Whoever undoes this writes on in the line that was asked about, not over it.
     giveSelectionBack();
     const { tr } = this.view.state;
-    const size = tr.doc.content.size;
     tr.insert(point, nodes);
-    const end = point + tr.doc.content.size - size;
+    // Behind the last item of a list, it goes behind the list.
+    const end = changedRanges(tr).at(-1)?.to ?? point;
     tr.setSelection(TextSelection.between(tr.doc.resolve(point + 1), tr.doc.resolve(end - 1), -1));
     this.view.dispatch(tr.scrollIntoView());
     lendSelection(this.view, tr.selection);

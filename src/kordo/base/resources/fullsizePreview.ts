@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
 import { HostNotifier } from '../host/hostNotifier';
+import { spareBlock } from '../views/blockActions';
 import { fullsizeState, updateFullsize } from './fullsizeHandlers';
 
 const log = getLogger('fullsize');
@@ -32,6 +33,7 @@ export function requestFullsizeOpen(view: EditorView, place: ResolvedPos | NodeS
     senderData: place,
     currentEditable: view.editable,
   });
+  spareBlock(view);
   const node = isMac ? imageAt(place) : null;
   if (!node) HostNotifier.send('fullsize', { action: 'open', sender });
   else {

@@ -1,9 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { HostNotifier } from '../host/hostNotifier';
+import { spareBlock } from '../views/blockActions';
 
 /** Asks the host to open an attachment; `eventType` says what the user did. */
-export function openResource(_view: EditorView, { attrs }: Node, eventType: string): true {
+export function openResource(view: EditorView, { attrs }: Node, eventType: string): true {
   const { url, mime, hash, filename, reference } = attrs;
   HostNotifier.send('openLink', {
     module: 'resource',
@@ -15,5 +16,6 @@ export function openResource(_view: EditorView, { attrs }: Node, eventType: stri
     filename,
     reference,
   });
+  spareBlock(view);
   return true;
 }

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { pluginKeys } from '../editor/pluginKeys';
 import { copyByPlatform } from '../page/browsers';
 import { stayInCell } from '../tables/stayInCell';
 import { lendSelection } from '../writer/lendSelection';
@@ -26,6 +27,12 @@ export function selectBlock(place: BlockPlace): boolean {
   const { tr, doc } = place.view.state;
   place.view.dispatch(tr.setSelection(NodeSelection.create(doc, found.pos)));
   return true;
+}
+
+/** Who has opened a block, or plays it, and writes on doesn't ask for it to be replaced. */
+export function spareBlock(view: EditorView): void {
+  if (pluginKeys.chosenBlock.getState(view.state))
+    view.dispatch(view.state.tr.setMeta(pluginKeys.chosenBlock, false));
 }
 
 export function copyBlock(place: BlockPlace, copy: () => void = copyByPlatform): void {

@@ -40,10 +40,11 @@ export function lendSelection(view: EditorView, selection = view.state.selection
   const giveBack = () => {
     const isLeft = hasChosen();
     end();
-    if (isLeft || life.isOver || view.isDestroyed || writer.isGone || view.state.selection.empty)
-      return false;
-    const { tr, doc } = view.state;
-    view.dispatch(tr.setSelection(Selection.near(doc.resolve(writer.to), -1)));
+    const { tr, doc, selection } = view.state;
+    if (isLeft || life.isOver || view.isDestroyed || selection.empty) return false;
+    // Made a callout or code, the text is another: one writes on at its end.
+    const place = writer.isGone ? selection.to : writer.to;
+    view.dispatch(tr.setSelection(Selection.near(doc.resolve(place), -1)));
     return true;
   };
   /** The keys of an open menu or form choose what it does. While a part of it closes, nothing has the focus. */

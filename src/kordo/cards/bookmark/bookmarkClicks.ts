@@ -14,6 +14,7 @@ import { findAncestorElement } from '../../base/page/domNodes';
 import { dismissBookmarkPopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { parseLinkUrl } from '../../base/text/linkUrl';
+import { spareBlock } from '../../base/views/blockActions';
 import { getMouseButton, MouseButton } from '../mouseButton';
 
 const isBookmark = (node: DocNode | null | undefined) => node?.type.name === 'bookmark';
@@ -54,6 +55,7 @@ export function clickCard(view: EditorView, node: DocNode, event: MouseEvent, is
   if (view.editable && isWebPage(node))
     HostNotifier.send('bookmark', { type: 'update', url: node.attrs.href });
   openCardLink(node);
+  spareBlock(view);
   analyticsHelper('click_bookmark', 'block_selection');
   return true;
 }

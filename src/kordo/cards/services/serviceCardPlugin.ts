@@ -3,6 +3,7 @@ import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import { addressRuns } from '../../../common/trust/addresses';
 import { findAncestorNode } from '../../base/document/findNodes';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { spareBlock } from '../../base/views/blockActions';
 import { oncePerPress } from '../../base/views/oncePerPress';
 import { getMouseButton, MouseButton } from '../mouseButton';
 
@@ -48,7 +49,11 @@ export function serviceCardPlugin({
   return new Plugin({
     key: new PluginKey(type),
     props: {
-      handleClickOn: (_view, _pos, node, _nodePos, event, direct) => direct && click(node, event),
+      handleClickOn(view, _pos, node, _nodePos, event, direct) {
+        if (!direct || !click(node, event)) return false;
+        spareBlock(view);
+        return true;
+      },
       handleReadOnlyClick(view, event) {
         const found = view.posAtCoords({ left: event.clientX, top: event.clientY });
         if (!found) return false;

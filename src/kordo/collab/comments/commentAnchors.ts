@@ -328,5 +328,6 @@ export function applyThreadChanges(
       if (left.length < list.length) tr.setNodeAttribute(pos, 'comment', left.length ? left : null);
     });
   }
-  view.dispatch(tr.setMeta('addToHistory', false));
+  // Bold that was switched on for the next letters stays on.
+  view.dispatch(tr.setStoredMarks(view.state.storedMarks).setMeta('addToHistory', false));
 }

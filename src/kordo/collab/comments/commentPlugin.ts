@@ -130,7 +130,8 @@ export function commentPlugin(): Plugin<ThreadsAtCaret> {
             const binding = bindingOf(state);
             if (binding?.putsRight) followLocks(tr, isOwn, binding.view.state);
           });
-        if (!isMoved || isIgnored || isTyping) return value;
+        // What others write above moves the caret, but not the user to another thread.
+        if (!isMoved || isIgnored || isTyping || isShown) return value;
         const selectionComments = getThreadIdsAtSelection(state);
         commentManager.setActiveComment(selectionComments);
         return { selectionComments };

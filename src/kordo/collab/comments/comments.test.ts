@@ -911,3 +911,21 @@ test('whatever two people do with comments, each is there as it was written last
     }),
     { numRuns: 25 },
   ));
+
+test('bold that one switches on stays on while another writes in a commented line, and closes the thread', async () => {
+  await openNote(p('one'), p('two'));
+  select(1, 4);
+  run('addThread', { ...ask('ySelection'), text: 'Why?' });
+  const [{ guid }] = threads('undeleted');
+  const { doc } = bindingOf(view.state)!;
+  const writer = openShared();
+  await started();
+  applyUpdate(writer.doc, encodeStateAsUpdate(doc), 'REMOTE');
+  select(9, 9);
+  view.dispatch(view.state.tr.addStoredMark(view.state.schema.marks.bold.create()));
+  writer.view.dispatch(writer.view.state.tr.insertText('X', 1));
+  applyUpdate(doc, encodeStateAsUpdate(writer.doc), 'REMOTE');
+  expect(view.state.storedMarks).toMatchObject([{ type: { name: 'bold' } }]);
+  run('resolveThread', { threadId: guid });
+  expect(view.state.storedMarks).toMatchObject([{ type: { name: 'bold' } }]);
+});

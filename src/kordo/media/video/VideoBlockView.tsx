@@ -2,9 +2,9 @@ import { type SyntheticEvent, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { platform } from '../../base/config/platform';
-import { pluginKeys } from '../../base/editor/pluginKeys';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
+import { spareBlock } from '../../base/views/blockActions';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { cancel, cancelRightPress, numbered, openContextMenu } from '../../base/widgets/chrome/blockMenus';
 import { fileTypeIcon } from '../../base/widgets/fileTypeIcons';
@@ -94,7 +94,7 @@ export default function VideoBlockView(block: NodeViewProps) {
         onKeyDown={({ key, ctrlKey, metaKey }) => {
           if (key.length !== 1 || key === ' ' || ctrlKey || metaKey) return;
           // Who watches and writes means the note, and not the video's place.
-          view.dispatch(view.state.tr.setMeta(pluginKeys.chosenBlock, false));
+          spareBlock(view);
           view.focus();
         }}
       />

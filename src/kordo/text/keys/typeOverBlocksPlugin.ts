@@ -13,6 +13,7 @@ import { isInOneTextblock } from '../../base/document/places';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
+import { spareBlock } from '../../base/views/blockActions';
 import { writeBelowBlock } from '../../base/writer/placeBelow';
 import { typeText } from '../../base/writer/typeText';
 import { runCommand } from './runCommand';
@@ -112,8 +113,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
         // Who plays a selected recording, or saves a file, doesn't ask for it to be replaced either.
         pointerdown(view, { target }) {
           const isUsed = (target as Element).closest('button, video, [role=slider]');
-          if (isUsed && pluginKeys.chosenBlock.getState(view.state))
-            view.dispatch(view.state.tr.setMeta(pluginKeys.chosenBlock, false));
+          if (isUsed) spareBlock(view);
           return false;
         },
         compositionstart(view) {
