@@ -201,3 +201,16 @@ test('who looks at a picture on a Mac by Space', async () => {
   await editor.page.keyboard.type('x');
   expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
 });
+
+test.each(['pdf', 'audio'] as const)('who saves a %s by its menu on Windows writes below it', async name => {
+  const editor = await openClient(browser, 'win');
+  const { page } = editor;
+  await showNote(editor, media(name));
+  const title = page.locator('.resource-title');
+  await title.click();
+  await title.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: /^save as$/i }).click();
+  await expect.poll(() => editor.notifications('menuCmd')).toHaveLength(1);
+  await page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
+});

@@ -303,6 +303,21 @@ test.each([
   expect(await page.getByRole('menu').count()).toBe(0);
 });
 
+test.each([
+  ['Last', '.block-drag-handle', 'Numbered list'],
+  ['next', '.list-drag-handle', 'Numbered list'],
+  ['next', '.list-drag-handle', 'Delete'],
+])('who undoes what the menu of "%s" did writes on behind its text', async (text, handle, entry) => {
+  const editor = await open();
+  const { page } = editor;
+  await openBlockMenu(page, text, handle);
+  await page.getByRole('menu').getByText(entry, { exact: true }).click();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await editor.call('execCommand', 'undo');
+  await page.keyboard.type('!');
+  expect(await editor.content()).toContain(`>${text}!<`);
+});
+
 test.each(['ul', 'todolist'])('a line made a %s goes on where the caret was', async blockType => {
   const editor = await EditorPage.open(browser, 'mac');
   await editor.initialize();

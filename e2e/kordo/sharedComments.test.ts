@@ -433,3 +433,20 @@ test('a thread stays on its words, which somebody else makes a heading, and no h
         await expect.poll(() => isInNote(editor, thread), { message: step }).toBe(true);
   }
 });
+
+test('the words that one presses stay where they are until the comments open beside them', async () => {
+  const { pages } = await share('<p>one two three four five six seven</p>', 'web', 'web');
+  const [a, b] = pages;
+  const thread = await comment(a, 'four', 'Why?');
+  await expect.poll(() => isInNote(b, thread)).toBe(true);
+  const { page } = b;
+  const { x, y, width, height } = (await page.getByText('four', { exact: true }).boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.waitForTimeout(80);
+  await page.mouse.move(x + width / 2 + 1, y + height / 2);
+  await page.mouse.up();
+  await page.getByRole('complementary', { name: 'Comments' }).waitFor();
+  await page.keyboard.type('N');
+  expect(await linesOf(b)).toEqual([expect.stringMatching(/^one two three f\w*N\w* five six seven$/)]);
+});

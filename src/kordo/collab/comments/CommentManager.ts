@@ -15,6 +15,8 @@ import { getThreadInfoList, sortThreadIdsByCreateTime, sortThreadsByFirstComment
 
 /** Until a caret that moves has settled. */
 const settles = 200;
+/** A second press within this time belongs to the first. */
+const doublePress = 400;
 
 interface ManagerState {
   /** A finger is on the note. */
@@ -39,11 +41,33 @@ class CommentManager {
     return this.state[key];
   }
 
+  /** Until when the words under the pointer have to stay where they are. */
+  private pressedUntil = 0;
+  private barTimer?: ReturnType<typeof setTimeout>;
+  private readonly onRelease = () => {
+    this.pressedUntil = Date.now() + doublePress;
+  };
+  private readonly onPress = () => {
+    this.pressedUntil = Number.POSITIVE_INFINITY;
+    for (const type of ['pointerup', 'pointercancel'])
+      window.addEventListener(type, this.onRelease, { once: true, capture: true });
+  };
+
+  /** Opening, the comment bar moves the note: a word pressed twice, or a hand that shakes, would select others. */
+  private tellCommentBar(ids: string[]): void {
+    clearTimeout(this.barTimer);
+    const { folded } = editorStore.getState().commentNavBar;
+    if (ids.length && folded && Date.now() < this.pressedUntil)
+      this.barTimer = setTimeout(() => this.tellCommentBar(ids), 50);
+    else tellCommentBar(ids);
+  }
+
   private readonly onTouchStart = () => this.setState('touching', true);
   private readonly onTouchEnd = () => this.setState('touching', false);
 
   setView(view: EditorView | null): void {
     this.view = view;
+    if (platform.getIsDesktop()) view?.dom.addEventListener('pointerdown', this.onPress, true);
     if (!view || !platform.getIsMobile()) return;
     view.dom.addEventListener('touchstart', this.onTouchStart);
     view.dom.addEventListener('touchend', this.onTouchEnd);
@@ -54,6 +78,8 @@ class CommentManager {
     this.view?.dom.removeEventListener('touchstart', this.onTouchStart);
     this.view?.dom.removeEventListener('touchend', this.onTouchEnd);
     this.view?.dom.removeEventListener('touchcancel', this.onTouchEnd);
+    this.view?.dom.removeEventListener('pointerdown', this.onPress, true);
+    clearTimeout(this.barTimer);
     clearTimeout(this.state.notifyTimer);
     this.updateDisplayComment.cancel();
     this.updateUIDisplayComment.cancel();
@@ -69,7 +95,7 @@ class CommentManager {
     this.setState('_activeThreadId', ids);
     eventBus.trigger('clickViewDom', ids);
     if (!notifyClient) return;
-    if (!platform.getIsMobile()) tellCommentBar(ids);
+    if (!platform.getIsMobile()) this.tellCommentBar(ids);
     else if (canWrite()) this.tellHostSoon();
   }
 
@@ -142,7 +168,7 @@ class CommentManager {
   showPressed(ids: readonly string[]): void {
     const { folded } = editorStore.getState().commentNavBar;
     const active = this.getActiveComment();
-    if (folded && ids.some(id => active.includes(id)) && !platform.getIsMobile()) tellCommentBar(active);
+    if (folded && ids.some(id => active.includes(id)) && !platform.getIsMobile()) this.tellCommentBar(active);
   }
 
   /** The text under the marks has another size. */

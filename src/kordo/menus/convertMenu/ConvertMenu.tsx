@@ -113,7 +113,16 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
             <span className={classes.label}>{kordoL10n.t('convert menu comment')}</span>
           </button>
         )}
-        <button type="button" role="menuitem" className={classes.item} onClick={run(callbacks.del)}>
+        <button
+          type="button"
+          role="menuitem"
+          className={classes.item}
+          onClick={run(() => {
+            // Who undoes this writes on in the block, not over it.
+            leaveSelected();
+            callbacks.del?.();
+          })}
+        >
           <Icon icon={commonIcons.trash} />
           <span className={classes.label}>{kordoL10n.t('convert menu del')}</span>
         </button>

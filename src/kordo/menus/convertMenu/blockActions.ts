@@ -88,6 +88,10 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
         return convertBlock(view, node, blockType, pos, target);
       const { tr, doc, selection } = view.state;
       const whole = TextSelection.between(doc.resolve(pos + 1), doc.resolve(pos + node.nodeSize - 1));
+      // For a line or an item a caret will do: who undoes this writes on there, and not over the text.
+      const isInside = selection.from > pos && selection.to < pos + node.nodeSize;
+      if (isInside && selection.empty && !hasRole(node, 'list'))
+        return getEditorInstance()?.execCommand(list);
       view.dispatch(tr.setSelection(whole));
       const done = getEditorInstance()?.execCommand(list);
       selectAsBefore(view, selection, whole);

@@ -1,7 +1,9 @@
 import type { MouseEvent } from 'react';
 import { analyticsHelper } from '../../analytics/analyticsTracker';
+import { getEditorInstance } from '../../editor/editorInstance';
 import { showContextMenu } from '../../store/actions';
 import { dispatchToStore } from '../../store/editorStore';
+import { spareBlock } from '../../views/blockActions';
 import type { HoverMenuItem } from './HoverMenu';
 
 /** An item, or what the condition in front of it came to. */
@@ -26,6 +28,9 @@ export function cancelRightPress(event: MouseEvent): void {
 
 export function openContextMenu(event: MouseEvent, items: readonly OfferedItem[]): void {
   cancel(event);
+  // Who saves a file by its menu, or annotates it, and writes on doesn't ask for it to be replaced.
+  const view = getEditorInstance()?.view;
+  if (view) spareBlock(view);
   const menus = numbered(items).map(({ id = '', tip = '', disabled, action, eventLabel }) => ({
     id,
     text: tip,
