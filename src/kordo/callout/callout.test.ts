@@ -72,6 +72,15 @@ it('marks the callout with the caret on phones only', () => {
   expect(view.dom.querySelector('vq-callout.active')).not.toBeNull();
 });
 
+it('is written on in once its sheet on a phone is closed', () => {
+  platform.init('ios');
+  const view = open(p('|a'), callout('b', 'c'), p('d'));
+  openCalloutMobileMenu({ view, getPos: () => 3 }, false);
+  editorStore.getState().mobileContainer.menus.rightButtonConfig!.handler();
+  view.dispatch(view.state.tr.insertText('x'));
+  expect(shape(view)).toBe('p(a) callout(p(b) p(cx|)) p(d)');
+});
+
 type Menu = { label?: string; name?: string; action?(): void }[];
 
 it.each<[string, string, (view: EditorView) => Menu, name: string]>([

@@ -1,4 +1,4 @@
-import { TextSelection } from 'prosemirror-state';
+import { Selection } from 'prosemirror-state';
 import { platform } from '../base/config/platform';
 import { copyByPlatform } from '../base/page/browsers';
 import { hideMobileContainer, showMobileContainerWithData } from '../base/store/actions';
@@ -69,8 +69,11 @@ export function openCalloutMobileMenu({ view, getPos }: BlockPlace, isDark: bool
       rightButtonConfig: {
         text: '',
         handler() {
-          const { tr, doc } = view.state;
-          view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(0)) as TextSelection));
+          const left = blockAt(place);
+          if (left) {
+            const end = view.state.doc.resolve(left.pos + left.node.nodeSize - 1);
+            view.dispatch(view.state.tr.setSelection(Selection.near(end, -1)));
+          }
           hideSheet();
         },
       },
