@@ -192,6 +192,23 @@ test.each([
   await editor.page.keyboard.type('x');
   expect(await editor.content()).toMatch(/(<\/a>|vq-media[^>]*>).*>x<\/div>/);
 });
+
+test.each([
+  [
+    'presses a card twice',
+    '<a style="--vq-type:baidupan;--vq-name:Plan">n</a>',
+    '[type=baidupan]',
+    { clickCount: 2 },
+  ],
+  ['opens the browser’s menu of a picture', media('picture'), '.vq-media-image', { button: 'right' }],
+] as const)('who %s writes below it', async (_, block, pressed, options) => {
+  const editor = await openClient(browser, 'web');
+  await showNote(editor, block);
+  await editor.page.locator(pressed).click(options);
+  await editor.page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/(<\/a>|vq-media[^>]*>).*>x<\/div>/);
+});
+
 test('who looks at a picture on a Mac by Space', async () => {
   const editor = await openClient(browser, 'mac');
   await showNote(editor, media('picture'));

@@ -127,9 +127,10 @@ function onMouseDown(view: EditorView, event: MouseEvent): boolean {
   const pos = view.posAtDOM(block, 0);
   const { doc, tr } = view.state;
   const node = doc.nodeAt(pos);
-  // Also when it is selected already: only by this press somebody means it.
+  // Also when it is selected already: only by this press somebody means it. Two open it, the other button its menu.
+  const isChosen = !event.button && event.detail < 2;
   if (node && NodeSelection.isSelectable(node))
-    view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)).setMeta(pluginKeys.chosenBlock, true));
+    view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)).setMeta(pluginKeys.chosenBlock, isChosen));
   return false;
 }
 
