@@ -380,6 +380,23 @@ test('what was just said is there to be corrected, and closed comments open agai
   for (let time = 0; time < 2; time++) await pressClosed();
 });
 
+test.each(['Send', 'Cancel'])(
+  'who corrects a comment on other words goes on in the text after “%s”',
+  async end => {
+    const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
+    const [editor] = pages;
+    const { page } = editor;
+    await comment(editor, 'word', 'Why?');
+    await page.getByText('last').click();
+    await page.keyboard.press('End');
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await page.keyboard.type(' And how?');
+    await page.getByRole('button', { name: end }).click();
+    await page.keyboard.type('!');
+    expect(await linesOf(editor)).toEqual(['one word here', 'last!']);
+  },
+);
+
 test('in a narrow window a press on the text takes the comments away', async () => {
   const { pages } = await share(`<p>one word here ${'and more '.repeat(40)}</p>`, 'web');
   const [{ page }] = pages;

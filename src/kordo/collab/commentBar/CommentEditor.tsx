@@ -141,8 +141,12 @@ export function CommentEditor(props: CommentEditorProps) {
         </div>
       )}
       {(value.trim() || onCancel) && (
-        // biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the focus to the field.
-        <div className={classes.actions} onMouseDown={event => event.preventDefault()}>
+        // biome-ignore lint/a11y: its buttons leave the focus to the field, and the note where it is.
+        <div
+          className={classes.actions}
+          onMouseDown={event => event.preventDefault()}
+          onClick={event => event.stopPropagation()}
+        >
           {onCancel && (
             <button type="button" onClick={cancel}>
               {kordoL10n.t('Cancel')}
