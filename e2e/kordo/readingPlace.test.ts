@@ -287,6 +287,18 @@ test('a snapshot begun with the start is ready only when the title row and the c
   await page.close();
 });
 
+test('who takes back an Enter in the title writes on at the note’s top', async () => {
+  const editor = await open('win', 60);
+  const { page } = editor;
+  await page.locator('vq-noteheader textarea').click();
+  await page.keyboard.press('Enter');
+  await editor.call('execCommand', 'undo');
+  await page.keyboard.type('!');
+  expect(await editor.content()).toContain('>!line0.');
+  expect(await page.evaluate('scrollY')).toBe(0);
+  await page.close();
+});
+
 describe('in a shared note', () => {
   const { share } = sharedRooms();
 

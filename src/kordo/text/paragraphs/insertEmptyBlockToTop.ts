@@ -1,4 +1,4 @@
-import { TextSelection } from 'prosemirror-state';
+import { Selection, TextSelection } from 'prosemirror-state';
 import { getLogger } from '../../../common/log/loggers';
 import type { CommandModule } from '../../base/commands/commandModule';
 
@@ -6,8 +6,12 @@ import type { CommandModule } from '../../base/commands/commandModule';
 export const insertEmptyBlockToTop: CommandModule = {
   execCommand({ state, dispatch, view }) {
     if (!view?.editable || !dispatch) return false;
-    const { doc, tr, schema } = state;
+    const { doc, schema } = state;
     if (doc.nodeSize > 4) {
+      // Undo leads back to where the caret was: in a note that nobody has written in yet, that is its end.
+      const top = Selection.findFrom(doc.resolve(0), 1, true);
+      if (top) dispatch(state.tr.setSelection(top));
+      const { tr } = view.state;
       tr.insert(0, schema.nodes.p.create());
       dispatch(tr.setSelection(TextSelection.create(tr.doc, 1)));
     }
