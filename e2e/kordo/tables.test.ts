@@ -2,7 +2,7 @@ import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { composeWord } from '../browser.ts';
 import { androidPhone, EditorPage, launch } from './editorPage.ts';
-import { formula } from './kordoBlocks.ts';
+import { codeBlock, formula } from './kordoBlocks.ts';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -141,7 +141,10 @@ test.each<[what: string, command: string, value: unknown]>([
     expect(await page.locator('.selectedCell').count()).toBe(4);
     await editor.call('execCommand', name, value);
     await page.keyboard.type('!');
-    const texts = (await page.locator('td').allTextContents()).map(text => text.trim());
+    // At once: a column that grows has its cells drawn anew.
+    const texts = await page.locator('vq-note').evaluate(element => {
+      return Array.from(element.querySelectorAll('td'), ({ textContent }) => textContent.trim());
+    });
     expect(texts.map(text => text[0])).toEqual([...'abcdef']);
     expect(texts.join()).toContain('!');
     await page.close();
@@ -174,8 +177,9 @@ test('white takes the colour from a cell, whose text can be read in dark mode be
   await page.close();
 });
 
-test.each(kinds)('%s: columns and rows are dragged by their handles', async (tag, style) => {
-  const { page } = await open(style);
+test.each(kinds)('%s: columns and rows keep their text when they are dragged', async (tag, style) => {
+  const editor = await open(style);
+  const { page } = editor;
   await showHandles(page);
   const a = await centre(cell(page, 'a'));
   const c = await centre(cell(page, 'c'));
@@ -191,7 +195,10 @@ test.each(kinds)('%s: columns and rows are dragged by their handles', async (tag
       expect.stringContaining('A'),
     ]);
   await page.keyboard.type('xyz');
-  await expect.poll(() => cells(page)).toBe('e f d /   xyz');
+  await expect.poll(() => cells(page)).toBe('e f d / bxyz c a');
+  for (let steps = 0; steps < 2; steps++) await editor.call('execCommand', 'undo');
+  await page.keyboard.type('z');
+  expect(await cells(page)).toBe('bz c a / e f d');
   await page.close();
 });
 
@@ -229,6 +236,20 @@ test.each(kinds)('%s: a border makes its column wider, and the note is saved so'
   await page.mouse.move(right + 58, y, { steps: 6 });
   await page.mouse.up();
   await expect.poll(() => editor.content()).toContain('width: 190px');
+  await page.close();
+});
+
+test('code in a cell that is drawn anew goes on where the caret was', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(vqml('').replace('<p>e</p>', codeBlock('code')), { editable: true });
+  await page.locator('.cm-line').first().click();
+  await page.locator('.cm-focused').waitFor();
+  await page.keyboard.press('End');
+  await editor.call('execCommand', 'tableverticalalign', 'middle');
+  await page.keyboard.type('x');
+  expect(await editor.content()).toContain('>codex');
   await page.close();
 });
 

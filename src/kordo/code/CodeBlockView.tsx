@@ -159,6 +159,9 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   /** The code editor keeps its caret through a change of the note; the field that waits for it puts it at its end. */
   followChange(): void {
     if (this.waitingField) this.followSelection();
+    // A cell that is drawn anew takes its code along, and the browser the focus. The code editor has yet to hear of it.
+    const editor = this.code?.editor;
+    if (editor?.dom.matches('.cm-focused') && document.activeElement === document.body) editor.focus();
   }
 
   selectNode(): void {

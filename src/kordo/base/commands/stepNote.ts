@@ -1,7 +1,8 @@
 import { redo, undo } from 'prosemirror-history';
-import type { EditorState } from 'prosemirror-state';
+import type { EditorState, Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../editor/pluginKeys';
+import { lendCells } from '../tables/LentCells';
 import { isStoredAlike } from '../vqml/vqmlWriter';
 
 export type HistoryDirection = 'undo' | 'redo';
@@ -22,7 +23,9 @@ export function stepNote(
   const run = direction === 'undo' ? undo : redo;
   for (;;) {
     const { state } = view;
-    if (!run(prepare(state), view.dispatch) || view.state === state) return false;
+    // Cells that come back are selected, and nobody has chosen them now: the next letter leaves them their text.
+    const dispatch = (tr: Transaction) => view.dispatch(lendCells(tr));
+    if (!run(prepare(state), dispatch) || view.state === state) return false;
     if (!isStoredAlike(state.doc, view.state.doc)) return true;
   }
 }

@@ -60,9 +60,10 @@ const lentAlike = (selection: Selection, writer: number): Selection =>
 const endOfFirst = ({ ranges }: CellSelection): number => Math.min(...ranges.map(({ $to }) => $to.pos));
 
 /** For whatever selects cells, or leaves others selected than one has chosen; `before` is what was selected until then. */
-export function lendCells(tr: Transaction, before: Selection): Transaction {
+export function lendCells(tr: Transaction, before = tr.selection): Transaction {
   const { selection } = tr;
   if (!(selection instanceof CellSelection)) return tr;
+  if (selection === before && selection instanceof LentCells) return tr;
   const writer =
     before instanceof LentCells ? before.writer : before instanceof TextSelection ? before.to : 0;
   const now = tr.mapping.map(writer, -1);

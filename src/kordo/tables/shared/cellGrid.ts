@@ -5,7 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { asPaste } from '../../base/editor/sharedMetas';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
-import { leaveLentCells } from '../../base/tables/LentCells';
+import { leaveLentCells, lendCells } from '../../base/tables/LentCells';
 import { findAnyCell, findAnyTable, isTableCell } from '../../base/tables/tableFinders';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
@@ -158,8 +158,9 @@ export function pasteCellGrid(
   }
   const written = TableMap.get(tr.doc.nodeAt(pos)!);
   const cellAt = (row: number, column: number) => tableStart + written.map[row * written.width + column];
-  tr.setSelection(CellSelection.create(tr.doc, cellAt(top, left), cellAt(bottom - 1, right - 1)));
-  dispatch(tr);
+  const cells = CellSelection.create(tr.doc, cellAt(top, left), cellAt(bottom - 1, right - 1));
+  // Who has dragged a row and writes on doesn't mean to replace it.
+  dispatch(lendCells(tr.setSelection(cells)));
 }
 
 function takesSlice(cell: Node, slice: Slice): boolean {
