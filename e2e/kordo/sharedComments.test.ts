@@ -390,12 +390,25 @@ test.each(['Send', 'Cancel'])(
     await page.getByText('last').click();
     await page.keyboard.press('End');
     await page.getByRole('button', { name: 'Edit' }).click();
+    await page.locator('textarea:focus').click();
     await page.keyboard.type(' And how?');
     await page.getByRole('button', { name: end }).click();
     await page.keyboard.type('!');
     expect(await linesOf(editor)).toEqual(['one word here', 'last!']);
   },
 );
+
+test('nothing lies on the field in which a comment is written', async () => {
+  const { pages } = await share(
+    '<p>one</p><p>two</p><p>some words that fill nearly a whole line before this end</p>',
+    'web',
+  );
+  const [{ page }] = pages;
+  await comment(pages[0], 'one', 'Why?');
+  await page.getByText('some words').dblclick({ position: { x: 540, y: 10 } });
+  await page.getByRole('button', { name: 'Comment', exact: true }).first().click();
+  await page.getByPlaceholder('Write a comment…').click({ position: { x: 5, y: 5 }, timeout: 5000 });
+});
 
 test('in a narrow window a press on the text takes the comments away', async () => {
   const { pages } = await share(`<p>one word here ${'and more '.repeat(40)}</p>`, 'web');

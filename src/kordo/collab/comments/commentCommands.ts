@@ -5,6 +5,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import {
+  hideSelectMenu,
   setCommentContacts,
   setCommentSabrotelAllContacts,
   setComments,
@@ -287,6 +288,8 @@ const triggerThreadEditor: CommandModule = {
     if (!ySelection) dispatch(leaveText(state.tr));
     dispatchToStore(setCommentYSelectionData(ySelection as CommentedSelection | undefined));
     dispatchToStore(showOneNavbarAndHideOthers('comment'));
+    // The bar of formats over the words would lie on the field, too.
+    dispatchToStore(hideSelectMenu());
     return true;
   },
 };
