@@ -209,6 +209,20 @@ test.each([
   expect(await editor.content()).toMatch(/(<\/a>|vq-media[^>]*>).*>x<\/div>/);
 });
 
+test.each([120, 400])('a picture %i px wide gets the address that one types after “Link”', async width => {
+  const editor = await openClient(browser, 'web');
+  const { page } = editor;
+  await showNote(editor, media('picture').replace('/>', ` width="${width}"/>`));
+  await page.locator('#vq-note img').click();
+  const bar = page.getByRole('toolbar').filter({ has: page.getByRole('button', { name: 'Center align' }) });
+  await bar.getByRole('button', { name: 'Link' }).click();
+  await page.locator('.image-link-menu input:focus').waitFor();
+  await page.keyboard.type('a.test');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('x');
+  expect(decodeURIComponent(await editor.content())).toMatch(/"link":"http:\/\/a\.test".*>x<\/div>/);
+});
+
 test('who looks at a picture on a Mac by Space', async () => {
   const editor = await openClient(browser, 'mac');
   await showNote(editor, media('picture'));

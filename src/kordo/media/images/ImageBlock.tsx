@@ -98,9 +98,17 @@ function useLinkMenu(block: NodeViewProps) {
     const box = (currentTarget.closest('div, span') ?? currentTarget).getBoundingClientRect();
     setPosition({ left: box.left + box.width / 2 + window.scrollX, top: box.bottom + window.scrollY + 7 });
   };
+  /** A small picture's popover tells no more than the press, which can be near the window's edge. */
+  const write = (_?: undefined, at?: { x: number; y: number }) => {
+    stay();
+    if (at && !position)
+      setPosition({ left: Math.max(at.x, 140) + window.scrollX, top: at.y + window.scrollY + 16 });
+    dispatchToStore(updateImageLinkMenu({ isPressed: true }));
+  };
   const item = {
     id: 'link',
     icon: hoverMenuIcons.link,
+    action: write,
     className: link ? 'vq-media-image-active-menu-item' : undefined,
     props: { 'aria-label': kordoL10n.t('Link'), onMouseEnter: show, onFocus: show, onMouseLeave: hideSoon },
   };

@@ -7,11 +7,16 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 
 interface LinkFieldProps {
   link: string;
+  isPressed?: boolean;
   onChange: NonNullable<ImageLinkMenuState['onLinkChange']>;
   onLeave: () => void;
 }
 
-function LinkField({ link, onChange, onLeave }: LinkFieldProps) {
+function LinkField({ link, isPressed, onChange, onLeave }: LinkFieldProps) {
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (isPressed) field.current?.focus();
+  }, [isPressed]);
   const [typed, setTyped] = useState<string>();
   /** What the note has got of it on the way, and what it had before. */
   const written = useRef<{ text: string; before: string }>(undefined);
@@ -41,6 +46,7 @@ function LinkField({ link, onChange, onLeave }: LinkFieldProps) {
       }}
     >
       <TextField
+        ref={field}
         inputMode="url"
         value={value}
         placeholder="https://"
@@ -61,7 +67,7 @@ function LinkField({ link, onChange, onLeave }: LinkFieldProps) {
 
 /** Where a picture leads: the address, below the button that brought the menu up. */
 export function ImageLinkMenu() {
-  const { position, link, reference, onLinkChange, onMouseEnter, onMouseLeave } = useStoreValue(
+  const { position, link, reference, isPressed, onLinkChange, onMouseEnter, onMouseLeave } = useStoreValue(
     state => state.imageLinkMenu,
   );
   if (!position) return null;
@@ -77,6 +83,7 @@ export function ImageLinkMenu() {
       <LinkField
         key={reference}
         link={link}
+        isPressed={isPressed}
         onChange={(changed, isWriting) => onLinkChange?.(changed, isWriting)}
         onLeave={() => onMouseLeave?.()}
       />

@@ -11,7 +11,7 @@ import type { ResourceView } from '../../base/resources/resourceInsertion';
 import { setEditingMindmapModule } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { parseLinkUrl } from '../../base/text/linkUrl';
-import { blockAt, selectBlock, setBlockAttrs } from '../../base/views/blockActions';
+import { blockAt, selectBlock, setBlockAttrs, spareBlock } from '../../base/views/blockActions';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import type { OfferedItem } from '../../base/widgets/chrome/blockMenus';
 import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
@@ -25,6 +25,7 @@ import { encodeExtras, type ImageExtras, imageExtras, isMindMap, mindMapTree } f
 const t = (key: string) => kordoL10n.t(key);
 
 function updateMarksAttr(block: Block, change: ImageExtras, isWriting = false): void {
+  spareBlock(block.view);
   const found = blockAt(block);
   const before = imageExtras((found?.node ?? block.node).attrs.marks);
   const marks = encodeExtras({ ...before, ...change });

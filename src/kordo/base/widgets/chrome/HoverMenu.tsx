@@ -67,7 +67,7 @@ function usePopoverMenu({ menus, el, selected }: HoverMenuProps, isUsed: boolean
     () =>
       menus
         .filter(({ type }) => type !== 'divider')
-        .map(item => ({ ...item, label: item.tip ?? '', enabled: !item.disabled })),
+        .map(item => ({ ...item, label: item.tip ?? item.props?.['aria-label'], enabled: !item.disabled })),
     [menus],
   );
   const show = useEffectEvent(() => {

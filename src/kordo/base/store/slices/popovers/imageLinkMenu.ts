@@ -5,6 +5,8 @@ export interface ImageLinkMenuState {
   position: { left: number; top: number } | null;
   link: string;
   reference: string | null;
+  /** Who has pressed the button writes the address; the pointer alone only shows it. */
+  isPressed?: boolean;
   /** `isWriting`: the focus stays where the user has it. */
   onLinkChange?: (link: string, isWriting?: boolean) => void;
   onMouseEnter?: () => void;
