@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { useCanWrite } from '../../base/editor/useCanWrite';
@@ -103,8 +103,10 @@ export function CommentEditor(props: CommentEditorProps) {
   };
   // Only the field goes with a lock: back again, it doesn't ask for the focus as one that opens.
   if (!isEditable || (isResting && !value)) return null;
+  const leaveNote = (event: MouseEvent) => event.stopPropagation();
   return (
-    <div className={classes.editor}>
+    // biome-ignore lint/a11y: who corrects a comment presses into it, and the note stays where it is.
+    <div className={classes.editor} onClick={onCancel && leaveNote}>
       <textarea
         ref={fieldRef}
         className="__commentEditor__"
@@ -142,11 +144,7 @@ export function CommentEditor(props: CommentEditorProps) {
       )}
       {(value.trim() || onCancel) && (
         // biome-ignore lint/a11y: its buttons leave the focus to the field, and the note where it is.
-        <div
-          className={classes.actions}
-          onMouseDown={event => event.preventDefault()}
-          onClick={event => event.stopPropagation()}
-        >
+        <div className={classes.actions} onMouseDown={event => event.preventDefault()} onClick={leaveNote}>
           {onCancel && (
             <button type="button" onClick={cancel}>
               {kordoL10n.t('Cancel')}
