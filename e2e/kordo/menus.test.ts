@@ -318,6 +318,22 @@ test.each([
   expect(await editor.content()).toContain(`>${text}!<`);
 });
 
+test.each([
+  ['a word', 6, '! line'],
+  ['two lines', 17, 'First line!'],
+])('who selects %s, has the toolbar make a list and undoes it keeps the rest of the line', async (...row) => {
+  const [, head, expected] = row;
+  const editor = await open();
+  const { page } = editor;
+  await editor.call('execCommand', 'selection', { anchor: 1, head, focus: true });
+  await page.getByRole('button', { name: 'Text style' }).click();
+  await page.getByRole('menuitemradio', { name: 'Numbered list' }).click();
+  await expect.poll(() => editor.content()).toContain('<ol>');
+  await editor.call('execCommand', 'undo');
+  await page.keyboard.type('!');
+  expect(await editor.content()).toContain(`>${expected}<`);
+});
+
 test.each(['ul', 'todolist'])('a line made a %s goes on where the caret was', async blockType => {
   const editor = await EditorPage.open(browser, 'mac');
   await editor.initialize();

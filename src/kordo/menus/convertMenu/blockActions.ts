@@ -89,10 +89,10 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
       const { tr, doc, selection } = view.state;
       const whole = TextSelection.between(doc.resolve(pos + 1), doc.resolve(pos + node.nodeSize - 1));
       // For a line or an item a caret will do: who undoes this writes on there, and not over the text.
+      const isWhole = hasRole(node, 'list');
       const isInside = selection.from > pos && selection.to < pos + node.nodeSize;
-      if (isInside && selection.empty && !hasRole(node, 'list'))
-        return getEditorInstance()?.execCommand(list);
-      view.dispatch(tr.setSelection(whole));
+      if (isInside && !isWhole) return getEditorInstance()?.execCommand(list);
+      view.dispatch(tr.setSelection(isWhole ? whole : TextSelection.create(doc, whole.to)));
       const done = getEditorInstance()?.execCommand(list);
       selectAsBefore(view, selection, whole);
       return done;
