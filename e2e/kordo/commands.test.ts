@@ -52,6 +52,20 @@ test('the rectangle of a match is where it shows, at any zoom; a read-only note 
   expect(await editor.content()).toContain('one two');
 });
 
+test('who changes the case of the word around the caret writes on in it; a chosen word is written over', async () => {
+  const editor = await opened('win', '<div>one two</div>');
+  for (const [from, to, expected] of [
+    [6, 6, 'one TxWO'],
+    [5, 8, 'one x'],
+  ]) {
+    await editor.setup('<vq-note><div>one two</div></vq-note>', { guid: expected });
+    await editor.call('execCommand', 'selection', { anchor: from, head: to, type: 'text', focus: true });
+    await editor.call('execCommand', 'uppercase');
+    await editor.page.keyboard.press('x');
+    await expect.poll(() => editor.content()).toContain(`>${expected}<`);
+  }
+});
+
 test('what has never been on screen is exported as the rest', async () => {
   const editor = await opened(
     'mac',

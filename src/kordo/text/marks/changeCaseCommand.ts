@@ -2,6 +2,7 @@ import { Fragment, type Node } from 'prosemirror-model';
 import { type SelectionRange, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { CommandModule } from '../../base/commands/commandModule';
+import { lendSelection } from '../../base/writer/lendSelection';
 
 /**
  * What words are made of: the letters of Unicode 6.3 inside the Basic Multilingual Plane, however new the
@@ -87,7 +88,7 @@ function convertLine({ block, words }: Line, convert: (word: string) => string):
 }
 
 export const changeCaseCommand: CommandModule = {
-  execCommand({ name, state: { doc, selection, tr }, dispatch }) {
+  execCommand({ name, state: { doc, selection, tr }, dispatch, view }) {
     const { ranges } = selection;
     if (!dispatch) return ranges.some(range => !linesIn(doc, range).next().done);
     const found = ranges.map(range => [...linesIn(doc, range)]).filter(lines => lines.length);
@@ -115,6 +116,8 @@ export const changeCaseCommand: CommandModule = {
     if (!(selection instanceof CellSelection))
       tr.setSelection(new TextSelection(converted[0].$from, converted[0].$to));
     dispatch(tr);
+    // Nobody has chosen the word around a caret: one writes on in it, and not over it.
+    if (selection.empty) lendSelection(view, TextSelection.create(view.state.doc, selection.from));
     return true;
   },
 };
