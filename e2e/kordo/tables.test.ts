@@ -221,9 +221,10 @@ test.each(kinds)('%s: it is dragged by its corner, and never over another table'
   await dragTo(cell(page, 'x').first());
   expect(await cells(page)).toBe('a b c / d e f / x x x / x x x');
   await dragTo(page.getByText('After'), 3);
-  await expect
-    .poll(async () => (await editor.content()).replace(/<[^>]*>/g, ''))
-    .toMatch(/^BeforeAfter(ABC)?abc/);
+  const text = async () => (await editor.content()).replace(/<[^>]*>/g, '');
+  await expect.poll(text).toMatch(/^BeforeAfter(ABC)?abc/);
+  await page.keyboard.type('z');
+  expect(await text()).toMatch(/^BeforeAfter(ABC)?az?bcdef/);
   await page.close();
 });
 
@@ -249,7 +250,10 @@ test('code in a cell that is drawn anew goes on where the caret was', async () =
   await page.keyboard.press('End');
   await editor.call('execCommand', 'tableverticalalign', 'middle');
   await page.keyboard.type('x');
-  expect(await editor.content()).toContain('>codex');
+  await page.getByRole('button', { name: 'Edit cell' }).click();
+  await page.getByRole('menuitem', { name: 'Set To Note Width' }).click();
+  await page.keyboard.type('y');
+  expect(await editor.content()).toContain('>codexy');
   await page.close();
 });
 

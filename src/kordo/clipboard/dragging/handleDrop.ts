@@ -8,6 +8,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { asDrop, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import type { DragRecord } from '../../base/editor/viewHooks';
+import { lendCells } from '../../base/tables/LentCells';
 import { isInSmartTable } from '../../base/tables/tableFinders';
 import { clipboardMarkup } from '../clipboardMarkup.carried';
 import { readOutsideHtml } from '../pastedHtml';
@@ -48,7 +49,7 @@ function selectDropped(tr: Transaction, pos: number, single: Node | null, conten
   if (isSmartTable && !isInSmartTable($pos) && dropped?.type.name === 'smarttable') {
     const { map } = TableMap.get(dropped);
     const start = pos + 1;
-    tr.setSelection(CellSelection.create(tr.doc, start + map[0], start + map[map.length - 1]));
+    lendCells(tr.setSelection(CellSelection.create(tr.doc, start + map[0], start + map[map.length - 1])));
     return;
   }
   if (single && NodeSelection.isSelectable(single) && dropped?.sameMarkup(single)) {
