@@ -373,6 +373,23 @@ test('an empty note invites to write, though the one before was left in the midd
   await editor.page.getByText('Start writing').waitFor();
 });
 
+test.each(['win', 'ios'])(
+  'who begins a list by an empty note’s button after its title writes in the list: %s',
+  async client => {
+    const editor = await EditorPage.open(browser, client);
+    const { page } = editor;
+    await editor.initialize();
+    await editor.setup('<vq-note><div><br/></div></vq-note>', { title: '' });
+    const title = page.locator('vq-noteheader textarea');
+    await title.click();
+    await page.keyboard.type('Plan');
+    await page.getByRole('button', { name: 'Numbered List' }).click();
+    await page.keyboard.type('first');
+    expect(await title.inputValue()).toBe('Plan');
+    expect(await editor.content()).toMatch(/<ol.*>first</);
+  },
+);
+
 test('a short note ends with the window, and the host hears of its other spacing', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   await editor.initialize();

@@ -1,6 +1,8 @@
 import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { platform } from '../../base/config/platform';
+import { getEditorInstance } from '../../base/editor/editorInstance';
+import { isInsideTextInput } from '../../base/page/textFields';
 import type { PlaceholderEntry } from './entries';
 import classes from './placeholder.module.css';
 
@@ -13,6 +15,9 @@ function EntryIcon({ icon }: Pick<PlaceholderEntry, 'icon'>) {
 function PlaceholderButton({ entry }: { entry: PlaceholderEntry }) {
   const act = (event: MouseEvent) => {
     event.preventDefault();
+    // One may have written the title until now. A phone's keyboard comes up for nobody who wasn't writing.
+    if (!platform.getIsMobile() || isInsideTextInput(document.activeElement))
+      getEditorInstance()?.view.focus();
     entry.act(event.currentTarget as HTMLElement);
   };
   // A touch acts before the note can lose the focus, and says whether the keyboard stays.
