@@ -137,7 +137,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
       code.editor.dispatch({ selection: { anchor, head }, scrollIntoView: true });
     if (code.editor.hasFocus) return;
     const focus = () => {
-      if (!this.destroyed && this.holdsSelection()) code.editor.focus();
+      if (!this.destroyed && this.holdsSelection()) code.focus();
     };
     // At once: the next key may be waiting already.
     focus();
@@ -160,8 +160,8 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   followChange(): void {
     if (this.waitingField) this.followSelection();
     // A cell that is drawn anew takes its code along, and the browser the focus. The code editor has yet to hear of it.
-    const editor = this.code?.editor;
-    if (editor?.dom.matches('.cm-focused') && document.activeElement === document.body) editor.focus();
+    const { code } = this;
+    if (code?.editor.dom.matches('.cm-focused') && document.activeElement === document.body) code.focus();
   }
 
   selectNode(): void {
@@ -221,7 +221,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
 
   focus(): void {
     if (this.code && !this.waitingField) {
-      this.code.editor.focus();
+      this.code.focus();
       return;
     }
     this.waitingField ??= new WaitingField(this.container, codeText(this.node), this.writeWhileWaiting);

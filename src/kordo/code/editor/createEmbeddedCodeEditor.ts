@@ -44,7 +44,7 @@ interface Internals {
     /** What the pointer selects while it is held. */
     mouseSelection: { destroy(): void } | null;
   };
-  observer: { delayedFlush: number; forceFlush(): void };
+  observer: { delayedFlush: number; forceFlush(): void; readSelectionRange(): void };
 }
 
 /** On older Android the framework waits for a frame before it reads a word that has just been composed. */
@@ -117,6 +117,7 @@ export interface EmbeddedCodeEditor {
   readOnly(flag: boolean): void;
   setContent(text: string): void;
   selectAll(): void;
+  focus(): void;
   /** What the page shows is in the note at once. */
   takeInTypedText(): void;
   destroy(): void;
@@ -312,6 +313,12 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
         editor.dispatch({ changes: { from: 0, to: doc.length, insert: text }, selection: { anchor } });
       },
       selectAll: () => editor.dispatch({ selection: { anchor: 0, head: editor.state.doc.length } }),
+      focus() {
+        // A cell that is drawn anew loses the page's selection. The framework believes it still there, and leaves it at
+        // the code's start, where the browser puts it.
+        (editor as unknown as Internals).observer.readSelectionRange();
+        editor.focus();
+      },
       takeInTypedText: () => takeInTypedText(editor),
       destroy: stopFollowing,
     };
