@@ -398,6 +398,22 @@ test.each(['Send', 'Cancel'])(
   },
 );
 
+test('who selects the start of a comment, beyond the edge of its field, writes over it', async () => {
+  const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
+  const [{ page }] = pages;
+  await comment(pages[0], 'word', 'Why?');
+  await page.getByText('last').click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  const field = page.locator('textarea:focus');
+  const { x, y } = (await field.boundingBox())!;
+  await field.hover();
+  await page.mouse.down();
+  await page.mouse.move(x - 7, y + 10, { steps: 3 });
+  await page.mouse.up();
+  await page.keyboard.type('How?');
+  expect(await field.inputValue()).toBe('How?');
+});
+
 test('nothing lies on the field in which a comment is written', async () => {
   const { pages } = await share(
     '<p>one</p><p>two</p><p>some words that fill nearly a whole line before this end</p>',

@@ -149,11 +149,12 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
 export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive: boolean }) {
   const { guid, comments } = thread;
   const isEditable = useCanWrite();
-  const open = ({ target }: MouseEvent) => {
+  const open = ({ currentTarget }: MouseEvent) => {
     if (isActive) return;
+    const field = document.activeElement;
     run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
-    // The note has taken the focus from the reply that the user wants to go on with.
-    if (target instanceof HTMLTextAreaElement) target.focus();
+    // The note has taken the focus from the words that the user goes on with, or selects beyond the field's edge.
+    if (field instanceof HTMLTextAreaElement && currentTarget.contains(field)) field.focus();
   };
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the quote inside is the button for it
