@@ -386,7 +386,7 @@ test.each(['win', 'ios'])(
     await page.getByRole('button', { name: 'Numbered List' }).click();
     await page.keyboard.type('first');
     expect(await title.inputValue()).toBe('Plan');
-    expect(await editor.content()).toMatch(/<ol.*>first</);
+    expect(await editor.content()).toMatch(/<li><div[^>]*>first</);
   },
 );
 

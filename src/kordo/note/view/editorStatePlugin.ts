@@ -12,7 +12,7 @@ import { isEmptyParagraph } from '../../base/lists/paragraphs';
 import { isSafariBrowser } from '../../base/page/browsers';
 import { findAncestorElement } from '../../base/page/domNodes';
 import { focusNoteTitle } from '../../base/page/focusNoteTitle';
-import { mouseDownTracker } from '../../base/page/mouseDownTracker';
+import { isPressedIn, mouseDownTracker } from '../../base/page/mouseDownTracker';
 import { editorStore } from '../../base/store/editorStore';
 import { cancelCountText, debouncedCountText } from '../information/textCounts';
 
@@ -157,6 +157,8 @@ function onMouseUp(view: EditorView, event: MouseEvent): boolean {
   const { doc, tr, schema } = view.state;
   const pressed = mouseDownTracker.lastMouseDownPosition;
   if (!view.editable || !pressed || !doc.lastChild || isEmptyParagraph(doc.lastChild)) return false;
+  // A button of the empty note acts on a phone as soon as it is touched, and is gone before the touch ends.
+  if (!isPressedIn(view.dom)) return false;
   const bottom = view.dom.lastElementChild?.getBoundingClientRect().bottom ?? window.innerHeight / 2;
   if (event.clientY <= bottom || pressed.y <= bottom) return false;
   event.preventDefault();
