@@ -217,6 +217,12 @@ test.each([120, 400])('a picture %i px wide gets the address that one types afte
   const bar = page.getByRole('toolbar').filter({ has: page.getByRole('button', { name: 'Center align' }) });
   await bar.getByRole('button', { name: 'Link' }).click();
   await page.locator('.image-link-menu input:focus').waitFor();
+  // Who thinks again presses once more, and has not moved the pointer.
+  await page.keyboard.press('Escape');
+  await page.waitForTimeout(500);
+  if (width < 310) await page.locator('#vq-note img').click();
+  await bar.getByRole('button', { name: 'Link' }).click();
+  await page.locator('.image-link-menu input:focus').waitFor();
   await page.keyboard.type('a.test');
   await page.keyboard.press('Enter');
   await page.keyboard.type('x');

@@ -110,7 +110,13 @@ function useLinkMenu(block: NodeViewProps) {
     icon: hoverMenuIcons.link,
     action: write,
     className: link ? 'vq-media-image-active-menu-item' : undefined,
-    props: { 'aria-label': kordoL10n.t('Link'), onMouseEnter: show, onFocus: show, onMouseLeave: hideSoon },
+    props: {
+      'aria-label': kordoL10n.t('Link'),
+      onMouseEnter: show,
+      onPointerDown: show,
+      onFocus: show,
+      onMouseLeave: hideSoon,
+    },
   };
   return { isShown: position !== undefined, item };
 }
