@@ -206,6 +206,16 @@ test('after a tap on a card, a tap into the next note selects none of its lines'
   await expect.poll(() => editor.content()).toMatch(/>Before<.*>linek<.*>After</);
 });
 
+test('a tap into the text ends the selection of the whole note that the app has made', async () => {
+  const { page } = editor;
+  await showNote(editor, '<div>line</div>');
+  await page.getByText('line').tap();
+  for (const command of ['selectall', 'bold']) await editor.call('execCommand', command);
+  await page.getByText('line').tap();
+  await page.keyboard.press('k');
+  expect((await editor.content()).replace(/<[^>]*>/g, '')).toMatch(/Before.*k.*After/);
+});
+
 test('a table’s sheets colour all its heads, and set a cell’s time with the wheels', async () => {
   const { page } = editor;
   const json = (value: unknown) => JSON.stringify(value).replaceAll('"', '&quot;');

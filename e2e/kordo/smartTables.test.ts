@@ -563,6 +563,30 @@ test('a word that a phone composes over a cell’s file, where nobody can write,
   expect(await editor.content()).not.toContain('vq-media');
 });
 
+test.each(['progressBar', 'checkBox'])(
+  'who has set a cell (%s) on a phone, and taps back to the same place, writes there',
+  async kind => {
+    editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone, hasTouch: true });
+    ({ page } = editor);
+    await editor.initialize();
+    await showNote(editor, smart([text, type(kind)], ['one ']));
+    await page.getByText('one').tap();
+    await page.locator('td').last().tap();
+    if (kind === 'progressBar') {
+      await page.locator('.bottom-sheet').getByRole('slider').tap();
+      await page.getByRole('button', { name: 'OK' }).tap();
+      await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+    }
+    await page.getByText('one').tap();
+    // The framework shows its own selection a moment after the note has the focus.
+    await page.waitForTimeout(100);
+    const keyboard = await page.context().newCDPSession(page);
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
+    await composeWord(keyboard, 'x');
+    expect(await texts()).toContain('onex');
+  },
+);
+
 test('a right click on a cell’s file brings up the file’s menu alone, and who deletes it there writes on in the cell', async () => {
   editor = await openClient(browser, 'win');
   ({ page } = editor);

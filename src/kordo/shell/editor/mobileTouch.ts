@@ -1,4 +1,4 @@
-import { NodeSelection } from 'prosemirror-state';
+import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type Gesture, recogniseGestures } from '../../../common/dom/touchGestures';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -16,14 +16,16 @@ function hidesKeyboard(event: Event): boolean {
 }
 
 /**
- * A tap into the text beside a selected block, or back at the caret that the block's menu has left there, wouldn't end
- * the block's selection: the web view keeps or extends its own, and the next letter would take the block's place.
+ * The web view tells no caret that a tap puts where it last had one, or into what it shows as selected. The editor would
+ * go on with what a sheet, a menu or the app has selected since: the next letter would replace it, or go there.
  */
 function beginAnew(view: EditorView, note: HTMLElement, { target }: Event): void {
-  if (!(view.state.selection instanceof NodeSelection)) return;
   if (!(target instanceof Element) || target.closest('[contenteditable]') !== note) return;
   // Elsewhere the system itself puts the caret into text that has the focus, and may have done so by now.
-  if (platform.getIsAndroid() || !view.hasFocus()) document.getSelection()?.removeAllRanges();
+  const mayKeep = view.state.selection instanceof TextSelection || !platform.getIsAndroid();
+  if (view.hasFocus() && mayKeep) return;
+  const shown = document.getSelection();
+  if (note.contains(shown?.anchorNode ?? null)) shown?.removeAllRanges();
 }
 
 export function bindMobileCustomBlur(viewOfNote: () => EditorView, note: HTMLElement): void {
