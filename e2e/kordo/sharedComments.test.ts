@@ -398,11 +398,12 @@ test.each(['Send', 'Cancel'])(
   },
 );
 
-test('who selects the start of a comment, beyond the edge of its field, writes over it', async () => {
+test('who selects the start of a comment, beyond the edge of its field, writes over it, and then on in the text', async () => {
   const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
   const [{ page }] = pages;
   await comment(pages[0], 'word', 'Why?');
   await page.getByText('last').click();
+  await page.keyboard.press('End');
   await page.getByRole('button', { name: 'Edit' }).click();
   const field = page.locator('textarea:focus');
   const { x, y } = (await field.boundingBox())!;
@@ -412,6 +413,9 @@ test('who selects the start of a comment, beyond the edge of its field, writes o
   await page.mouse.up();
   await page.keyboard.type('How?');
   expect(await field.inputValue()).toBe('How?');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('!');
+  expect(await linesOf(pages[0])).toEqual(['one word here', 'last!']);
 });
 
 test('nothing lies on the field in which a comment is written', async () => {

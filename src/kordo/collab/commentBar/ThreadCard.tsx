@@ -149,12 +149,14 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
 export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive: boolean }) {
   const { guid, comments } = thread;
   const isEditable = useCanWrite();
-  const open = ({ currentTarget }: MouseEvent) => {
-    if (isActive) return;
+  const open = ({ currentTarget, target }: MouseEvent) => {
     const field = document.activeElement;
+    const isWriting = field instanceof HTMLTextAreaElement && currentTarget.contains(field);
+    // Who selects words beyond the field's edge is still in it, and the note stays where it is.
+    if (isActive || (isWriting && target !== field)) return;
     run('scrollToThreadBlock', { threadId: guid, notifyClient: true });
-    // The note has taken the focus from the words that the user goes on with, or selects beyond the field's edge.
-    if (field instanceof HTMLTextAreaElement && currentTarget.contains(field)) field.focus();
+    // The note has taken the focus from the words that the user goes on with.
+    if (isWriting) field.focus();
   };
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the quote inside is the button for it
