@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type EditorPage, launch } from './editorPage.ts';
-import { callout, card, formula } from './kordoBlocks.ts';
+import { callout, card, codeBlock, formula } from './kordoBlocks.ts';
 import { media, openClient, resources, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -206,14 +206,34 @@ test('after a tap on a card, a tap into the next note selects none of its lines'
   await expect.poll(() => editor.content()).toMatch(/>Before<.*>linek<.*>After</);
 });
 
-test('a tap into the text ends the selection of the whole note that the app has made', async () => {
+test('a tap into selected text puts the caret there, whether the app or a finger has selected it', async () => {
   const { page } = editor;
-  await showNote(editor, '<div>line</div>');
+  const run = (...command: unknown[]) => editor.call('execCommand', ...command);
+  const word = { anchor: 9, head: 13, type: 'text', focus: true };
+  for (const [block, ...commands] of [
+    ['<div>line</div>', ['selectall'], ['bold']],
+    ['<div>line</div>', ['selection', word], ['bold']],
+    [codeBlock('line'), ['selectall'], ['copy']],
+  ] as [string, ...unknown[][]][]) {
+    await showNote(editor, block);
+    await page.getByText('line').tap();
+    await expect.poll(() => page.evaluate('VQ.getEditor().view.state.selection.head')).toBeGreaterThan(8);
+    for (const command of commands) await run(...command);
+    await page.getByText('line').tap();
+    await page.keyboard.press('k');
+    const text = async () => (await editor.content()).replace(/<[^>]*>/g, '').replace('k', '');
+    await expect.poll(text, { message: block }).toMatch(/Beforeline\s*After/);
+    expect(await editor.content()).toContain('k');
+  }
+});
+
+test('the app can hide the keyboard from who writes code', async () => {
+  const { page } = editor;
+  await showNote(editor, codeBlock('line'));
   await page.getByText('line').tap();
-  for (const command of ['selectall', 'bold']) await editor.call('execCommand', command);
-  await page.getByText('line').tap();
-  await page.keyboard.press('k');
-  expect((await editor.content()).replace(/<[^>]*>/g, '')).toMatch(/Before.*k.*After/);
+  await page.locator('.cm-content:focus').waitFor();
+  await editor.call('execCommand', 'blur');
+  expect(await page.evaluate('document.activeElement === document.body')).toBe(true);
 });
 
 test('a table’s sheets colour all its heads, and set a cell’s time with the wheels', async () => {

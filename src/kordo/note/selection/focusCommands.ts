@@ -51,8 +51,10 @@ export const blurCommand: CommandModule = {
   execCommand({ dispatch, view }) {
     if (!view?.editable) return false;
     if (!dispatch) return true;
-    view.dom.blur();
-    fieldInUse()?.blur();
+    const { activeElement } = document;
+    // Code is a field of its own in the note.
+    if (view.dom.contains(activeElement)) (activeElement as HTMLElement).blur();
+    else fieldInUse()?.blur();
     return true;
   },
 };

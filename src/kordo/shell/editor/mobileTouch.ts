@@ -19,12 +19,14 @@ function hidesKeyboard(event: Event): boolean {
  * The web view tells no caret that a tap puts where it last had one, or into what it shows as selected. The editor would
  * go on with what a sheet, a menu or the app has selected since: the next letter would replace it, or go there.
  */
-function beginAnew(view: EditorView, note: HTMLElement, { target }: Event): void {
-  if (!(target instanceof Element) || target.closest('[contenteditable]') !== note) return;
-  // Elsewhere the system itself puts the caret into text that has the focus, and may have done so by now.
-  const mayKeep = view.state.selection instanceof TextSelection || !platform.getIsAndroid();
-  if (view.hasFocus() && mayKeep) return;
+function beginAnew({ state: { selection } }: EditorView, note: HTMLElement, { target }: Event): void {
+  const field = target instanceof Element && target.closest('[contenteditable]');
   const shown = document.getSelection();
+  const hasCaret = selection instanceof TextSelection && selection.empty;
+  // Elsewhere the system itself puts the caret into text that has the focus, and may have done so by now.
+  const mayKeep = hasCaret || !platform.getIsAndroid();
+  // Code is a field of its own.
+  if (field === document.activeElement ? mayKeep : field !== note) return;
   if (note.contains(shown?.anchorNode ?? null)) shown?.removeAllRanges();
 }
 
