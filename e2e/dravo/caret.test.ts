@@ -93,3 +93,14 @@ test.each([
   const saved = (await host.saved())!.replace(/<b>/g, '{').replace(/<\/b>/g, '}');
   expect(saved.replace(/<[^>]*>/g, '')).toBe(expected);
 });
+
+test('on a phone a tap into text that the app has selected puts the caret there', async () => {
+  host = await DravoShellPage.open(browser, { hasTouch: true });
+  await host.show(lines('one', 'two'), { env: { client: 'android' } });
+  const word = host.page.locator('vq-note > div').last();
+  await word.tap();
+  await host.exec('selectall');
+  await word.tap();
+  await host.page.keyboard.press('x');
+  expect((await host.saved())!.replace(/<[^>]*>/g, '')).toBe('onetwox');
+});

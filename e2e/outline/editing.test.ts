@@ -274,6 +274,15 @@ test('on a phone only a tap on a text is the start of editing', async () => {
   ]);
 });
 
+test('on a phone a tap into a text that was just made bold puts the caret there', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a')), 'android');
+  await outline.write('a', 'Control+a');
+  await outline.exec('editnodemark', '{"format":"bold"}');
+  await outline.row('a', '[contenteditable]').tap();
+  await outline.press('"x"');
+  expect(await outline.shape()).toBe('Root(ax)');
+});
+
 test('the pointer selects the nodes between its press and its place, and a key removes them', async () => {
   const outline = await OutlinePage.load(browser);
   for (const [way, steps, key, left] of [

@@ -1,6 +1,7 @@
 import '../../common/ui/tokens.css';
 import './note.css';
 import { keepDoubleClicks } from '../../common/dom/keepDoubleClicks';
+import { tapsPlaceCaret } from '../../common/dom/tapsPlaceCaret';
 import type { AppDescriptor, MediatorApp } from '../../common/host/mediator/MediatorApp';
 import { PlatformCapabilitiesApp } from '../../common/host/PlatformCapabilitiesApp';
 import { formatLogValue } from '../../common/log/HostLog';
@@ -79,3 +80,4 @@ export const VQ: DravoMediator = new DravoMediator({
 (globalThis as unknown as { VQ: DravoMediator }).VQ = VQ;
 document.addEventListener('DOMContentLoaded', () => mountComponents(VQ));
 keepDoubleClicks();
+tapsPlaceCaret();

@@ -2,6 +2,7 @@ import '../../common/ui/tokens.css';
 import './page.css';
 import { keepDoubleClicks } from '../../common/dom/keepDoubleClicks';
 import { refuseStrayDrops } from '../../common/dom/refuseStrayDrops';
+import { tapsPlaceCaret } from '../../common/dom/tapsPlaceCaret';
 import { cores } from './cores';
 import { MindMapPage } from './MindMapPage';
 
@@ -11,6 +12,7 @@ cores.mindmap?.().catch(() => {});
 
 refuseStrayDrops();
 keepDoubleClicks();
+tapsPlaceCaret();
 const page = new MindMapPage();
 const host = globalThis as unknown as {
   VQ: MindMapPage;
