@@ -4,7 +4,15 @@ import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { sendSafariKey } from '../../src/common/testing/safariKey.ts';
 import { launch } from '../browser';
 import { composeWord } from '../browser.ts';
-import { closePages, type HostWindow, node, OutlinePage, payloadOf, root } from '../outline/outlinePage';
+import {
+  androidAgent,
+  closePages,
+  type HostWindow,
+  node,
+  OutlinePage,
+  payloadOf,
+  root,
+} from '../outline/outlinePage';
 
 let browser: Awaited<ReturnType<typeof launch>>;
 beforeAll(async () => {
@@ -134,6 +142,20 @@ test('a host that asks for the title hears what is being written there', async (
   await editor.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, '1')));
   await editor.press('End', '" of all"');
   expect(await editor.query('rootnodetitle')).toBe('Root of all');
+});
+
+test('on Android, undo takes a word out of a remark as a whole', async () => {
+  const editor = await OutlinePage.load(browser, 'android', androidAgent);
+  await editor.setup(tree(), 'android', {}, { outlineModeEnabled: false });
+  await writeRemark(editor, '');
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  for (const text of ['w', 'wo', 'wor']) {
+    await composeWord(keyboard, text);
+    await editor.page.waitForTimeout(60);
+  }
+  await keyboard.send('Input.insertText', { text: 'wor' });
+  await editor.exec('undo');
+  expect((await editor.saved()).children![1].remark?.htmlContent).toMatch(/>old</);
 });
 
 test('a remark that was saved half-way and then cancelled is the old one, and leaves no step', async () => {

@@ -23,8 +23,13 @@ function takeInPending(editor: RichTextEditor): void {
   EDITOR_TO_PENDING_DIFFS.delete(editor);
   EDITOR_TO_PENDING_SELECTION.delete(editor);
   for (const pending of diffs) {
-    Transforms.select(editor, targetRange(pending));
-    if (pending.diff.text) Editor.insertText(editor, pending.diff.text);
+    const place = targetRange(pending);
+    const { text } = pending.diff;
+    // The keyboard writes the whole word anew with each letter. Undo would take back one, and select the others.
+    const before = Editor.string(editor, place);
+    const goesOn = text.length > before.length && text.startsWith(before);
+    Transforms.select(editor, goesOn ? Range.end(place) : place);
+    if (text) Editor.insertText(editor, goesOn ? text.slice(before.length) : text);
     else Editor.deleteFragment(editor);
   }
 }
