@@ -187,6 +187,15 @@ test('a rating and a slider are set by keys, and Tab leads from them to the next
   await expect.poll(texts).toMatch(/^a 3 (?!21)\d+ y$/);
 });
 
+test('on a tablet without the phones’ sheets a finger moves the slider of a cell', async () => {
+  editor = await EditorPage.open(browser, 'web', { hasTouch: true, isMobile: true });
+  ({ page } = editor);
+  await editor.initialize();
+  await showNote(editor, smart([type('progressBar')], ['5']));
+  await page.locator('td input').tap();
+  await expect.poll(texts).toMatch(/^[45]\d$/);
+});
+
 test('the right button opens the menu of a cell also over its box, slider and rating', async () => {
   await open(smart([type('checkBox'), type('progressBar'), type('degree')], [' 5 1']));
   for (const control of ['vq-todo', 'input[type=range]', '[role=radio]']) {
