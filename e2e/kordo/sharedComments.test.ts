@@ -500,3 +500,26 @@ test('the words that one presses stay where they are until the comments open bes
   await page.keyboard.type('N');
   expect(await linesOf(b)).toEqual([expect.stringMatching(/^one two three f\w*N\w* five six seven$/)]);
 });
+
+test('who sends an answer, gives up a deletion or resolves a thread by keys writes on', async () => {
+  const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
+  const [editor] = pages;
+  const { page } = editor;
+  await comment(editor, 'word', 'Why?');
+  const reply = page.getByPlaceholder('Reply…');
+  await reply.click();
+  await page.keyboard.type('So');
+  await page.getByRole('button', { name: 'Send' }).press('Enter');
+  await page.keyboard.type('more');
+  expect(await reply.inputValue()).toBe('more');
+  await reply.fill('');
+  await page.getByText('last').click();
+  await page.keyboard.press('End');
+  await page.getByRole('button', { name: 'Delete' }).first().press('Enter');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).press('Enter');
+  await page.keyboard.type('!');
+  await page.getByRole('button', { name: 'Resolve' }).press('Enter');
+  await page.getByRole('button', { name: 'Resolve' }).waitFor({ state: 'detached' });
+  await page.keyboard.type('?');
+  expect(await linesOf(editor)).toEqual(['one word here', 'last!?']);
+});

@@ -150,7 +150,16 @@ export function CommentEditor(props: CommentEditorProps) {
               {kordoL10n.t('Cancel')}
             </button>
           )}
-          <button type="button" className={classes.send} disabled={!value.trim()} onClick={send}>
+          <button
+            type="button"
+            className={classes.send}
+            disabled={!value.trim()}
+            onClick={({ detail }) => {
+              // A key has led the focus here, and the button goes.
+              if (detail === 0) field.current?.focus();
+              send();
+            }}
+          >
             {kordoL10n.t('Comment send')}
           </button>
         </div>

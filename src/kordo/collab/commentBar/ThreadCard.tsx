@@ -21,7 +21,18 @@ function run(name: string, value: object): void {
   commentManager.showNow();
 }
 
-function Tool({ icon, label, onClick }: { icon: IconSymbol; label: string; onClick: () => void }) {
+/** A button that a key has pressed goes, and the focus with it: one writes on in the note. */
+function leaveByKey({ detail }: MouseEvent): void {
+  if (detail === 0) getEditorInstance()?.view.focus();
+}
+
+interface ToolProps {
+  icon: IconSymbol;
+  label: string;
+  onClick: (event: MouseEvent) => void;
+}
+
+function Tool({ icon, label, onClick }: ToolProps) {
   const name = kordoL10n.t(label);
   return (
     <button
@@ -31,7 +42,7 @@ function Tool({ icon, label, onClick }: { icon: IconSymbol; label: string; onCli
       aria-label={name}
       onClick={event => {
         event.stopPropagation();
-        onClick();
+        onClick(event);
       }}
     >
       <Icon icon={icon} size={16} />
@@ -81,6 +92,7 @@ function DeleteQuestion({ text, onAnswer }: { text: string; onAnswer: (isSure: b
   const answer = (isSure: boolean) => (event: MouseEvent) => {
     event.stopPropagation();
     onAnswer(isSure);
+    leaveByKey(event);
   };
   return (
     <div className={classes.question} role="alertdialog" aria-label={kordoL10n.t(text)}>
@@ -169,7 +181,10 @@ export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive:
           <Tool
             icon={commonIcons.check}
             label="Comment resolve"
-            onClick={() => run('resolveThread', { threadId: guid })}
+            onClick={event => {
+              run('resolveThread', { threadId: guid });
+              leaveByKey(event);
+            }}
           />
         )}
       </div>
