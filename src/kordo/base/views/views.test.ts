@@ -84,7 +84,11 @@ it('tells once when an element is first seen', async () => {
   VisibilityObserver.observe(inside, looked, false);
   for (const [step, top] of ['5000px', '0', '5000px', '0'].entries()) {
     element.style.top = top;
-    await vi.waitFor(() => expect(looked).toHaveBeenCalledTimes(step + 1));
+    await vi.waitFor(() => {
+      // The browser looks when it draws, and draws when something has changed.
+      element.style.left = `${Date.now() % 9}px`;
+      expect(looked).toHaveBeenCalledTimes(step + 1);
+    });
     expect(seen).toHaveBeenCalledTimes(step ? 1 : 0);
   }
   VisibilityObserver.unobserve(inside);
