@@ -227,6 +227,15 @@ test('a tap into selected text puts the caret there, whether the app or a finger
   }
 });
 
+test('a mouse on an Android tablet leaves the word selected on which it opens a menu', async () => {
+  const { page } = editor;
+  await showNote(editor, '<div>one two</div>');
+  const line = page.getByText('one two');
+  await line.dblclick({ position: { x: 8, y: 8 } });
+  await line.click({ position: { x: 8, y: 8 }, button: 'right' });
+  expect(await page.evaluate('String(getSelection())')).toBe('one');
+});
+
 test('the app can hide the keyboard from who writes code', async () => {
   const { page } = editor;
   await showNote(editor, codeBlock('line'));

@@ -1,5 +1,5 @@
 /** Chromium's web views say what has made a press. */
-interface Press extends MouseEvent {
+export interface Press extends MouseEvent {
   sourceCapabilities?: { firesTouchEvents: boolean } | null;
 }
 
