@@ -439,6 +439,8 @@ test('in a narrow window a press on the text takes the comments away', async () 
   await page.getByText('here').click({ position: { x: 300, y: 5 } });
   expect(await bar.count()).toBe(1);
   await page.setViewportSize({ width: 600, height: 800 });
+  // The note no longer keeps room for them.
+  await expect.poll(() => inEditor(pages[0], ({ view }) => view.dom.getBoundingClientRect().right)).toBe(600);
   await page.getByText('here').click({ position: { x: 200, y: 30 } });
   await expect.poll(() => bar.count()).toBe(0);
   await page.locator('.vq-comment-text').click();
