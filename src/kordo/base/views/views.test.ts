@@ -82,13 +82,10 @@ it('tells once when an element is first seen', async () => {
   const inside = element.appendChild(document.createElement('div'));
   const looked = vi.fn();
   VisibilityObserver.observe(inside, looked, false);
-  for (const [step, top] of ['5000px', '0', '5000px', '0'].entries()) {
+  // An earlier test file can have scrolled the runner's page by some pixels: the very top may be out of the window.
+  for (const [step, top] of ['5000px', '50px', '5000px', '50px'].entries()) {
     element.style.top = top;
-    await vi.waitFor(() => {
-      // The browser looks when it draws, and draws when something has changed.
-      element.style.left = `${Date.now() % 9}px`;
-      expect(looked).toHaveBeenCalledTimes(step + 1);
-    });
+    await vi.waitFor(() => expect(looked).toHaveBeenCalledTimes(step + 1));
     expect(seen).toHaveBeenCalledTimes(step ? 1 : 0);
   }
   VisibilityObserver.unobserve(inside);
