@@ -1,6 +1,8 @@
-/** Chromium's web views say what has made a press. */
-export interface Press extends MouseEvent {
-  sourceCapabilities?: { firesTouchEvents: boolean } | null;
+/** A finger has made the press: Chromium's web views say so. */
+export function isTap(
+  press: MouseEvent & { sourceCapabilities?: { firesTouchEvents: boolean } | null },
+): boolean {
+  return press.sourceCapabilities?.firesTouchEvents === true;
 }
 
 /**
@@ -8,10 +10,10 @@ export interface Press extends MouseEvent {
  * since: the next letter would replace it.
  */
 export function tapsPlaceCaret(): void {
-  document.addEventListener('mousedown', ({ sourceCapabilities, defaultPrevented, target }: Press) => {
+  document.addEventListener('mousedown', event => {
+    const { defaultPrevented, target } = event;
     const selection = document.getSelection();
     const isOnText = target instanceof HTMLElement && target.isContentEditable && !defaultPrevented;
-    if (sourceCapabilities?.firesTouchEvents && isOnText && selection?.type === 'Range')
-      selection.collapseToEnd();
+    if (isTap(event) && isOnText && selection?.type === 'Range') selection.collapseToEnd();
   });
 }

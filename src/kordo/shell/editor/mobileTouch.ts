@@ -1,6 +1,6 @@
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import type { Press } from '../../../common/dom/tapsPlaceCaret';
+import { isTap } from '../../../common/dom/tapsPlaceCaret';
 import { type Gesture, recogniseGestures } from '../../../common/dom/touchGestures';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -20,14 +20,14 @@ function hidesKeyboard(event: Event): boolean {
  * The web view tells no caret that a tap puts where it last had one, or into what it shows as selected. The editor would
  * go on with what a sheet, a menu or the app has selected since: the next letter would replace it, or go there.
  */
-function beginAnew({ state: { selection } }: EditorView, note: HTMLElement, press: Press): void {
-  const { target, sourceCapabilities } = press;
+function beginAnew({ state: { selection } }: EditorView, note: HTMLElement, press: MouseEvent): void {
+  const { target } = press;
   const field = target instanceof Element && target.closest('[contenteditable]');
   const shown = document.getSelection();
   const hasCaret = selection instanceof TextSelection && selection.empty;
   // Elsewhere the system itself puts the caret into text that has the focus, and may have done so by now.
   // A mouse drags what is selected, or opens its menu.
-  const mayKeep = hasCaret || !platform.getIsAndroid() || !sourceCapabilities?.firesTouchEvents;
+  const mayKeep = hasCaret || !platform.getIsAndroid() || !isTap(press);
   // Code is a field of its own.
   if (field === document.activeElement ? mayKeep : field !== note) return;
   if (note.contains(shown?.anchorNode ?? null)) shown?.removeAllRanges();
