@@ -245,6 +245,19 @@ test('the app can hide the keyboard from who writes code', async () => {
   expect(await page.evaluate('document.activeElement === document.body')).toBe(true);
 });
 
+test('who selects a word, gives up what the app asks about it, and taps into that line writes there', async () => {
+  const { page } = editor;
+  await showNote(editor, '<div>one word here</div>');
+  await page.getByText('word').tap();
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Control+Shift+ArrowRight');
+  for (const command of ['virtualselection', 'blur']) await editor.call('execCommand', command, true);
+  await page.locator('.virtual-selection').waitFor();
+  await page.getByText('word here').tap({ position: { x: 50, y: 10 } });
+  await page.keyboard.press('k');
+  await expect.poll(() => editor.content()).toMatch(/>one w[^<]*k[^<]*e</);
+});
+
 test('a table’s sheets colour all its heads, and set a cell’s time with the wheels', async () => {
   const { page } = editor;
   const json = (value: unknown) => JSON.stringify(value).replaceAll('"', '&quot;');

@@ -64,6 +64,10 @@ function clear(view: EditorView): boolean {
   return false;
 }
 
+/** A tap puts the caret into the text as it is drawn by the time that the finger is up. */
+const clearBeforeTap = (view: EditorView, { pointerType }: PointerEvent) =>
+  pointerType !== 'mouse' && clear(view);
+
 function remember(view: EditorView): boolean {
   const { selection } = view.state;
   if (platform.getIsMobile() || !view.editable || selection.empty) return false;
@@ -125,7 +129,7 @@ export function virtualCursorPlugin(): Plugin<VirtualSelection> {
         const shown = pluginKeys.virtualSelection.getState(state);
         return shown instanceof DecorationSet ? shown : null;
       },
-      handleDOMEvents: { mousedown: clear, focus: clear, blur: remember },
+      handleDOMEvents: { pointerup: clearBeforeTap, mousedown: clear, focus: clear, blur: remember },
     },
   });
 }
