@@ -357,6 +357,20 @@ test('who gives up a comment on a line writes on in that line, and replaces noth
   expect(await linesOf(editor)).toEqual(['one', 'two!']);
 });
 
+test('who leaves a comment half written, and begins it once more on the same word, goes on in its field', async () => {
+  const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
+  const [{ page }] = pages;
+  const field = page.getByPlaceholder('Write a comment…');
+  for (const text of ['Why', '?']) {
+    await select(pages[0], 'word');
+    await pages[0].call('execCommand', 'triggerThreadEditor');
+    await field.waitFor();
+    await page.keyboard.type(text);
+  }
+  expect(await field.inputValue()).toBe('Why?');
+  expect(await linesOf(pages[0])).toEqual(['one word here', 'last']);
+});
+
 test('what was just said is there to be corrected, and closed comments open again by a press on their words', async () => {
   const { pages } = await share('<p>one word here</p>', 'web');
   const [{ page }] = pages;

@@ -98,7 +98,7 @@ function Bar() {
             <CommentEditor
               key={selection.range.join()}
               draftKey="new thread"
-              autoFocus
+              autoFocus={selection.range}
               placeholder={kordoL10n.t('Comment write')}
               onCancel={endWriting}
               onSend={(text, atMentionUsers) => {

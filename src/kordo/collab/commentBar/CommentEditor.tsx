@@ -14,7 +14,8 @@ interface CommentEditorProps {
   draftKey: string;
   placeholder: string;
   initial?: Draft;
-  autoFocus?: boolean;
+  /** Another value asks for the focus once more. */
+  autoFocus?: unknown;
   /** It shows only while something is written in it. */
   isResting?: boolean;
   /** Answers why the comment wasn't taken. */
