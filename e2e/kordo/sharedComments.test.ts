@@ -357,7 +357,7 @@ test('who gives up a comment on a line writes on in that line, and replaces noth
   expect(await linesOf(editor)).toEqual(['one', 'two!']);
 });
 
-test('who leaves a comment half written, and begins it once more on the same word, goes on in its field', async () => {
+test('who leaves a comment half written, and presses its button once more, goes on in its field', async () => {
   const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
   const [{ page }] = pages;
   const field = page.getByPlaceholder('Write a comment…');
@@ -368,6 +368,13 @@ test('who leaves a comment half written, and begins it once more on the same wor
     await page.keyboard.type(text);
   }
   expect(await field.inputValue()).toBe('Why?');
+  await page.keyboard.press('Enter');
+  for (const text of [' And', ' how?']) {
+    await page.getByText('last').click();
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await page.keyboard.type(text);
+  }
+  expect(await field.inputValue()).toBe('Why? And how?');
   expect(await linesOf(pages[0])).toEqual(['one word here', 'last']);
 });
 

@@ -111,7 +111,8 @@ function DeleteQuestion({ text, onAnswer }: { text: string; onAnswer: (isSure: b
 
 function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo }) {
   const isEditable = useCanWrite();
-  const [isEdited, setEdited] = useState(() => draftOf(`edit ${comment.guid}`) !== undefined);
+  /** How often the user has asked for it. */
+  const [edits, setEdits] = useState(() => (draftOf(`edit ${comment.guid}`) ? 1 : 0));
   const [isAsking, setAsking] = useState(false);
   const { guid, author, nickname, createTime, text, mentions = [] } = comment;
   const ids = { threadId, commentId: guid };
@@ -123,27 +124,27 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
         <Time at={createTime} />
         {isEditable && author === currentUserId() && (
           <span className={classes.tools}>
-            <Tool icon={commonIcons.pencil} label="Edit" onClick={() => setEdited(true)} />
+            <Tool icon={commonIcons.pencil} label="Edit" onClick={() => setEdits(edits + 1)} />
             <Tool icon={commonIcons.trash} label="Comment delete" onClick={() => setAsking(true)} />
           </span>
         )}
       </div>
-      {isEdited && (
+      {edits > 0 && (
         <CommentEditor
-          autoFocus
+          autoFocus={edits}
           draftKey={`edit ${guid}`}
           initial={{ text, picked: mentions }}
           placeholder={kordoL10n.t('Comment write')}
-          onCancel={() => setEdited(false)}
+          onCancel={() => setEdits(0)}
           onSend={(changed, named) => {
             const atMentionUsers = mentionedStill({ text, picked: mentions }, named);
             const refusal = sendComment('editComment', { ...ids, text: changed, atMentionUsers });
-            if (!refusal) setEdited(false);
+            if (!refusal) setEdits(0);
             return refusal;
           }}
         />
       )}
-      {!(isEditable && isEdited) && <p>{text}</p>}
+      {!(isEditable && edits > 0) && <p>{text}</p>}
       {isEditable && isAsking && (
         <DeleteQuestion
           text={guid === threadId ? 'Comment delete thread?' : 'Comment delete?'}
