@@ -26,6 +26,18 @@ test.each([
   expect(tr.selection.empty).toBe(true);
 });
 
+test('files added together to a list part it once', () => {
+  const { ul, li } = schema.nodes;
+  const item = (text: string) => li.create(null, p.create(null, schema.text(text)));
+  const start = EditorState.create({ doc: doc.create(null, [ul.create(null, [item('a'), item('b')])]) });
+  const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, 4)));
+  const { tr } = state;
+  for (const hash of ['1', '2', '3'])
+    insertResourceNode({} as never, tr, state, { hash, filename: hash, mime: 'text/plain' }, null, true);
+  expect(`${tr.doc}`).toBe('doc(ul(li(p("a"))), file, file, file, ul(li(p), li(p("b"))))');
+  expect(tr.doc.children.map(({ attrs }) => attrs.filename).join('')).toBe('123');
+});
+
 test.each([
   ['its place', { isGone: false }, 'p(a) new p(words)'],
   ['a place below them, when somebody has deleted it', { isGone: true }, 'p(a) old p(words) new p()'],

@@ -123,6 +123,16 @@ function waitingCell(view: ResourceView, { doc, selection }: EditorState): numbe
 export const dropPoint = ({ dropPlace }: ResourceView): number | undefined =>
   dropPlace && !dropPlace.isGone ? dropPlace.from : undefined;
 
+/** Right behind the last file, when the text below it is a list's: the next one would part that once more. */
+function aboveParted({ selection, doc }: Transaction): number | undefined {
+  const { $from } = selection;
+  let { depth } = $from;
+  while (depth > 1 && !$from.index(depth - 1)) depth--;
+  const pos = depth < $from.depth ? $from.before(depth) : 0;
+  const last = doc.resolve(pos).nodeBefore;
+  return last && isInGroup(last, 'resource') ? pos : undefined;
+}
+
 const isPosition = (pos: unknown): pos is number =>
   typeof pos === 'number' && Number.isInteger(pos) && pos >= 0;
 
@@ -142,7 +152,7 @@ export function insertResourceNode(
   if (place !== undefined) {
     const { pos } = mapPosThrough(tr, place);
     place = belowPassage(tr.doc.resolve(pos)) ?? pos;
-  }
+  } else if (multiple && tr.docChanged) place = aboveParted(tr);
   const $after = insertBlock(tr, state, node, place);
   const below = textBelow(tr, $after, platform.getIsMobile());
   if (isShared()) tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true });
