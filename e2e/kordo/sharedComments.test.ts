@@ -546,3 +546,21 @@ test('who sends an answer, gives up a deletion or resolves a thread by keys writ
   await page.keyboard.type('?');
   expect(await linesOf(editor)).toEqual(['one word here', 'last!?']);
 });
+
+test('who answers a thread that somebody else has resolved meanwhile writes on in the text', async () => {
+  const { pages } = await share('<p>one word here</p><p>last</p>', 'web', 'web');
+  const [a, b] = pages;
+  const { page } = a;
+  const threadId = await comment(b, 'word', 'Why?');
+  await page.getByText('word').click();
+  const reply = page.getByPlaceholder('Reply…');
+  await reply.click();
+  await page.keyboard.type('half');
+  await b.call('execCommand', 'resolveThread', JSON.stringify({ threadId }));
+  // So long the bar takes to follow.
+  await page.waitForTimeout(700);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('more');
+  expect(await reply.count()).toBe(0);
+  await expect.poll(() => linesOf(a)).toEqual([expect.stringMatching(/^one \w*more\w* here$/), 'last']);
+});

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { useCanWrite } from '../../base/editor/useCanWrite';
@@ -72,10 +73,10 @@ export function CommentEditor(props: CommentEditorProps) {
     });
     field.current?.focus();
   };
-  /** A field that can be given up goes once it is done with: one writes on in the note. */
+  /** A field that is done with may go, as with a thread that somebody else has resolved: one writes on in the note. */
   const end = () => {
-    keep(blank);
-    if (onCancel) getEditorInstance()?.view.focus();
+    flushSync(() => keep(blank));
+    if (document.activeElement === document.body) getEditorInstance()?.view.focus();
   };
   const send = () => {
     if (!value.trim()) return;
