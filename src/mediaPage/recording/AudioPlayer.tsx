@@ -2,6 +2,7 @@ import { Icon } from '../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../common/ui/icons/iconSprite';
 import { playerIcons, skipTime } from '../../common/ui/player/playerIcons';
 import { translate } from '../texts/translate';
+import { leaveKeys } from './leaveKeys';
 import classes from './recording.module.css';
 import { formatTime, type Recording } from './useRecording';
 
@@ -10,7 +11,13 @@ const speeds = [0.5, 0.75, 1, 1.25, 1.5, 2];
 export function AudioPlayer({ player, url }: { player: Recording; url: string | undefined }) {
   const { time, duration, isPlaying } = player;
   const button = (icon: IconSymbol, label: string, onClick: () => void) => (
-    <button type="button" className={classes.control} aria-label={label} onClick={onClick}>
+    <button
+      type="button"
+      className={classes.control}
+      aria-label={label}
+      onMouseDown={leaveKeys}
+      onClick={onClick}
+    >
       <Icon icon={icon} size={24} />
     </button>
   );
@@ -37,6 +44,7 @@ export function AudioPlayer({ player, url }: { player: Recording; url: string | 
         value={Math.min(time, duration)}
         aria-label={translate('player.position')}
         aria-valuetext={formatTime(time)}
+        onMouseDown={leaveKeys}
         onChange={event => player.moveTo(Number(event.target.value))}
       />
       <span className={classes.time}>{formatTime(duration)}</span>
@@ -44,6 +52,7 @@ export function AudioPlayer({ player, url }: { player: Recording; url: string | 
         className={classes.speed}
         defaultValue={1}
         aria-label={translate('meetingNote.playbackSpeed')}
+        onMouseDown={leaveKeys}
         onChange={event => player.setSpeed(Number(event.target.value))}
       >
         {speeds.map(speed => (

@@ -4,6 +4,7 @@ import { commonIcons } from '../../common/ui/icons/commonIcons';
 import { Icon } from '../../common/ui/icons/Icon';
 import { ToastList } from '../../common/ui/toast/ToastList';
 import { translate } from '../texts/translate';
+import { leaveKeys } from './leaveKeys';
 import classes from './recording.module.css';
 
 const shownFor = 2000;
@@ -43,7 +44,7 @@ export function CopyButton({ content, style, onCopy }: CopyButtonProps) {
   };
   return (
     <div className={classes.copyRow} style={style}>
-      <button type="button" className={classes.copy} onClick={copy}>
+      <button type="button" className={classes.copy} onMouseDown={leaveKeys} onClick={copy}>
         <Icon icon={commonIcons.copy} size={18} />
         {translate('components.copyButton.copyText')}
       </button>

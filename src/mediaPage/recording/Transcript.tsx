@@ -5,6 +5,7 @@ import type { DialogueEntry, OriginalContent } from '../base/mediaRecords';
 import { useMediaState } from '../base/mediaStore';
 import { translate } from '../texts/translate';
 import { CopyButton } from './CopyButton';
+import { leaveKeys } from './leaveKeys';
 import classes from './recording.module.css';
 import { speakerColours } from './speakerColours';
 import type { Recording } from './useRecording';
@@ -57,13 +58,19 @@ export function Transcript({ content, player, emptyText = 'meetingNote.invalidDi
             type="button"
             className={classes.speaker}
             style={speakerColours(entry.speaker, isDark)}
+            onMouseDown={leaveKeys}
             onClick={() =>
               notifyHost('renameSpeaker', { speakerId: entry.speaker, speakerName: nameOf(entry) })
             }
           >
             {nameOf(entry)}
           </button>
-          <button type="button" className={classes.seek} onClick={() => player.seekTo(entry.time)}>
+          <button
+            type="button"
+            className={classes.seek}
+            onMouseDown={leaveKeys}
+            onClick={() => player.seekTo(entry.time)}
+          >
             {entry.time}
           </button>
           <p>{entry.content}</p>
