@@ -103,7 +103,11 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
   await openNote(page, '<div>Summary</div>');
   await page.frameLocator('iframe').getByText('Summary').click();
   await page.keyboard.press('End');
-  await page.keyboard.type(' of it');
+  // Who listens writes on: neither the player's buttons nor its slider keep the keys.
+  await page.getByRole('button', { name: 'Play' }).click();
+  await page.keyboard.type(' of');
+  await page.getByRole('slider').click();
+  await page.keyboard.type(' it');
   await hears(page, 'contentChanged');
   expect(await content(page)).toContain('Summary of it');
 
@@ -123,8 +127,18 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
     `MP.execCommand('setupMediaPage', { wjurl: '../kordo-framed.html', mediaData: { contentClass: 'SIMPLE_NOTE' } })`,
   );
   await hears(page, 'ready');
-  await openNote(page, '<div>line</div>'.repeat(50));
-  await expect.poll(async () => (await page.locator('iframe').boundingBox())?.height).toBeGreaterThan(900);
+  await openNote(page, '<div>line</div>'.repeat(99));
+  await expect.poll(async () => (await page.locator('iframe').boundingBox())?.height).toBeGreaterThan(1800);
+
+  // The page around the note goes along with the caret.
+  await page.frameLocator('iframe').getByText('line').first().click();
+  await page.keyboard.press('PageDown');
+  const top = await page.evaluate(() => scrollY);
+  expect(top).toBeGreaterThan(500);
+  await page.keyboard.type('s');
+  expect(await content(page)).toMatch(/lines.*line<.*line</s);
+  await page.keyboard.press('Control+End');
+  await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(top + 500);
 });
 
 test('an assistant that is switched on later opens, and inserts at once', async () => {

@@ -3,6 +3,7 @@ import type { EditorFeature } from '../base/editor/EditorFeature';
 import { headingCommand, headingStateCommand } from './headings/headingCommand';
 import { headingPlugin, topHeadingPlugin } from './headings/headingPlugin';
 import { revealPlugin } from './headings/revealPlugin';
+import { framedCaretPlugin } from './layout/framedCaretPlugin';
 import { layoutPlugin } from './layout/layoutPlugin';
 import { macZoomFixPlugin } from './layout/macZoomFixPlugin';
 import { listCommand } from './lists/listCommand';
@@ -68,6 +69,7 @@ export const textFeature: EditorFeature = {
     placeholderPlugin(),
     contentFixPlugin(),
     layoutPlugin(),
+    framedCaretPlugin(),
     macZoomFixPlugin(),
     selectionStylingPlugin(),
     lineHeightPastePlugin(),

@@ -1,23 +1,13 @@
 import { platform } from '../../base/config/platform';
+import { scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { HostNotifier } from '../../base/host/hostNotifier';
-import { parentDocument, parentWindow } from '../../base/page/domNodes';
 
 /** Tells a mac host, which draws the scroll bars, where the page stands. */
 export class EditorScroll {
   sendNotify = false;
 
-  /** In a frame the framing page scrolls. */
-  private get isFramed(): boolean {
-    return document.body.classList.contains('framed') && parentDocument() !== null;
-  }
-
-  private get scroller(): Window {
-    return (this.isFramed && parentWindow()) || window;
-  }
-
   private get info() {
-    const page = this.isFramed ? parentDocument() : null;
-    const { scrollWidth, scrollHeight, scrollLeft, scrollTop } = (page ?? document).documentElement;
+    const { scrollWidth, scrollHeight, scrollLeft, scrollTop } = scrollingWindow().document.documentElement;
     return { width: scrollWidth, height: scrollHeight, x: scrollLeft, y: scrollTop };
   }
 
@@ -28,13 +18,13 @@ export class EditorScroll {
   startListen(): void {
     if (this.sendNotify || !platform.getIsMac()) return;
     this.sendNotify = true;
-    this.scroller.addEventListener('scroll', this.report, { passive: true });
+    scrollingWindow().addEventListener('scroll', this.report, { passive: true });
   }
 
   stopListen(): void {
     if (!this.sendNotify) return;
     this.sendNotify = false;
-    this.scroller.removeEventListener('scroll', this.report);
+    scrollingWindow().removeEventListener('scroll', this.report);
   }
 
   execCommand(_name: string, value?: { stopNotify?: boolean }): true {

@@ -1,4 +1,5 @@
 import { type Command, Selection } from 'prosemirror-state';
+import { frameTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { anchorFor, edgeBehindBlock, isApple, lineFrom, type Side, select } from './caretSteps';
 
@@ -33,17 +34,19 @@ const byPage =
   ({ selection, doc }, _dispatch, view) => {
     if (!view) return false;
     const { left, top, bottom } = view.coordsAtPos(selection.head);
-    const { scrollY, innerHeight } = window;
+    const scroller = scrollingWindow();
+    const { scrollY, innerHeight } = scroller;
     const page = innerHeight * pageShare;
-    window.scrollBy(0, side * page);
-    const isWholePage = Math.abs(window.scrollY - scrollY) > page - 1;
+    const middle = frameTop() + (top + bottom) / 2;
+    scroller.scrollBy(0, side * page);
+    const isWholePage = Math.abs(scroller.scrollY - scrollY) > page - 1;
     // Clear of the toolbar.
-    const y = Math.min(Math.max((top + bottom) / 2, innerHeight - page), page);
+    const y = Math.min(Math.max(middle, innerHeight - page), page) - frameTop();
     const found = isWholePage ? view.posAtCoords({ left, top: y }) : null;
     const $pos = doc.resolve(found?.pos ?? (side < 0 ? 0 : doc.content.size));
     const isInSight = (pos: number) => {
       const row = view.coordsAtPos(pos);
-      return row.bottom > 0 && row.top < innerHeight;
+      return frameTop() + row.bottom > 0 && frameTop() + row.top < innerHeight;
     };
     const head = [lineFrom(view, $pos, side, true), lineFrom(view, $pos, side < 0 ? 1 : -1, true)].find(
       (pos): pos is number => pos !== null && isInSight(pos),
