@@ -251,3 +251,17 @@ test.each(['pdf', 'audio'] as const)('who saves a %s by its menu on Windows writ
   await page.keyboard.type('x');
   expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
 });
+
+test.each([
+  ['a small picture', media('picture').replace('/>', ' width="120"/>'), 'img'],
+  ['a file in a table', `<table><tr><td>${media('pdf')}</td></tr></table>`, '.file-block'],
+])('who saves %s by the menu above it writes below it', async (_, block, pressed) => {
+  const editor = await openClient(browser, 'win');
+  const { page } = editor;
+  await showNote(editor, block);
+  await page.locator(`#vq-note ${pressed}`).click();
+  await page.getByRole('button', { name: 'Save as', exact: true }).click();
+  await expect.poll(() => editor.notifications('menuCmd')).toHaveLength(1);
+  await page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
+});

@@ -17,6 +17,7 @@ import { isPressedIn } from '../../page/mouseDownTracker';
 import { cleanupPopoverMenu, createPopoverMenu, updatePopoverMenu } from '../../store/actions';
 import { dispatchToStore } from '../../store/editorStore';
 import { isInSmartTable, isInTable } from '../../tables/tableFinders';
+import { spareChosenBlock } from './blockMenus';
 import classes from './chrome.module.css';
 
 export interface HoverMenuItem {
@@ -67,7 +68,15 @@ function usePopoverMenu({ menus, el, selected }: HoverMenuProps, isUsed: boolean
     () =>
       menus
         .filter(({ type }) => type !== 'divider')
-        .map(item => ({ ...item, label: item.tip ?? item.props?.['aria-label'], enabled: !item.disabled })),
+        .map(item => ({
+          ...item,
+          label: item.tip ?? item.props?.['aria-label'],
+          enabled: !item.disabled,
+          action(...pressed: []) {
+            spareChosenBlock();
+            item.action?.(...pressed);
+          },
+        })),
     [menus],
   );
   const show = useEffectEvent(() => {

@@ -26,11 +26,15 @@ export function cancelRightPress(event: MouseEvent): void {
   if (event.button === 2) cancel(event);
 }
 
-export function openContextMenu(event: MouseEvent, items: readonly OfferedItem[]): void {
-  cancel(event);
-  // Who saves a file by its menu, or annotates it, and writes on doesn't ask for it to be replaced.
+/** Who saves a file by its menu, or annotates it, and writes on doesn't ask for it to be replaced. */
+export function spareChosenBlock(): void {
   const view = getEditorInstance()?.view;
   if (view) spareBlock(view);
+}
+
+export function openContextMenu(event: MouseEvent, items: readonly OfferedItem[]): void {
+  cancel(event);
+  spareChosenBlock();
   const menus = numbered(items).map(({ id = '', tip = '', disabled, action, eventLabel }) => ({
     id,
     text: tip,
