@@ -92,7 +92,9 @@ export class WebKitWindow {
     }
     // As WebDriver's own setting, the proxy makes one start in three wait for ever.
     const proxy = [`--proxy=http://${nowhere}`, '--ignore-host=localhost', '--ignore-host=127.0.0.1'];
-    const browser = { binary, args: ['--automation', ...proxy] };
+    // Else each error of a page that comes from a file is only called "Script error.".
+    const named = '--allow-universal-access-from-file-urls=true';
+    const browser = { binary, args: ['--automation', named, ...proxy] };
     const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': browser } };
     const { sessionId } = await this.#ask('POST', '/session', { capabilities });
     this.#session = `/session/${sessionId}`;

@@ -27,7 +27,7 @@ async function show(line: string): Promise<void> {
   await browser.run(vqml => {
     const sent: string[] = [];
     const uncaught: string[] = [];
-    addEventListener('error', ({ message }) => uncaught.push(message));
+    addEventListener('error', ({ message, error }) => uncaught.push(`${message}\n${error?.stack ?? ''}`));
     Object.assign(window, {
       sent,
       uncaught,

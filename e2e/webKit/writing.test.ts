@@ -40,7 +40,7 @@ function actAsHost(): void {
   };
   addEventListener('paste', readClipboard, true);
   const uncaught: string[] = [];
-  addEventListener('error', ({ message }) => uncaught.push(message));
+  addEventListener('error', ({ message, error }) => uncaught.push(`${message}\n${error?.stack ?? ''}`));
   addEventListener('unhandledrejection', ({ reason }) => uncaught.push(String(reason)));
   const noteEditor = {
     handlePageEvent: (name: string) => answers[name] && setTimeout(answers[name]),
