@@ -276,3 +276,17 @@ test('a comment that takes the place of the outline is written in its field, not
   await page.keyboard.type('why');
   expect(await page.locator('.__commentEditor__').inputValue()).toBe('why');
 });
+
+test('who goes on from the title to the text takes back what was done there', async () => {
+  await open();
+  const title = page.locator('vq-noteheader textarea');
+  await title.click();
+  await page.keyboard.type('My ');
+  const named = await title.inputValue();
+  await page.getByText('tea').click();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+z');
+  await page.keyboard.type('!');
+  expect(await title.inputValue()).toBe(named);
+  expect(await editor.content()).toContain('!');
+});

@@ -118,6 +118,12 @@ function onBeforeInput(_view: EditorView, event: InputEvent): boolean {
   return true;
 }
 
+/** The web view undoes what it did last. That can stand in a field that the writer has left for the note since. */
+const undoWhereOneWrites = (view: EditorView) => (event: InputEvent) => {
+  if (event.target !== view.dom && view.hasFocus() && onBeforeInput(view, event))
+    event.stopImmediatePropagation();
+};
+
 function onMouseDown(view: EditorView, event: MouseEvent): boolean {
   const above = (matches: (element: HTMLElement) => boolean) =>
     findAncestorElement(event.target as globalThis.Node, matches, 'VQ-NOTE', true);
@@ -204,8 +210,11 @@ export function editorStatePlugin(): Plugin<EditorStatus> {
     key,
     view(created) {
       view = created;
+      const onStepElsewhere = undoWhereOneWrites(created);
+      document.addEventListener('beforeinput', onStepElsewhere, true);
       return {
         destroy() {
+          document.removeEventListener('beforeinput', onStepElsewhere, true);
           view = undefined;
         },
       };
