@@ -218,6 +218,20 @@ test('a date whose calendar was only looked at stays', async () => {
   expect(await editor.content()).toMatch(/On <span[^>]*>2023-11-14<.span>! we/);
 });
 
+test('Enter takes the day that one has clicked in the calendar of a date while writing', async () => {
+  const editor = await open();
+  const { page } = editor;
+  const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
+  await editor.setup(`<vq-note><div>On ${date} we</div></vq-note>`);
+  await page.getByText('we').click();
+  await page.locator('vq-date').click();
+  await page.getByRole('dialog').getByRole('button', { name: '15', exact: true }).click();
+  await page.keyboard.press('Enter');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/On <span[^>]*>2023-11-15<.span>! we/);
+});
+
 test('no menu stays to change a note that has become read-only', async () => {
   const editor = await open();
   const { page } = editor;
