@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { isInputMethodKey } from '../../../../common/dom/inputMethod';
 import form from '../../../../common/ui/controls/form.module.css';
 import { editorConfig } from '../../config/editorConfig';
@@ -29,27 +29,27 @@ interface DateFormProps {
 const focusDay = (element: HTMLFormElement | null) =>
   element?.querySelector<HTMLElement>('[aria-pressed=true]')?.focus({ preventScroll: true });
 
+/** Who clicks a day while writing still has the focus in the text: Enter, if that is the next key, takes the day. */
+function takeDayAtEnter(form: HTMLFormElement): void {
+  const takeDay = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || isInputMethodKey(event)) return;
+    if (!form.isConnected || form.contains(event.target as Node)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    form.requestSubmit();
+  };
+  document.addEventListener('keydown', takeDay, { capture: true, once: true });
+}
+
 /** A day, picked from its month, and a time of day. */
 export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, children }: DateFormProps) {
   const [day, setDay] = useState(() => startOfDay(start));
   const [time, setTime] = useState(() => (begin === 'start' ? clockTime(new Date(start)) : ''));
-  const [clicked, setClicked] = useState<HTMLFormElement>();
-  useEffect(() => {
-    // Who clicks a day while writing still has the focus in the text.
-    const takeDay = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || isInputMethodKey(event) || clicked?.contains(event.target as Node)) return;
-      event.preventDefault();
-      event.stopPropagation();
-      clicked?.requestSubmit();
-    };
-    if (clicked) document.addEventListener('keydown', takeDay, true);
-    return () => document.removeEventListener('keydown', takeDay, true);
-  }, [clicked]);
   return (
     <form
       ref={takesFocus ? focusDay : undefined}
       className={form.form}
-      onClick={event => setClicked(event.currentTarget)}
+      onClick={({ currentTarget }) => takeDayAtEnter(currentTarget)}
       // On a day that isn't chosen yet, the key chooses it.
       onKeyDown={event => {
         if (event.key !== 'Enter' || !(event.target as Element).matches('[aria-pressed=true]')) return;
