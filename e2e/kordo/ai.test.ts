@@ -113,7 +113,13 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
 
   // The last letters of a title are told before the note goes.
   await page.frameLocator('iframe').locator('vq-noteheader textarea').click();
-  await page.keyboard.type('book');
+  await page.keyboard.type('b');
+  await page.getByRole('slider').click();
+  await page.keyboard.type('oo');
+  // The list of speeds is left as it was.
+  await page.getByRole('combobox').click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('k');
   expect(
     await page.evaluate(
       `MP.execCommand('clear'); told.findLast(([name]) => name === 'titleChanged')[1].title`,

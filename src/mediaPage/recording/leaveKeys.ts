@@ -1,13 +1,22 @@
 import type { MouseEvent } from 'react';
-import { page } from '../bridge/MediaPageBridge';
 
 /** Who listens and writes goes on in the note: what is pressed at the recording takes no keys from it. */
 export function leaveKeys(event: MouseEvent<HTMLElement>): void {
-  if (!(document.activeElement instanceof HTMLIFrameElement)) return;
+  const { activeElement: frame } = document;
+  if (!(frame instanceof HTMLIFrameElement)) return;
   const { currentTarget: pressed } = event;
-  if (pressed instanceof HTMLButtonElement) event.preventDefault();
-  else {
-    const end = pressed instanceof HTMLSelectElement ? 'change' : 'mouseup';
-    document.addEventListener(end, () => page.VQ?.execCommand?.('focus'), { once: true });
+  if (pressed instanceof HTMLButtonElement) {
+    event.preventDefault();
+    return;
   }
+  const written = frame.contentDocument?.activeElement as HTMLElement | null | undefined;
+  const end = new AbortController();
+  const goOn = () => {
+    end.abort();
+    written?.focus({ preventScroll: true });
+  };
+  // A list that is left as it was tells of no change.
+  for (const name of pressed instanceof HTMLSelectElement ? ['change', 'keyup'] : ['mouseup'])
+    document.addEventListener(name, goOn, { signal: end.signal });
+  pressed.addEventListener('blur', () => end.abort(), { signal: end.signal });
 }
