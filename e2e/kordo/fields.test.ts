@@ -189,6 +189,33 @@ test.each(Object.keys(fields))(
   },
 );
 
+/** A driven page keeps the focus unless it is told to do as a person's. */
+async function leaveWindowForAWhile(): Promise<void> {
+  const driver = await page.context().newCDPSession(page);
+  await driver.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+  const { windowId } = await driver.send('Browser.getWindowForTarget');
+  for (const windowState of ['minimized', 'normal'] as const) {
+    await driver.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+    if (windowState === 'normal') await page.bringToFront();
+    await expect.poll(() => page.evaluate('document.hasFocus()')).toBe(windowState === 'normal');
+  }
+}
+
+test.each(Object.keys(fields))(
+  'who leaves the window while writing in %s comes back and writes on',
+  async name => {
+    await open();
+    const field = await fields[name]();
+    await field.click();
+    await page.keyboard.press('End');
+    await page.keyboard.type('one');
+    await leaveWindowForAWhile();
+    await page.keyboard.type('two');
+    expect(await field.inputValue({ timeout: 2000 })).toMatch(/onetwo$/);
+    await field.fill('');
+  },
+);
+
 const isNowhere = () => page.evaluate('document.activeElement === document.body');
 
 async function lockForAWhile(meanwhile?: () => Promise<unknown>): Promise<void> {

@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
+import { isWindowLeft } from '../../../common/dom/isWindowLeft';
 import { TextField } from '../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -46,6 +47,10 @@ export function TitleEditor({
 }: TitleEditorProps) {
   const [isEditing, setEditing] = useState(false);
   const [draft, setDraft] = useState('');
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    if (isEditing) field.current?.select();
+  }, [isEditing]);
   const lastTap = useRef(0);
   const isComposing = useRef(false);
   /** What the note has. */
@@ -78,10 +83,8 @@ export function TitleEditor({
         placeholder={kordoL10n.t('Code Title Placeholder')}
         aria-label={kordoL10n.t('Input CodeBlock Name')}
         edit={{ lives: noteLives, write, close }}
-        onFocus={event => {
-          pageCommands()?.execCommand('virtualselection', false);
-          event.target.select();
-        }}
+        ref={field}
+        onFocus={() => pageCommands()?.execCommand('virtualselection', false)}
         onChange={text => {
           setDraft(isComposing.current ? text : limitTitle(text));
           if (!isComposing.current) write(text);
@@ -100,7 +103,9 @@ export function TitleEditor({
         }}
         onEnter={onLeaveByKey}
         onEscape={onLeaveByKey}
-        onBlur={close}
+        onBlur={event => {
+          if (!isWindowLeft(event)) close();
+        }}
       />
     );
   }

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { isWindowLeft } from '../../../common/dom/isWindowLeft';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
@@ -37,7 +38,7 @@ export function InlineNameInput(props: InlineNameInputProps) {
   const hear = useEffectEvent((event: Event, text: string) => {
     event.stopPropagation();
     if (event.type === 'input') props.onChange?.(text);
-    else if (event.type === 'blur') props.onBlur?.(text);
+    else if (event.type === 'blur') (isWindowLeft(event) ? props.onSave : props.onBlur)?.(text);
     else if (event instanceof KeyboardEvent && event.type === 'keydown') {
       // Enter also confirms what an input method proposes.
       if (event.key !== 'Enter' || isInputMethodKey(event)) return;

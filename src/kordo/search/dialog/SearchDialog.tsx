@@ -47,6 +47,9 @@ function selectedText(): string {
   return isInOneTextblock(selection) ? doc.textBetween(selection.from, selection.to) : '';
 }
 
+/** Only as the dialog opens: who comes back to the window writes on. */
+const selectText = (field: HTMLInputElement | null) => field?.select();
+
 function Dialog() {
   const { replace, caseSensitive, currentTab, matchesCount, focusedIndex } = useStoreValue(dialogOf);
   const editable = useCanWrite();
@@ -88,7 +91,7 @@ function Dialog() {
           aria-label={t('search')}
           placeholder={t('search')}
           value={text}
-          onFocus={event => event.target.select()}
+          ref={selectText}
           onChange={event => {
             setText(event.target.value);
             search(event.target.value);
