@@ -378,6 +378,26 @@ test('who leaves a comment half written, and presses its button once more, goes 
   expect(await linesOf(pages[0])).toEqual(['one word here', 'last']);
 });
 
+test('who has a new comment half written can answer another one, and then goes on with it', async () => {
+  const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
+  const [editor] = pages;
+  const { page } = editor;
+  const threadId = await comment(editor, 'last', 'Why?');
+  await select(editor, 'word');
+  await editor.call('execCommand', 'triggerThreadEditor');
+  const begun = page.getByPlaceholder('Write a comment…');
+  await begun.fill('half');
+  await page.locator('#vq-note').getByText('last').click();
+  await page.getByPlaceholder('Reply…').fill('So');
+  await page.keyboard.press('Enter');
+  await page.getByText('So', { exact: true }).waitFor();
+  const [thread] = JSON.parse(
+    await editor.call('queryCommandValue', 'getThread', JSON.stringify({ threads: [threadId] })),
+  );
+  expect(thread.comments.map(({ text }: any) => text)).toEqual(['Why?', 'So']);
+  expect(await begun.inputValue()).toBe('half');
+});
+
 test('what was just said is there to be corrected, and closed comments open again by a press on their words', async () => {
   const { pages } = await share('<p>one word here</p>', 'web');
   const [{ page }] = pages;

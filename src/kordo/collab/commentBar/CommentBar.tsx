@@ -116,7 +116,7 @@ function Bar() {
           </li>
         )}
         {threads.map(thread => (
-          <ThreadCard key={thread.guid} thread={thread} isActive={!isBegun && active.includes(thread.guid)} />
+          <ThreadCard key={thread.guid} thread={thread} isActive={active.includes(thread.guid)} />
         ))}
       </ul>
       {!threads.length && !isBegun && (
