@@ -156,6 +156,12 @@ test('arrows pressed after a press on a recording move what plays, and letters g
   await expect.poll(time).toBeGreaterThan(30);
   await page.keyboard.type('!');
   await expect.poll(() => editor.content()).toMatch(/>top!<.*<vq-media/);
+
+  // The recording still has the focus while one presses a button elsewhere.
+  await wave.click();
+  await press('Bold');
+  await page.keyboard.type('?');
+  await expect.poll(() => editor.content()).toMatch(/>top!<b>\?<.*<vq-media/);
 });
 
 test('who folds code while writing in it writes on below, also once its menu was open', async () => {

@@ -53,13 +53,14 @@ export function keepWriter(view: EditorView): () => void {
 
   const giveBack = (key?: KeyboardEvent) => {
     const { activeElement: focused } = document;
-    if (focused?.matches(slides) && (!key || isForSlide(key))) return;
+    const isSlide = focused?.matches(slides);
+    if (isSlide && (!key || isForSlide(key))) return;
     const target = pressed;
     pressed = undefined;
     if (focused?.matches(ownKeys)) return;
     if (!written || !target || takesLetters(focused)) return;
-    // A box to tick can be pressed by its label.
-    if (!isNowhere(focused) && !(focused!.closest('label') ?? focused!).contains(target)) return;
+    // A box to tick can be pressed by its label. What slides keeps the focus while buttons elsewhere are pressed.
+    if (!isNowhere(focused) && !isSlide && !(focused!.closest('label') ?? focused!).contains(target)) return;
     // Text beside the note is selected to be copied.
     const selection = document.getSelection();
     if (selection && !selection.isCollapsed && !view.dom.contains(selection.anchorNode)) return;
