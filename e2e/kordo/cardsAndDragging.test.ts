@@ -192,6 +192,9 @@ test('a formula is written in its dialog and saved in its stored form', async ()
 
   // Who has corrected it and writes on means the text below.
   await page.locator('vq-mathblock').click();
+  await source.waitFor();
+  await page.keyboard.type('+1');
+  expect(await source.inputValue()).toMatch(/^x.* \+1$/);
   await source.fill('x^3');
   await page.keyboard.press('Control+Enter');
   await expect.poll(() => source.count()).toBe(0);

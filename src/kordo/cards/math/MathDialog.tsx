@@ -88,6 +88,8 @@ function FormulaForm({ view, type, latexText }: FormulaFormProps) {
   const isReady = tex.trim() !== '' && formula.isValid;
   const [edited] = useState(() => keepRange(view, view.state.selection.from, view.state.selection.to));
   useEffect(() => edited.drop, [edited]);
+  // One goes on at the end of a formula that is there.
+  useEffect(() => field.current?.setSelectionRange(-1, -1), []);
 
   const write = (snippet: string) => {
     field.current!.focus();
