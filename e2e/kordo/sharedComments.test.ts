@@ -398,6 +398,36 @@ test('who has a new comment half written can answer another one, and then goes o
   expect(await begun.inputValue()).toBe('half');
 });
 
+test('who leaves comments half written, and presses words whose comments that opens, writes in the text', async () => {
+  const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
+  const [editor] = pages;
+  const { page } = editor;
+  const bar = page.getByRole('complementary', { name: 'Comments' });
+  await page.setViewportSize({ width: 600, height: 800 });
+  await comment(editor, 'word', 'Why?');
+  const pressWord = async () => {
+    await expect.poll(() => bar.count()).toBe(0);
+    await page.locator('.vq-comment-text').click();
+    await bar.waitFor();
+    await page.keyboard.type('Q');
+  };
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.keyboard.type(' half');
+  await page.getByRole('button', { name: 'Close' }).click();
+  await pressWord();
+  await select(editor, 'last');
+  await editor.call('execCommand', 'triggerThreadEditor');
+  await page.getByPlaceholder('Write a comment…').first().waitFor();
+  await page.keyboard.type('new');
+  await page.getByText('one').click({ position: { x: 5, y: 5 } });
+  await pressWord();
+  const written = await bar
+    .getByPlaceholder('Write a comment…')
+    .evaluateAll(all => all.map((f: any) => f.value));
+  expect(written).toEqual(['new', 'Why? half']);
+  expect((await linesOf(editor))[0].match(/Q/g)).toHaveLength(2);
+});
+
 test('what was just said is there to be corrected, and closed comments open again by a press on their words', async () => {
   const { pages } = await share('<p>one word here</p>', 'web');
   const [{ page }] = pages;

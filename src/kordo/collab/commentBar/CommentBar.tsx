@@ -54,6 +54,9 @@ function useWayOut(bar: RefObject<HTMLElement | null>): void {
   }, [bar]);
 }
 
+/** Of the words that the last new comment is about. Its field takes the focus once, not when the bar shows it again. */
+let begunRange: readonly number[] | undefined;
+
 function Bar() {
   const threads = useShownThreads();
   const bar = useRef<HTMLElement>(null);
@@ -62,6 +65,9 @@ function Bar() {
   const isEditable = useCanWrite();
   const selection = useStoreValue(state => state.commentNavBar.ySelection);
   const isBegun = isEditable && !!selection;
+  useEffect(() => {
+    begunRange = selection?.range;
+  }, [selection]);
   const isOutlineOpen = useStoreValue(state => !state.tableContentNavBar.folded);
   const list = useRef<HTMLUListElement>(null);
   // What the toolbar takes from the page.
@@ -98,7 +104,7 @@ function Bar() {
             <CommentEditor
               key={selection.range.join()}
               draftKey="new thread"
-              autoFocus={selection.range}
+              autoFocus={selection.range !== begunRange && selection.range}
               placeholder={kordoL10n.t('Comment write')}
               onCancel={endWriting}
               onSend={(text, atMentionUsers) => {

@@ -111,8 +111,9 @@ function DeleteQuestion({ text, onAnswer }: { text: string; onAnswer: (isSure: b
 
 function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo }) {
   const isEditable = useCanWrite();
-  /** How often the user has asked for it. */
-  const [edits, setEdits] = useState(() => (draftOf(`edit ${comment.guid}`) ? 1 : 0));
+  /** How often the user has asked for it. One that was left half written shows unasked, and takes no focus. */
+  const [edits, setEdits] = useState(() => (draftOf(`edit ${comment.guid}`) ? 0 : undefined));
+  const isEdited = edits !== undefined;
   const [isAsking, setAsking] = useState(false);
   const { guid, author, nickname, createTime, text, mentions = [] } = comment;
   const ids = { threadId, commentId: guid };
@@ -124,27 +125,27 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
         <Time at={createTime} />
         {isEditable && author === currentUserId() && (
           <span className={classes.tools}>
-            <Tool icon={commonIcons.pencil} label="Edit" onClick={() => setEdits(edits + 1)} />
+            <Tool icon={commonIcons.pencil} label="Edit" onClick={() => setEdits((edits ?? 0) + 1)} />
             <Tool icon={commonIcons.trash} label="Comment delete" onClick={() => setAsking(true)} />
           </span>
         )}
       </div>
-      {edits > 0 && (
+      {isEdited && (
         <CommentEditor
           autoFocus={edits}
           draftKey={`edit ${guid}`}
           initial={{ text, picked: mentions }}
           placeholder={kordoL10n.t('Comment write')}
-          onCancel={() => setEdits(0)}
+          onCancel={() => setEdits(undefined)}
           onSend={(changed, named) => {
             const atMentionUsers = mentionedStill({ text, picked: mentions }, named);
             const refusal = sendComment('editComment', { ...ids, text: changed, atMentionUsers });
-            if (!refusal) setEdits(0);
+            if (!refusal) setEdits(undefined);
             return refusal;
           }}
         />
       )}
-      {!(isEditable && edits > 0) && <p>{text}</p>}
+      {!(isEditable && isEdited) && <p>{text}</p>}
       {isEditable && isAsking && (
         <DeleteQuestion
           text={guid === threadId ? 'Comment delete thread?' : 'Comment delete?'}
