@@ -190,11 +190,12 @@ test.each(Object.keys(fields))(
 );
 
 /** A driven page keeps the focus unless it is told to do as a person's. */
-async function leaveWindowForAWhile(): Promise<void> {
+async function leaveWindowForAWhile(meanwhile?: () => Promise<unknown>): Promise<void> {
   const driver = await page.context().newCDPSession(page);
   await driver.send('Emulation.setFocusEmulationEnabled', { enabled: false });
   const { windowId } = await driver.send('Browser.getWindowForTarget');
   for (const windowState of ['minimized', 'normal'] as const) {
+    if (windowState === 'normal') await meanwhile?.();
     await driver.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
     if (windowState === 'normal') await page.bringToFront();
     await expect.poll(() => page.evaluate('document.hasFocus()')).toBe(windowState === 'normal');
@@ -215,6 +216,17 @@ test.each(Object.keys(fields))(
     await field.fill('');
   },
 );
+
+test('the app confirms a memo while another of its windows has the focus', async () => {
+  await editor.setup(`<vq-note>${media('audio', [{ time: 10, text: 'memo' }])}</vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
+  await page.locator('.audio-marks').getByRole('button', { name: 'Edit' }).click();
+  await page.keyboard.type('s');
+  await leaveWindowForAWhile(() => run('confirmaudiomark'));
+  await page.getByText('memos').waitFor({ timeout: 2000 });
+});
 
 const isNowhere = () => page.evaluate('document.activeElement === document.body');
 

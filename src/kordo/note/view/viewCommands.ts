@@ -34,9 +34,12 @@ export const focusHeaderCommand = pageCommand(focusTitle);
 export const unselectCommand = pageCommand(note => note.blur());
 
 /** The name of an audio mark counts once its field is left. */
-export const confirmAudioMarkCommand = pageCommand(() =>
-  document.querySelector<HTMLInputElement>('vq-note input')?.blur(),
-);
+export const confirmAudioMarkCommand = pageCommand(() => {
+  const field = document.querySelector<HTMLInputElement>('vq-note input');
+  field?.blur();
+  // The browser doesn't tell of it while another window has the focus.
+  if (!document.hasFocus()) field?.dispatchEvent(new FocusEvent('blur'));
+});
 
 const linkPageActions = { setup: showBiDirectionalLinkPage, update: loadBiDirectionalLinkPage };
 
