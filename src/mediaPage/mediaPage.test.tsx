@@ -7,6 +7,7 @@ import { ConvertStatus, type DialogueEntry, MediaContentClass } from './base/med
 import { change, mediaState } from './base/mediaStore';
 import { MediaPageBridge } from './bridge/MediaPageBridge';
 import { StatusOverlay } from './overlays/StatusOverlay';
+import { CopyButton } from './recording/CopyButton';
 import { currentPassage } from './recording/Transcript';
 import { formatTime, secondsOf } from './recording/useRecording';
 import { mediaAnalytics } from './texts/mediaAnalytics';
@@ -225,4 +226,18 @@ test('recordings that follow one another leave nothing behind', async () => {
     root.unmount();
   });
   expect(left).toEqual([]);
+});
+
+test('“Copied” goes while the recording plays on', async () => {
+  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const render = () => root.render(<CopyButton content="said" />);
+  render();
+  const playing = setInterval(render, 100);
+  await screen.getByRole('button', { name: 'Copy Full Text' }).click();
+  const toast = screen.getByText('Copied to Clipboard');
+  await expect.element(toast).toBeVisible();
+  await expect.poll(() => toast.query()).toBeNull();
+  clearInterval(playing);
+  root.unmount();
 });

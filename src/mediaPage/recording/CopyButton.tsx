@@ -1,4 +1,4 @@
-import { type CSSProperties, useState } from 'react';
+import { type CSSProperties, useCallback, useState } from 'react';
 import { getLogger } from '../../common/log/loggers';
 import { commonIcons } from '../../common/ui/icons/commonIcons';
 import { Icon } from '../../common/ui/icons/Icon';
@@ -29,6 +29,8 @@ export interface CopyButtonProps {
 
 export function CopyButton({ content, style, onCopy }: CopyButtonProps) {
   const [isCopied, setCopied] = useState(false);
+  // The same for each rendering: the page renders all the time while a recording plays.
+  const hideToast = useCallback(() => setCopied(false), []);
   const copy = async () => {
     if (onCopy) {
       onCopy();
@@ -51,7 +53,7 @@ export function CopyButton({ content, style, onCopy }: CopyButtonProps) {
       <CopyToast
         message={translate('components.copyButton.copySuccess')}
         show={isCopied}
-        onGone={() => setCopied(false)}
+        onGone={hideToast}
       />
     </div>
   );
