@@ -58,8 +58,10 @@ export const toggleNavBarCommand: CommandModule = {
 };
 
 export const resetSelectionCommand: CommandModule = {
-  execCommand({ state: { tr, selection }, dispatch }) {
+  execCommand({ state: { tr, selection }, dispatch, view }) {
     dispatch?.(tr.setSelection(Selection.near(selection.$to, -1)));
+    // The host may have taken the page's own caret away: a phone would write at the note's start.
+    if (view?.hasFocus()) view.focus();
     return true;
   },
 };

@@ -1,3 +1,4 @@
+import { Selection } from 'prosemirror-state';
 import { beforeEach, expect, test } from 'vitest';
 import { editorConfig } from '../../base/config/editorConfig';
 import { noteLives } from '../../base/editor/noteLives';
@@ -7,6 +8,7 @@ import { openEditor, p, run } from '../../base/testing/testEditor';
 import { injectFontCommand } from '../../text/marks/fontCommands';
 import { fullsizeCommand } from './fullsizeCommand';
 import { setMarginCommand, zoomScaleCommand } from './layoutCommands';
+import { resetSelectionCommand } from './pageSettingCommands';
 
 beforeEach(() => {
   editorConfig.init({ env: { client: 'web' }, rte: {}, user: {} });
@@ -49,4 +51,14 @@ test('what fills the window gives it back when its note ends', () => {
     false,
     {},
   ]);
+});
+
+test('who writes goes on there when the host has closed the menu of the selection', () => {
+  const view = openEditor(p('words'));
+  view.focus();
+  view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
+  const selection = getSelection()!;
+  selection.removeAllRanges();
+  run(view, resetSelectionCommand, 'resetSelection');
+  expect([selection.anchorNode?.textContent, selection.anchorOffset]).toEqual(['words', 5]);
 });
