@@ -60,8 +60,12 @@ test('a letter that is typed in the turn of the press replaces the old text, and
   expect(saved()).toBe(field('field', 'contact-title', 'Cook'));
 });
 
-test('who comes back from another window goes on where they were', async () => {
-  await start(field('textarea', 'note-body', '<div>one</div><div>two</div>'));
+test.each([
+  ['lines', field('textarea', 'note-body', '<div>one</div><div>two</div>'), '<div>one</div><div>two!</div>'],
+  ['a link', field('phone', 'phone', value('two')), 'two!'],
+])('who comes back from another window goes on in %s', async (_, card, expected) => {
+  await start(card);
+  line().classList.remove('vq-editable-hidden');
   line().focus();
   await expect.poll(() => String(document.getSelection())).toContain('two');
   document.getSelection()!.collapseToEnd();
@@ -70,7 +74,7 @@ test('who comes back from another window goes on where they were', async () => {
   await new Promise(resolve => setTimeout(resolve));
   await userEvent.keyboard('!');
   line().blur();
-  expect(saved()).toContain('<div>one</div><div>two!</div>');
+  expect(saved()).toContain(expected);
 });
 
 test.each([

@@ -101,6 +101,17 @@ test('one adds a task while another person’s is on its way', async () => {
   expect(titles().map(({ value }) => value)).toEqual(['theirs', 'a', 'mine too']);
 });
 
+test('who leaves the window while writing a title comes back and writes on', async () => {
+  await startWithTasks('a');
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End}1');
+  // The field stays the page's active one.
+  titles()[0].dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  await settle();
+  await userEvent.keyboard('2');
+  expect(titles()[0].value).toBe('a12');
+});
+
 test('who writes in a title goes on there when another person parts the list above it', async () => {
   await startWithTasks('a,b');
   await userEvent.click(titles()[1]);

@@ -1,3 +1,4 @@
+import { isWindowLeft } from '../../../common/dom/isWindowLeft';
 import { addressRuns } from '../../../common/trust/addresses';
 import { plainText } from '../../base/dom/plainText';
 import { setStyle } from '../../base/styles/styleText';
@@ -64,7 +65,9 @@ export class LinkField extends Field {
       line.focus();
     });
     line.addEventListener('focus', () => showLine(true));
-    line.addEventListener('blur', () => this.showValue());
+    line.addEventListener('blur', event => {
+      if (!isWindowLeft(event)) this.showValue();
+    });
     container.classList.add('vq-editable-container');
   }
 

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { isWindowLeft } from '../../../common/dom/isWindowLeft';
 import { TextareaMirror } from '../../base/components/TextareaMirror';
 import { loc } from '../../base/l10n/loc';
 import type { Dispatch, FocusType, SelectType, TaskRecord, TasksState } from '../../base/tasks/TasksState';
@@ -158,7 +159,9 @@ export function TaskRow(props: TaskRowProps) {
             if (!checked && target.value.length <= maxLength) dispatch('mutate', { id, title: target.value });
           }}
           onFocus={() => dispatch('focus', { id, type: 'field' })}
-          onBlur={() => dispatch('focus', { id: null })}
+          onBlur={event => {
+            if (!isWindowLeft(event)) dispatch('focus', { id: null });
+          }}
           onKeyDown={pressKey}
         />
         <TextareaMirror ref={mirror} className={classes.mirror}>
