@@ -67,7 +67,7 @@ async function openNote(page: Page, vqml: string, helpMeWriteEnabled = true): Pr
 test('an answer goes into the note, one step takes it out, and the log knows nothing of it', async () => {
   const { page, log } = await open('kordo-mac.html');
   await page.evaluate(() => localStorage.setItem('loglevel', 'TRACE'));
-  await openNote(page, '<div>Roses in a dry garden</div>');
+  await openNote(page, '<div>Above</div><div>Roses in a dry garden</div>');
   const before = await content(page);
   await page.getByText('Roses').click();
   await call(page, 'execCommand', 'ai');
@@ -76,8 +76,19 @@ test('an answer goes into the note, one step takes it out, and the log knows not
   const { x, y } = (await page.getByRole('menuitem', { name: 'Chinese' }).boundingBox())!;
   await page.mouse.move(x + 9, y + 16, { steps: 60 });
   await page.mouse.click(x + 9, y + 16);
-  await page.getByRole('button', { name: 'Replace content' }).click();
+  // One scrolls while it writes, and not in the note.
+  await page.keyboard.press('Space');
+  const replace = page.getByRole('button', { name: 'Replace content' });
+  await replace.waitFor();
+  // Who presses beside the question whether to leave goes on with the answer, not in the note.
+  await page.keyboard.press('Escape');
+  const { x: left, y: top } = (await page.getByText('Above').boundingBox())!;
+  await page.mouse.click(left + 9, top + 9);
+  await page.keyboard.type('more');
+  expect(await page.getByRole('dialog').getByRole('textbox').inputValue()).toBe('more');
+  await replace.click();
   const after = await content(page);
+  expect(after.match(/Roses/g)).toHaveLength(1);
   expect(after).toContain('<b>sample</b>');
   expect(after).not.toMatch(/aiBlockId|aiRequestId/i);
   await call(page, 'execCommand', 'undo');

@@ -133,9 +133,12 @@ function useFollowedEnd(
   return isFollowed;
 }
 
+/** What one scrolls with while reading isn't for the note: there it would replace what the answer is meant for. */
+const takeKeys = (row: HTMLElement | null) => row?.focus({ preventScroll: true });
+
 function WritingRow({ text, stopText, onStop }: { text: string; stopText: string; onStop: () => void }) {
   return (
-    <div className={classes.inputRow} role="status">
+    <div ref={takeKeys} className={classes.inputRow} role="status" tabIndex={-1}>
       <span className={classes.spinner} />
       <span className={classes.writing}>{text}</span>
       <button type="button" className={classes.button} onClick={onStop}>

@@ -18,7 +18,10 @@ export function AIStopConfirm({ onClick }: AIStopConfirmProps) {
     <div
       className={classes.layer}
       onMouseDown={event => {
-        if (event.target === event.currentTarget) onClick(event, 'cancel');
+        if (event.target !== event.currentTarget) return;
+        // The layer goes, and the press mustn't move the caret in what is under it.
+        event.preventDefault();
+        onClick(event, 'cancel');
       }}
       onKeyDown={event => {
         event.stopPropagation();
