@@ -265,3 +265,20 @@ test.each([
   await page.keyboard.type('x');
   expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
 });
+
+test('who gives a picture another size writes below it, wherever one was before', async () => {
+  const editor = await openClient(browser, 'web');
+  const { page } = editor;
+  await showNote(editor, media('picture'));
+  await page.locator('vq-noteheader textarea').click();
+  const picture = page.locator('#vq-note img');
+  await picture.hover();
+  const { x, y, width, height } = (await picture.boundingBox())!;
+  await page.mouse.move(x + width, y + height);
+  await page.mouse.down();
+  await page.mouse.move(x + width - 100, y + height, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(() => editor.content()).toMatch(/vq-media[^>]* width=/);
+  await page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
+});

@@ -8,6 +8,8 @@ import { type Corner, draggedWidth, frameAllowance, type PictureSize } from './i
 /** Sets attributes of a picture, and selects it. */
 function resizeTo(block: Block, size: object): void {
   if (selectBlock(block) && setBlockAttrs(block, size)) selectBlock(block);
+  // Its handles keep the press, which would have brought the keys here.
+  block.view.focus();
 }
 
 /** Corner handles that resize a picture in proportion. A frame shows the size; the note changes at the end. */
