@@ -130,6 +130,20 @@ test('a callout’s sheet outlives the tap that opens it, and ends at a tap besi
   }
 });
 
+test('a callout’s sheet doesn’t keep the title of the cell that was edited before', async () => {
+  const { page } = editor;
+  const smart =
+    '<table style="--vq-headInfos:[{}];--vq-type:smarttable;"><tr><td><p>cell</p></td></tr></table>';
+  await showNote(editor, callout('<div>Callout</div>') + smart);
+  await page.getByText('cell').tap();
+  await page.getByRole('button', { name: 'Edit cell' }).tap();
+  await page.getByRole('dialog', { name: 'Edit cell' }).getByRole('button', { name: 'Cancel' }).tap();
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  await page.getByText('Callout').tap();
+  await page.locator('.mobileOperateIcon').tap();
+  expect(await page.locator('.sheet-title').textContent()).toBe('');
+});
+
 test('after a tap into text the next letter takes no block that was selected', async () => {
   const { page } = editor;
   await showNote(editor, callout('<div>Callout</div>') + formula('x'));

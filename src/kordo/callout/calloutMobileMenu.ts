@@ -57,6 +57,7 @@ export function openCalloutMobileMenu({ view, getPos }: BlockPlace, isDark: bool
     window.scrollTo({ left: 0, top: element.offsetTop, behavior: 'smooth' });
   dispatchToStore(
     showMobileContainerWithData({
+      title: '',
       type: 'half',
       fromModule: 'callout',
       isGone: () => place.getPos() === undefined,
