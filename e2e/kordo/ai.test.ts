@@ -76,7 +76,9 @@ test('an answer goes into the note, one step takes it out, and the log knows not
   const { x, y } = (await page.getByRole('menuitem', { name: 'Chinese' }).boundingBox())!;
   await page.mouse.move(x + 9, y + 16, { steps: 60 });
   await page.mouse.click(x + 9, y + 16);
-  // One scrolls while it writes, and not in the note.
+  // One scrolls while it writes, and not in the note, also after giving up to leave.
+  await page.keyboard.press('Escape');
+  await page.getByRole('alertdialog').getByText('Cancel').click();
   await page.keyboard.press('Space');
   const replace = page.getByRole('button', { name: 'Replace content' });
   await replace.waitFor();

@@ -1,5 +1,14 @@
 import type { EditorView } from 'prosemirror-view';
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
@@ -133,12 +142,20 @@ function useFollowedEnd(
   return isFollowed;
 }
 
-/** What one scrolls with while reading isn't for the note: there it would replace what the answer is meant for. */
-const takeKeys = (row: HTMLElement | null) => row?.focus({ preventScroll: true });
+interface WritingRowProps {
+  ref: React.Ref<{ focus(): void }>;
+  text: string;
+  stopText: string;
+  onStop: () => void;
+}
 
-function WritingRow({ text, stopText, onStop }: { text: string; stopText: string; onStop: () => void }) {
+/** It has the keys that one scrolls with while reading: in the note they would replace what the answer is meant for. */
+function WritingRow({ ref, text, stopText, onStop }: WritingRowProps) {
+  const row = useRef<HTMLDivElement>(null);
+  useImperativeHandle(ref, () => row.current!, []);
+  useLayoutEffect(() => row.current!.focus({ preventScroll: true }), []);
   return (
-    <div ref={takeKeys} className={classes.inputRow} role="status" tabIndex={-1}>
+    <div ref={row} className={classes.inputRow} role="status" tabIndex={-1}>
       <span className={classes.spinner} />
       <span className={classes.writing}>{text}</span>
       <button type="button" className={classes.button} onClick={onStop}>
@@ -265,6 +282,7 @@ function OpenPopover({ view }: { view: EditorView }) {
         )}
         {isWriting && (
           <WritingRow
+            ref={input}
             text={t('ai is writing')}
             stopText={t('ai stop writing')}
             onStop={() => session.stop({ putInputBack: true })}
@@ -272,6 +290,7 @@ function OpenPopover({ view }: { view: EditorView }) {
         )}
         {isPolishing && (
           <WritingRow
+            ref={input}
             text={t('ai polishing')}
             stopText={t('ai polish cancel')}
             onStop={() => session.cancelPolish()}
