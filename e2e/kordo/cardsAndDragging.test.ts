@@ -2,6 +2,7 @@ import type { Browser, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
 import { bookLine, callout, codeBlock } from './kordoBlocks.ts';
+import { media, resources } from './kordoMedia.ts';
 
 let browser: Browser;
 
@@ -119,6 +120,30 @@ test.each([
     expect((await editor.content()).replace(/(<[^>]*>|\s*\n\s*)+/g, '|').slice(1)).toBe(expected);
   },
 );
+
+test('a file that is pulled quickly by its handle moves, and nothing is selected that the next letter replaces', async () => {
+  const editor = await open('');
+  const { page } = editor;
+  const lines = ['one', 'two', 'three', 'four'].map(line => `<p>${line}</p>`).join('');
+  await editor.setup(`<vq-note><p>top</p>${media('pdf')}${lines}</vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
+  await page.getByText('a.pdf').hover();
+  const handle = (await page
+    .locator('vq-media .block-drag-handle, .block-drag-handle')
+    .first()
+    .boundingBox())!;
+  const last = (await page.getByText('four').boundingBox())!;
+  await page.mouse.move(handle.x + 8, handle.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(last.x + 20, last.y + last.height - 3, { steps: 2 });
+  await page.mouse.move(last.x + 22, last.y + last.height - 3);
+  await page.mouse.up();
+  await page.keyboard.type('!');
+  const content = (await editor.content()).replace(/<vq-media[^>]*>/g, 'file');
+  expect(content.replace(/<[^>]*>/g, ' ')).toMatch(/top +one +two +three +four +file/);
+});
 
 test('text is locked, shown and restored, and never saved in the clear', async () => {
   const editor = await open('<vq-note><p>My secret is here</p></vq-note>');
