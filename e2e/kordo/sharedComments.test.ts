@@ -419,7 +419,7 @@ test('who leaves comments half written, and presses words whose comments that op
   await editor.call('execCommand', 'triggerThreadEditor');
   await page.getByPlaceholder('Write a comment…').first().waitFor();
   await page.keyboard.type('new');
-  await page.getByText('one').click({ position: { x: 5, y: 5 } });
+  await page.locator('#vq-note').getByText('last').click();
   await pressWord();
   const written = await bar
     .getByPlaceholder('Write a comment…')

@@ -29,6 +29,8 @@ interface DateFormProps {
 const focusDay = (element: HTMLFormElement | null) =>
   element?.querySelector<HTMLElement>('[aria-pressed=true]')?.focus({ preventScroll: true });
 
+const submit = (form: HTMLFormElement) => form.querySelector<HTMLElement>('[type=submit]')?.click();
+
 /** Who clicks a day while writing still has the focus in the text: Enter, if that is the next key, takes the day. */
 function takeDayAtEnter(form: HTMLFormElement): void {
   const takeDay = (event: KeyboardEvent) => {
@@ -36,7 +38,7 @@ function takeDayAtEnter(form: HTMLFormElement): void {
     if (!form.isConnected || form.contains(event.target as Node)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    form.requestSubmit();
+    submit(form);
   };
   document.addEventListener('keydown', takeDay, { capture: true, once: true });
 }
@@ -54,7 +56,7 @@ export function DateForm({ start, time: begin, needsTime, takesFocus, onPick, ch
       onKeyDown={event => {
         if (event.key !== 'Enter' || !(event.target as Element).matches('[aria-pressed=true]')) return;
         event.preventDefault();
-        event.currentTarget.querySelector<HTMLElement>('[type=submit]')?.click();
+        submit(event.currentTarget);
       }}
       onSubmit={event => {
         event.preventDefault();
