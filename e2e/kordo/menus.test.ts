@@ -204,11 +204,16 @@ test.each([
   expect(await editor.content()).toMatch(/>Last<.*--vq-/);
 });
 
-test('a date whose calendar was only looked at stays', async () => {
+async function openDate() {
   const editor = await open();
-  const { page } = editor;
   const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
   await editor.setup(`<vq-note><div>On ${date} we</div></vq-note>`);
+  return editor;
+}
+
+test('a date whose calendar was only looked at stays', async () => {
+  const editor = await openDate();
+  const { page } = editor;
   await page.locator('vq-date').click();
   const calendar = page.getByRole('dialog');
   await calendar.waitFor();
@@ -219,10 +224,8 @@ test('a date whose calendar was only looked at stays', async () => {
 });
 
 test('Enter takes the day that one has clicked in the calendar of a date while writing', async () => {
-  const editor = await open();
+  const editor = await openDate();
   const { page } = editor;
-  const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
-  await editor.setup(`<vq-note><div>On ${date} we</div></vq-note>`);
   await page.getByText('we').click();
   await page.locator('vq-date').click();
   await page.getByRole('dialog').getByRole('button', { name: '15', exact: true }).click();
