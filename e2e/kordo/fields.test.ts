@@ -327,5 +327,5 @@ test('who goes on from the title to the text takes back what was done there', as
   await page.keyboard.press('Control+z');
   await page.keyboard.type('!');
   expect(await title.inputValue()).toBe(named);
-  expect(await editor.content()).toContain('!');
+  expect(await editor.content()).toMatch(/>[^<]*![^<]*</);
 });
