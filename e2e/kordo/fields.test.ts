@@ -228,6 +228,22 @@ test('the app confirms a memo while another of its windows has the focus', async
   await page.getByText('memos').waitFor({ timeout: 2000 });
 });
 
+test('who goes from one memo of a recording to another by “Edit” writes on in that', async () => {
+  const marks = [10, 20].map(time => ({ time, text: `at ${time}` }));
+  await editor.setup(`<vq-note>${media('audio', marks)}</vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
+  const rows = page.locator('.audio-marks li');
+  // The one that is written stands above the other.
+  await rows.filter({ hasText: 'at 20' }).getByRole('button', { name: 'Edit' }).click();
+  await page.getByRole('textbox', { name: 'Mark' }).click({ position: { x: 1, y: 8 } });
+  await page.keyboard.type('b');
+  await rows.filter({ hasText: 'at 10' }).getByRole('button', { name: 'Edit' }).click();
+  await page.keyboard.type('a');
+  expect(decodeURIComponent(await editor.content())).toMatch(/"(aat 10|at 10a)".*"bat 20"/);
+});
+
 const isNowhere = () => page.evaluate('document.activeElement === document.body');
 
 async function lockForAWhile(meanwhile?: () => Promise<unknown>): Promise<void> {
