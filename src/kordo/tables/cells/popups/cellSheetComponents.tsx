@@ -23,6 +23,7 @@ export function MobileSlider({ defaultValue, onChange, min = 0, max = 100 }: Mob
   /** While it is being written it may be empty, or out of bounds. */
   const [written, setWritten] = useState<string>();
   const change = (changed: number) => {
+    setWritten(undefined);
     setValue(changed);
     onChange(changed);
   };
@@ -45,13 +46,10 @@ export function MobileSlider({ defaultValue, onChange, min = 0, max = 100 }: Mob
         value={written ?? shown}
         aria-label={`${min} – ${max}`}
         onChange={({ target }) => {
-          setWritten(target.value);
           if (!Number.isNaN(target.valueAsNumber)) change(target.valueAsNumber);
+          setWritten(target.value);
         }}
-        onBlur={() => {
-          setWritten(undefined);
-          change(Math.min(max, Math.max(min, shown)));
-        }}
+        onBlur={() => change(Math.min(max, Math.max(min, shown)))}
       />
     </div>
   );

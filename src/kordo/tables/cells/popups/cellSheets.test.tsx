@@ -31,6 +31,13 @@ test('the number of a slider can be deleted and written anew, and is pulled back
   expect(onChange).toHaveBeenLastCalledWith(150);
   await userEvent.tab();
   expect(onChange).toHaveBeenLastCalledWith(100);
+
+  await field.fill('42');
+  // A finger on the slider leaves the focus in the field.
+  const slider = page.getByRole('slider').element() as HTMLInputElement;
+  slider.stepUp();
+  slider.dispatchEvent(new Event('input', { bubbles: true }));
+  await expect.element(field).toHaveValue(43);
 });
 
 test('a name that was picked before is taken back, also while the contacts are on their way', async () => {
