@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { isWindowLeft } from '../../../../common/dom/isWindowLeft';
 import form from '../../../../common/ui/controls/form.module.css';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import { useStoreValue } from '../../../base/store/useStoreValue';
@@ -49,7 +50,9 @@ export function MobileSlider({ defaultValue, onChange, min = 0, max = 100 }: Mob
           if (!Number.isNaN(target.valueAsNumber)) change(target.valueAsNumber);
           setWritten(target.value);
         }}
-        onBlur={() => change(Math.min(max, Math.max(min, shown)))}
+        onBlur={event => {
+          if (!isWindowLeft(event)) change(Math.min(max, Math.max(min, shown)));
+        }}
       />
     </div>
   );

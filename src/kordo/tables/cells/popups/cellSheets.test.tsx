@@ -38,6 +38,12 @@ test('the number of a slider can be deleted and written anew, and is pulled back
   slider.stepUp();
   slider.dispatchEvent(new Event('input', { bubbles: true }));
   await expect.element(field).toHaveValue(43);
+
+  // Who looks a number up in another app comes back to write it.
+  await field.clear();
+  field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  await userEvent.keyboard('6');
+  await expect.element(field).toHaveValue(6);
 });
 
 test('a name that was picked before is taken back, also while the contacts are on their way', async () => {
