@@ -228,20 +228,38 @@ test('the app confirms a memo while another of its windows has the focus', async
   await page.getByText('memos').waitFor({ timeout: 2000 });
 });
 
-test('who goes from one memo of a recording to another by “Edit” writes on in that', async () => {
+test('who listens while writing a memo writes on in it, and takes another by “Edit”', async () => {
   const marks = [10, 20].map(time => ({ time, text: `at ${time}` }));
   await editor.setup(`<vq-note>${media('audio', marks)}</vq-note>`, {
     editable: true,
     resources: Object.values(resources),
   });
-  const rows = page.locator('.audio-marks li');
+  const press = (name: string, row = page.locator('.audio-block')) =>
+    row.getByRole('button', { name, exact: true }).click();
   // The one that is written stands above the other.
-  await rows.filter({ hasText: 'at 20' }).getByRole('button', { name: 'Edit' }).click();
+  const rows = page.locator('.audio-marks li');
+  await press('Edit', rows.filter({ hasText: 'at 20' }));
   await page.getByRole('textbox', { name: 'Mark' }).click({ position: { x: 1, y: 8 } });
   await page.keyboard.type('b');
-  await rows.filter({ hasText: 'at 10' }).getByRole('button', { name: 'Edit' }).click();
+  for (const name of ['Play', 'Back 15 seconds', 'Pause']) await press(name);
+  await page.keyboard.type('c');
+  await press('Edit', rows.filter({ hasText: 'at 10' }));
   await page.keyboard.type('a');
-  expect(decodeURIComponent(await editor.content())).toMatch(/"(aat 10|at 10a)".*"bat 20"/);
+  const memos = async () => decodeURIComponent(await editor.content()).match(/"text":"[^"]*"/g);
+  expect(await memos()).toEqual([expect.stringMatching(/"(aat 10|at 10a)"/), '"text":"bcat 20"']);
+});
+
+test('a mark that one has made by mistake goes by the same button', async () => {
+  await editor.setup(`<vq-note>${media('audio')}</vq-note>`, {
+    editable: true,
+    resources: Object.values(resources),
+  });
+  await page.getByRole('button', { name: 'Mark', exact: true }).click();
+  await page.locator('.audio-marks input:focus').waitFor();
+  // A press that follows at once is the same.
+  await page.waitForTimeout(1000);
+  await page.getByRole('button', { name: 'Unmark' }).click();
+  await page.locator('.audio-marks').waitFor({ state: 'detached', timeout: 2000 });
 });
 
 const isNowhere = () => page.evaluate('document.activeElement === document.body');

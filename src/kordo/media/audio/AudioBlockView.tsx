@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { type MouseEvent, useRef } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
@@ -33,6 +33,17 @@ const bounceTime = 100;
 const flag = 'M7 4.5h10v15l-5-4-5 4z';
 const markIcon = defineIcon('audio-mark', `<path d="${flag}"/>`);
 const unmarkIcon = defineIcon('audio-unmark', `<path d="${flag}" fill="currentColor"/>`);
+
+/**
+ * Who listens while writing a memo writes on in it. The field would close at the press, too, and the other memos move
+ * away from under the pointer.
+ */
+function keepField(event: MouseEvent<HTMLElement>): void {
+  const { target, currentTarget } = event;
+  const isInField =
+    document.activeElement?.matches('input') && currentTarget.contains(document.activeElement);
+  if (isInField && (target as Element).closest('button, .audio-wave')) event.preventDefault();
+}
 
 function AudioControlButton({ ready, ...button }: ResourceButtonProps & { ready: boolean }) {
   return (
@@ -116,7 +127,10 @@ export default function AudioBlockView(block: NodeViewProps) {
         error !== null && 'error',
       ]}
       menu={() => menus().hover}
-      onMouseDown={cancelRightPress}
+      onMouseDown={event => {
+        cancelRightPress(event);
+        keepField(event);
+      }}
       onContextMenu={event => editable && openContextMenu(event, menus().context)}
     >
       <div className="resource-header">

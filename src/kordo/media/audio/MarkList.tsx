@@ -34,7 +34,14 @@ function MemoField({ mark, marks }: RowProps) {
       />
       {/* The field is written once it has lost the focus. */}
       {!platform.getIsMobile() && (
-        <button type="button" className="done" onMouseDown={() => goOnWriting(marks.block)}>
+        <button
+          type="button"
+          className="done"
+          onMouseDown={event => {
+            event.preventDefault();
+            goOnWriting(marks.block);
+          }}
+        >
           {kordoL10n.t('audio mark button text')}
         </button>
       )}
@@ -92,8 +99,7 @@ export function MarkList({ marks, editable, isOpen, onToggle }: MarkListProps) {
   const canFold = !platform.getIsMobile() && markListHeight > foldHeight;
   return (
     <div className={canFold && !isOpen ? 'audio-marks folded' : 'audio-marks'}>
-      {/* A press keeps the focus in the field: that would close, and the rows move away from under the pointer. */}
-      <ul ref={element} onMouseDown={event => event.preventDefault()}>
+      <ul ref={element}>
         {rows.map(mark =>
           mark === editing ? (
             <MemoField key={mark.time} mark={mark} marks={marks} />

@@ -80,6 +80,8 @@ export function useAudioMarks(block: NodeViewProps, recording: Recording) {
       lastPress.current = timeStamp;
       reportAudio('audio_playing_click_tagbutton', 'tag_playing_audio_audio');
       if (!recording.ready) return;
+      // The memo that is being written counts first.
+      if (editing) (document.activeElement as HTMLElement).blur();
       const mark = { time: markTime(recording.now()), text: '' };
       // While it plays, the playhead may have left the region since it was last drawn.
       if (currentRegion !== null && currentRegion === regionAt(list, recording.now()))
