@@ -35,3 +35,12 @@ test('however many blocks were set aside, each becomes ordinary in its place', (
   expect(types(shown)).toEqual(['table', 'p', 'table', 'table', 'h', 'table']);
   expect(shown.textContent).toBe('a1a2a3bc1c2c3d1d2d3ef1f2f3');
 });
+
+test('a drawing beside a table in a table stays, and so does the text of both tables', () => {
+  const markup = `<div><svg><rect></rect></svg>${cell(`a${cell('b')}`)}</div>`;
+  const doc = generateNoteDoc(`<vq-note>${markup}</vq-note>`, createSchema());
+  const shown = simplifyForeignContent(EditorState.create({ doc })).doc;
+  expect(shown.children.map(({ type }) => type.name)).toEqual(['foreigncontent', 'table']);
+  expect(shown.firstChild!.attrs.vqml).toBe('<svg><rect></rect></svg>');
+  expect(shown.textContent).toBe('ab');
+});

@@ -8,7 +8,8 @@ import { missingCells } from '../tables/missingCells';
 import { simplifyDoc } from './markupNormalizer';
 import { normalizeMarkup } from './readMarkup';
 import { spreadBlockStyles } from './staging/spreadBlockStyles';
-import { holdsUnknownElements } from './unknownElements';
+import { setUnknownAside } from './staging/stageNote';
+import { isUnknownElement } from './unknownElements';
 import { VqmlParser } from './vqmlParser';
 
 /** Cells from elsewhere hold plain lines. */
@@ -57,7 +58,8 @@ function markCodeAndQuotes(container: Element): void {
 export function regularElements(vqml: string | null, fromNote: boolean): Element {
   const container = parseInert(vqml ?? '');
   removeZeroWidthSpaces(container);
-  if (!fromNote) simplifyCells(container);
+  if (fromNote) setUnknownAside(container);
+  else simplifyCells(container);
   dissolveInnerTables(container);
   markCodeAndQuotes(container);
   container.replaceChildren(normalizeMarkup(container, simplifyDoc));
@@ -97,7 +99,10 @@ export function foreignContentPositions({ $from, $to }: ResolvedRange): Resolved
 export function simplifyForeignContent(state: EditorState): EditorState {
   const { tr } = state;
   state.doc.forEach((node, pos) => {
-    if (node.type.name !== 'foreigncontent' || holdsUnknownElements(parseInert(node.attrs.vqml ?? '')))
+    if (
+      node.type.name !== 'foreigncontent' ||
+      isUnknownElement(parseInert(node.attrs.vqml ?? '').firstElementChild)
+    )
       return;
     foreignContentToBlocks(tr, pos, true);
   });

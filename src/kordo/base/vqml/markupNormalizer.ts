@@ -71,6 +71,9 @@ function wrapForeign(doc: Node, forceForeign: boolean, checkStyles: boolean): No
     const dom = VqmlSerializer.fromSchema(markupStructureSchema).serializeNode(node);
     const holder = dom.ownerDocument.createElement('div');
     holder.append(dom);
+    // What was set aside before is part of it.
+    for (const aside of holder.querySelectorAll('foreign-content'))
+      aside.outerHTML = aside.getAttribute('vqml') ?? '';
     return foreigncontent.create({ vqml: holder.innerHTML });
   });
 }

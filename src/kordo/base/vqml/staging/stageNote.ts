@@ -86,7 +86,7 @@ export function stageNote(markup: string): HTMLElement {
 }
 
 /** Elements that the editor has no form for are kept as they came, as blocks between the others. */
-function setUnknownAside(container: Element): void {
+export function setUnknownAside(container: Element): void {
   for (const element of container.querySelectorAll(unknownElements)) {
     if (element.parentElement?.closest(unknownElements)) continue;
     const aside = inertDocument.createElement('foreign-content');
