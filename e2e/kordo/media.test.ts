@@ -282,3 +282,20 @@ test('who gives a picture another size writes below it, wherever one was before'
   await page.keyboard.type('x');
   expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
 });
+
+test('who closes the preview of a picture by its button writes on below the picture', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize({ rte: { active: true, imageConfig: { preview: true } } });
+  await showNote(editor, media('picture'));
+  await page.locator('#vq-note img').click();
+  await page.locator('.vq-media-image__preview-button').click();
+  await expect.poll(() => editor.notifications('fullsize')).toHaveLength(1);
+  await editor.call('execCommand', 'fullsize', { action: 'open' });
+  // Its icon is pressed, in the middle.
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect.poll(() => editor.notifications('fullsize')).toHaveLength(2);
+  await editor.call('execCommand', 'fullsize', { action: 'close' });
+  await page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
+});
