@@ -36,12 +36,12 @@ async function open(vqml: string): Promise<void> {
   );
 }
 
-/** Puts the caret into the first such line. */
+/** Puts the caret into the first such line, or presses the first such thing, once it shows. */
 async function writeIn(field: string, line: string): Promise<void> {
   const place = () =>
     browser.run(selector => {
       const box = document.querySelector(selector)?.getBoundingClientRect();
-      return box && [box.x + 4, box.y + box.height / 2];
+      return box?.height && [box.x + 4, box.y + box.height / 2];
     }, line);
   await expect.poll(place).toBeTruthy();
   const isThere = async () => {
