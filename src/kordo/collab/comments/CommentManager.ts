@@ -62,22 +62,22 @@ class CommentManager {
     else tellCommentBar(ids);
   }
 
-  private readonly onTouchStart = () => this.setState('touching', true);
+  private readonly onTouchStart = ({ target }: Event) => {
+    this.setState('touching', true);
+    // What is touched may be drawn anew under the finger: only itself hears of the end then.
+    for (const type of ['touchend', 'touchcancel'])
+      target?.addEventListener(type, this.onTouchEnd, { once: true });
+  };
   private readonly onTouchEnd = () => this.setState('touching', false);
 
   setView(view: EditorView | null): void {
     this.view = view;
     if (platform.getIsDesktop()) view?.dom.addEventListener('pointerdown', this.onPress, true);
-    if (!view || !platform.getIsMobile()) return;
-    view.dom.addEventListener('touchstart', this.onTouchStart);
-    view.dom.addEventListener('touchend', this.onTouchEnd);
-    view.dom.addEventListener('touchcancel', this.onTouchEnd);
+    if (platform.getIsMobile()) view?.dom.addEventListener('touchstart', this.onTouchStart);
   }
 
   clear(): void {
     this.view?.dom.removeEventListener('touchstart', this.onTouchStart);
-    this.view?.dom.removeEventListener('touchend', this.onTouchEnd);
-    this.view?.dom.removeEventListener('touchcancel', this.onTouchEnd);
     this.view?.dom.removeEventListener('pointerdown', this.onPress, true);
     clearTimeout(this.barTimer);
     clearTimeout(this.state.notifyTimer);

@@ -686,13 +686,17 @@ test('a phone opens a thread once the finger has left', async () => {
   vi.useFakeTimers();
   const told = () =>
     vi.mocked(HostNotifier.send).mock.calls.filter(([name]) => name === 'activateThread').length;
-  const touches = [new Touch({ identifier: 1, target: view.dom })];
-  view.dom.dispatchEvent(new TouchEvent('touchstart', { touches }));
+  const line = view.dom.firstElementChild!;
+  const touches = [new Touch({ identifier: 1, target: line })];
+  line.dispatchEvent(new TouchEvent('touchstart', { touches, bubbles: true }));
   const before = told();
   select(6, 6);
   vi.advanceTimersByTime(1000);
   expect(told()).toBe(before);
-  view.dom.dispatchEvent(new TouchEvent('touchend'));
+  // Drawn anew under the finger, it alone hears of the end.
+  view.dispatch(view.state.tr.setBlockType(6, 6, view.state.schema.nodes.h));
+  expect(line.isConnected).toBe(false);
+  line.dispatchEvent(new TouchEvent('touchend', { bubbles: true }));
   vi.advanceTimersByTime(200);
   expect(told()).toBe(before + 1);
   vi.useRealTimers();
