@@ -88,6 +88,9 @@ test('an answer goes into the note, one step takes it out, and the log knows not
   await page.mouse.click(left + 9, top + 9);
   await page.keyboard.type('more');
   expect(await page.getByRole('dialog').getByRole('textbox').inputValue()).toBe('more');
+  // A press on the title leaves the answer where it is meant for.
+  await page.locator('vq-noteheader textarea').click();
+  await page.getByRole('alertdialog').getByText('Cancel').click();
   await replace.click();
   const after = await content(page);
   expect(after.match(/Roses/g)).toHaveLength(1);

@@ -15,6 +15,7 @@ import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { noteHeader } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
 import { kordoL10n } from '../../base/l10n/localizer';
 import {
@@ -234,7 +235,8 @@ function OpenPopover({ view }: { view: EditorView }) {
       cancel();
     };
     const onPress = (event: MouseEvent) => {
-      if (!view.dom.contains(event.target as Node)) return;
+      const isInNote = [view.dom, noteHeader.element].some(part => part?.contains(event.target as Node));
+      if (!isInNote) return;
       leave();
       if (!editorStore.getState().aiPopover.showAlert) return;
       // The selection that the answer is meant for stays.
