@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { aiConfig } from '../../host/programs/aiScenarios';
 import { createAIGateway } from '../../host/server/aiGateway.mjs';
 import { NotesFolder } from '../../host/server/notesFolder.mjs';
+import { serveRooms } from '../../host/server/relay.mjs';
 import { createHostServer } from '../../host/server/server.mjs';
 import { launch } from './editorPage';
 
@@ -15,13 +16,15 @@ let browser: Browser;
 let server: ReturnType<typeof createHostServer>;
 let folder: string;
 let origin: string;
+let notes: NotesFolder;
 
 beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'notes-'));
+  notes = new NotesFolder(folder);
   server = createHostServer({
     app: folder,
     pages: path.resolve(process.env.DIST ?? 'dist'),
-    notes: new NotesFolder(folder),
+    notes,
     aiGateway: createAIGateway({ delay: 2 }),
   });
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
@@ -161,6 +164,47 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
   expect(await content(page)).toMatch(/lines.*line<.*line</s);
   await page.keyboard.press('Control+End');
   await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(top + 500);
+});
+
+test('far down in the note of a recording one comments where one looks, and comes back from the top', async () => {
+  serveRooms(server, notes, () => true);
+  const { page } = await open('ai_media/index.html?lang=en');
+  await hears(page, 'mediaPageReady');
+  await page.evaluate(
+    `MP.execCommand('setupMediaPage', { wjurl: '../kordo-framed.html', mediaData: { contentClass: 'VOICE_NOTE' } })`,
+  );
+  await hears(page, 'ready');
+  await call(page, 'initializeKordo', {
+    rte: { locale: 'en' },
+    env: { client: 'mac', userDeviceID: 'device' },
+    realtime: { url: `${origin.replace('http', 'ws')}/rooms` },
+    user: { userID: '1', formalName: 'Ann', shardID: 's1', authToken: 'SECRET-token' },
+  });
+  const { guid } = await notes.create({ title: 'Meeting' });
+  const lines = '<div>line</div>'.repeat(70);
+  const vqml = `<vq-note>${lines}<div>Decided</div>${lines}</vq-note>`;
+  await call(page, 'setup', { guid, title: 'Meeting', vqml, editable: true });
+  await call(page, 'execCommand', 'convertRte');
+  await hears(page, 'rteConvertFinished');
+
+  const frame = page.frameLocator('iframe');
+  const word = frame.locator('vq-note').getByText('Decided').last();
+  const isSeen = async (place: Locator) => {
+    const { y, height } = (await place.boundingBox()) ?? { y: -1, height: 0 };
+    return y >= 0 && y + height <= 900;
+  };
+  await word.dblclick({ position: { x: 20, y: 10 } });
+  await call(page, 'execCommand', 'triggerThreadEditor', {});
+  await expect.poll(() => isSeen(frame.locator('aside textarea'))).toBe(true);
+  await page.keyboard.type('Why?');
+  await page.keyboard.press('Enter');
+  const comment = frame.locator('aside').getByText('Why?');
+  await comment.waitFor();
+  // One writes on in the note, and looks for the comment later.
+  await page.keyboard.press('Enter');
+  await page.evaluate(() => scrollTo(0, 0));
+  await comment.click();
+  await expect.poll(() => isSeen(word)).toBe(true);
 });
 
 test('an assistant that is switched on later opens, and inserts at once', async () => {

@@ -7,7 +7,7 @@ import { getEditorInstance } from '../base/editor/editorInstance';
 import { navBarWidth } from '../base/geometry/noteLayout';
 import { kordoL10n } from '../base/l10n/localizer';
 import { useStoreValue } from '../base/store/useStoreValue';
-import { useShownEdges } from '../base/widgets/sheet/useShownPart';
+import { usePanelEdges } from '../base/widgets/sheet/useShownPart';
 import { goToHeading } from './goToHeading';
 import classes from './outline.module.css';
 
@@ -29,9 +29,7 @@ function Bar() {
   const headings = headingsOf(useStoreValue(state => state.tableContentNavBar.tableContentData));
   const current = useStoreValue(state => state.tableContentNavBar.currentPosAt);
   const list = useRef<HTMLElement>(null);
-  const { top = 0, bottom = 0 } = useShownEdges() ?? {};
-  // What the toolbar takes from the page.
-  const below = document.body.style.paddingTop || '0px';
+  const edges = usePanelEdges();
   const highest = Math.min(...headings.map(({ depth }) => depth));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another heading became the current one
@@ -40,7 +38,7 @@ function Bar() {
   }, [current]);
 
   return (
-    <aside className={classes.bar} style={{ top: `max(${below}, ${top}px)`, bottom, width: navBarWidth }}>
+    <aside className={classes.bar} style={{ ...edges, width: navBarWidth }}>
       <header className={classes.header}>
         <h2 className={classes.title}>{kordoL10n.t('Note Outline')}</h2>
         <button

@@ -9,6 +9,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { foldCommentNavBar, setCommentYSelectionData } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { usePanelEdges } from '../../base/widgets/sheet/useShownPart';
 import { leaveText } from '../../base/writer/leaveSelection';
 import type { ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
@@ -70,8 +71,7 @@ function Bar() {
   }, [selection]);
   const isOutlineOpen = useStoreValue(state => !state.tableContentNavBar.folded);
   const list = useRef<HTMLUListElement>(null);
-  // What the toolbar takes from the page.
-  const top = document.body.style.paddingTop || 0;
+  const edges = usePanelEdges();
 
   const [first] = active;
   useEffect(() => {
@@ -88,7 +88,7 @@ function Bar() {
     <aside
       ref={bar}
       className={classes.bar}
-      style={{ top, width: navBarWidth }}
+      style={{ ...edges, width: navBarWidth }}
       aria-label={kordoL10n.t('Comment title')}
     >
       <header className={classes.header}>

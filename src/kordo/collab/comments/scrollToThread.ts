@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { shownPart } from '../../../common/dom/shownPart';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { popupHelpers } from '../../base/editor/popupHelpers';
@@ -28,8 +29,14 @@ export function findThread(doc: Node, threadId: string): { node: Node; pos: numb
 const room = 100;
 
 function scrollIntoReach(view: EditorView, node: Node, pos: number): void {
+  const element = () => (node.isText ? view.domAtPos(pos + 1).node.parentElement : view.nodeDOM(pos));
+  if (shownPart()) {
+    // In a frame as high as its note, the page around it scrolls.
+    (element() as Element | null)?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+    return;
+  }
   const box = () => {
-    const dom = node.isText ? view.domAtPos(pos + 1).node.parentElement : view.nodeDOM(pos);
+    const dom = element();
     return dom instanceof Element
       ? dom.getBoundingClientRect()
       : { top: view.coordsAtPos(pos).top, height: 0 };
@@ -70,7 +77,7 @@ export function scrollToThread(view: EditorView, threadId: string, notifyClient:
   view.dispatch(tr.setMeta(pluginKeys.comment, { ignoreSelectionChange: true }));
   if (node.type.name === 'smarttable') {
     const dom = view.nodeDOM(pos);
-    if (dom instanceof Element) window.scrollTo({ top: window.scrollY + dom.getBoundingClientRect().top });
+    if (dom instanceof Element) dom.scrollIntoView();
   } else scrollIntoReach(view, node, pos);
   if (platform.getIsDesktop()) view.focus();
   commentManager.setActiveComment(

@@ -11,6 +11,7 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { setSearchAndReplaceDialog, TABS } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { usePanelEdges } from '../../base/widgets/sheet/useShownPart';
 import { closeSearch, replaceAll, replaceCurrent, search, step } from './searchAndReplace';
 import classes from './searchDialog.module.css';
 
@@ -57,6 +58,7 @@ function Dialog() {
   const [isAskedToReplace, askToReplace] = useState(false);
   const isReplacing = currentTab === TABS.REPLACE && editable;
   const isFound = matchesCount > 0;
+  const { top: marginTop } = usePanelEdges();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the fields search by themselves from then on
   useEffect(() => search(text), []);
@@ -78,7 +80,7 @@ function Dialog() {
       // Safari gives a pressed button no focus: the keys that follow come here.
       tabIndex={-1}
       className={classes.dialog}
-      style={{ marginTop: document.body.style.paddingTop }}
+      style={{ marginTop }}
       aria-label={t('Search & Replace')}
       onKeyDown={onKeyDown}
     >

@@ -10,7 +10,7 @@ function shownEdges(): { top: number; bottom: number } | undefined {
 }
 
 /** In a frame that is higher than the window, what stands beside the text keeps to the part that is seen. */
-export function useShownEdges(): ReturnType<typeof shownEdges> {
+function useShownEdges(): ReturnType<typeof shownEdges> {
   const [edges, setEdges] = useState(shownEdges);
   useEffect(() => {
     const stop = new AbortController();
@@ -24,6 +24,12 @@ export function useShownEdges(): ReturnType<typeof shownEdges> {
     return () => stop.abort();
   }, []);
   return edges;
+}
+
+/** Where a panel that stands over the page or beside the text begins and ends: below the toolbar. */
+export function usePanelEdges(): { top: string; bottom: number } {
+  const { top = 0, bottom = 0 } = useShownEdges() ?? {};
+  return { top: `max(${document.body.style.paddingTop || '0px'}, ${top}px)`, bottom };
 }
 
 /** The place of a layer that holds a sheet; undefined where that is the whole window. */
