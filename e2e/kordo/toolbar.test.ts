@@ -292,4 +292,8 @@ test('the media page shows the toolbar of the editor that it frames, for one not
     await elsewhere.click({ position: { x: 5, y: 5 } });
     await toolbar.getByRole('menu').waitFor({ state: 'detached' });
   }
+  // Who has pressed beside the frame writes on in the note.
+  await toolbar.getByRole('button', { name: 'Italic' }).click();
+  await page.keyboard.type('!');
+  expect(await text.innerText()).toContain('!');
 });

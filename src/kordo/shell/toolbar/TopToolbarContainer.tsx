@@ -25,8 +25,8 @@ let endSingleClick: Untie = () => {};
 function run(control: HTMLElement, byKeyboard: boolean): void {
   runToolbarItem(control);
   dispatchToStore(hideConvertMenu());
-  // A click leaves the focus in the note; from the keyboard it goes back there.
-  if (byKeyboard && control.dataset.cmd) getEditorInstance()?.view.focus();
+  // A click leaves the focus in the note; from the keyboard, or from text beside the note's frame, it goes back there.
+  if ((byKeyboard || !document.hasFocus()) && control.dataset.cmd) getEditorInstance()?.view.focus();
 }
 
 function onClick(event: MouseEvent): void {
