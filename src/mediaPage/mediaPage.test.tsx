@@ -74,6 +74,9 @@ test('towards the host the page is the editor in its frame', async () => {
   page.VQ.execCommand('margin', { note: { top: 8 } });
   page.VQ.execCommand('setmargin', {});
   expect(mediaState().margin).toEqual({ top: 8 });
+  // Some hosts hand all over as JSON text.
+  page.VQ.execCommand('margin', '{"note":{"top":9}}');
+  expect(mediaState().margin).toEqual({ top: 9 });
   page.VQ.execCommand('bold', 1);
   expect(editor.execCommand.mock.calls).toEqual([['bold', 1]]);
   expect(page.VQ.unknown()).toBeUndefined();
@@ -112,6 +115,9 @@ test.each<[string, () => void]>([
     isGone = true;
   };
   frameWindow.VQ = { ...editor, setup: leave, cleanup: leave };
+  // The title that the note came with is no news.
+  page.VQ.setup('{"title":"Note"}');
+  isGone = false;
   // The frame goes with what the page shows.
   const shown = mediaState();
   const heard: string[] = [];

@@ -1,4 +1,5 @@
 import { isRecord } from '../../common/data/isRecord';
+import { toObject } from '../../common/host/hostCalls';
 import { hostMethod } from '../../common/host/hostSender';
 import { withoutSecrets } from '../../common/host/redaction';
 import { errorText } from '../../common/log/errorText';
@@ -251,6 +252,7 @@ export class MediaPageBridge {
 
   private forwardCall(name: string, args: unknown[]): unknown {
     const command = args[0] as string;
+    const [first, second] = args.map(toObject);
     try {
       log.debug('VQ', name);
       const { frameWindow } = this;
@@ -263,14 +265,14 @@ export class MediaPageBridge {
         log.error(`iframe中未找到VQ.${name}方法`);
         return;
       }
-      if (this.filterCommands(command, args[1])) {
+      if (this.filterCommands(command, second)) {
         log.debug(`VQ.${name} stays in the page`, command);
         return;
       }
       // What the frame tells by itself comes when the next note stands.
       if (name === 'setup' || name === 'cleanup') this.closeNote();
-      if (name === 'setup') this.learnTitle(args[0]);
-      if (name === 'execCommand' && command === 'title') this.learnTitle(args[1]);
+      if (name === 'setup') this.learnTitle(first);
+      if (name === 'execCommand' && command === 'title') this.learnTitle(second);
       return this.filterCommandResult(name, command, editor[name](...args));
     } catch (error) {
       log.error(`调用VQ.${name}方法时出错:`, errorText(error));

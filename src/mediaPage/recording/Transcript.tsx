@@ -64,7 +64,7 @@ export function Transcript({ content, player, emptyText = 'meetingNote.invalidDi
             }
           >
             {nameOf(entry)}
-          </button>
+          </button>{' '}
           <button
             type="button"
             className={classes.seek}
