@@ -299,3 +299,17 @@ test('who closes the preview of a picture by its button writes on below the pict
   await page.keyboard.type('x');
   expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
 });
+
+test.each([
+  ['a file', media('pdf'), '.resource-title'],
+  ['a picture', media('picture'), '#vq-note img'],
+])('who has only read a note, and deletes %s, takes that back by key', async (_, block, shown) => {
+  const editor = await openClient(browser, 'web');
+  const { page } = editor;
+  await showNote(editor, block);
+  await page.locator(shown).hover();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await expect.poll(() => editor.content()).not.toContain('vq-media');
+  await page.keyboard.press('Control+z');
+  expect(await editor.content()).toContain('vq-media');
+});

@@ -44,6 +44,8 @@ export function resourceMenuActions(block: ResourceBlock) {
     audioToText: () => tell('convertAudioToText'),
     delete() {
       deleteBlock(block);
+      // Who has only read so far can take it back by key.
+      if (document.activeElement === document.body) block.view.focus();
       report('delete_block');
     },
   };
