@@ -296,3 +296,16 @@ test('the page goes along with an answer below a long note', async () => {
   };
   await expect.poll(hidden).toBeLessThan(2);
 });
+
+test('an answer that the app asks for grows in the empty line at the caret, and one step takes it out', async () => {
+  const { page } = await open('kordo-mac.html');
+  await openNote(page, '<div>Above</div><div><br/></div><div>Below</div>');
+  const before = await content(page);
+  await page.getByText('Above').click();
+  await page.keyboard.press('ArrowDown');
+  await call(page, 'execCommand', 'aiRequest', { description: { input: 'Roses' } });
+  await hears(page, 'aiStatusChange');
+  expect(await content(page)).toMatch(/Above.*Roses.*Below/s);
+  await call(page, 'execCommand', 'undo');
+  expect(await content(page)).toBe(before);
+});

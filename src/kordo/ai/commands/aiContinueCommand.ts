@@ -5,6 +5,7 @@ import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
+import { asNoChange } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { AIWriter } from '../gateway/AIWriter';
 import { AIWriteStatus } from '../gateway/aiConstants';
@@ -60,7 +61,9 @@ export function makeRoom(view: EditorView): void {
   const { $from } = selection;
   if (doc !== before || $from.depth !== 1 || $from.parent.content.size) return;
   const at = $from.before();
-  view.dispatch(closeHistory(tr.replaceWith(at, $from.after(), schema.nodes.p.create($from.parent.attrs))));
+  tr.replaceWith(at, $from.after(), schema.nodes.p.create($from.parent.attrs));
+  // The step stays one, though the note is the same after it.
+  view.dispatch(closeHistory(asNoChange(tr.setSelection(TextSelection.create(tr.doc, at + 1)))));
 }
 
 /** The same between two blocks. */
