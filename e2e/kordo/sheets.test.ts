@@ -130,6 +130,28 @@ test('a callout’s sheet outlives the tap that opens it, and ends at a tap besi
   }
 });
 
+test('who flicks a sheet or the outline away, and taps into the text at once, writes there', async () => {
+  const { page } = editor;
+  await showNote(editor, callout('<div>Callout</div>'));
+  const tapAndType = async (letter: string) => {
+    await page.getByText('Before').tap();
+    await page.keyboard.press(letter);
+    await expect.poll(() => editor.content()).toMatch(new RegExp(`>Be[^<]*${letter}`));
+  };
+  await page.getByText('Callout').tap();
+  await page.locator('.mobileOperateIcon').tap();
+  await page.locator('.sheet-mask.shown').waitFor();
+  const top = await topOf('.sheet-title');
+  await swipe([top + 10, top + 80, top + 160], 20);
+  await page.locator('.bottom-sheet').waitFor({ state: 'detached' });
+  await tapAndType('k');
+
+  await openOutline();
+  await swipe([420, 490, 570], 20);
+  await outlineIsGone(1);
+  await tapAndType('j');
+});
+
 test('a callout’s sheet doesn’t keep the title of the cell that was edited before', async () => {
   const { page } = editor;
   const smart =

@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { preventFlings } from '../../common/dom/preventFlings';
 import { shownPart } from '../../common/dom/shownPart';
 import { HostNotifier } from '../base/host/hostNotifier';
 import { editorStore } from '../base/store/editorStore';
@@ -137,7 +138,7 @@ function OpenDrawer({ show, label, defaultTop, close, children }: OutlineDrawerP
         onPointerCancel={end}
         onMouseDown={event => event.preventDefault()}
       >
-        <div className="drawer-grab" />
+        <div ref={preventFlings} className="drawer-grab" />
         <div className="drawer-content" style={{ height: `calc(100% - 38px - ${restingTop}px)` }}>
           {children(restingTop)}
         </div>

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { preventFlings } from '../../common/dom/preventFlings';
 import { commonIcons } from '../../common/ui/icons/commonIcons';
 import { Icon } from '../../common/ui/icons/Icon';
 import { defineIcon } from '../../common/ui/icons/iconSprite';
@@ -93,7 +94,7 @@ export function OutlinePanel({
   };
   return (
     <>
-      <header>
+      <header ref={preventFlings}>
         <h2>{kordoL10n.t('Note Outline')}</h2>
         <button
           type="button"

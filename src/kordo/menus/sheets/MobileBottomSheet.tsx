@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { preventFlings } from '../../../common/dom/preventFlings';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -105,6 +106,7 @@ export function MobileBottomSheet(props: MobileBottomSheetProps) {
             <span />
           )}
           <div
+            ref={preventFlings}
             className="sheet-title"
             onPointerDown={event => {
               event.currentTarget.setPointerCapture(event.pointerId);
