@@ -311,5 +311,6 @@ test.each([
   await page.getByRole('button', { name: 'Delete', exact: true }).click();
   await expect.poll(() => editor.content()).not.toContain('vq-media');
   await page.keyboard.press('Control+z');
-  expect(await editor.content()).toContain('vq-media');
+  await page.keyboard.type('x');
+  expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
 });
