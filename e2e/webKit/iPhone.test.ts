@@ -41,7 +41,7 @@ async function writeIn(field: string, line: string): Promise<void> {
   const place = () =>
     browser.run(selector => {
       const box = document.querySelector(selector)?.getBoundingClientRect();
-      return box?.height && [box.x + 4, box.y + box.height / 2];
+      return box?.height ? [box.x + 4, box.y + box.height / 2] : null;
     }, line);
   await expect.poll(place).toBeTruthy();
   const isThere = async () => {
