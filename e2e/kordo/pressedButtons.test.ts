@@ -13,6 +13,9 @@ beforeAll(async () => {
   editor = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 900 } });
   page = editor.page;
   await editor.initialize();
+  await page.route('https://v.test/**', route =>
+    route.fulfill({ contentType: 'text/html', body: '<button>play</button>' }),
+  );
 });
 afterAll(() => browser.close());
 
@@ -40,6 +43,15 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
       await page.locator('td').hover();
       await page.getByRole('button', { name: 'Insert Row Below' }).last().click();
       await expect.poll(() => page.locator('td').count()).toBe(2);
+    },
+  ],
+  [
+    'the player of a video site',
+    '<a href="https://v.test/1" style="--vq-type:onlinevideo;">video</a>',
+    async () => {
+      await page.frameLocator('iframe').getByRole('button').click();
+      await press('Bold');
+      await press('Bold');
     },
   ],
   ['a degree', cellOf('degree', { min: 0, maxDegree: 5 }), () => page.locator('.degree-step').nth(3).click()],

@@ -70,6 +70,8 @@ export function keepWriter(view: EditorView): () => void {
   };
   const isPhone = platform.getIsMobile();
   const onPress = ({ target }: Event) => {
+    // The player of a video site keeps the focus while buttons elsewhere are pressed, and all keys.
+    if (!isPhone && view.editable && document.activeElement instanceof HTMLIFrameElement) view.focus();
     // Under a finger the page would move to where one was, and the tap would miss what it was meant for.
     if (!isPhone) giveBack();
     const { activeElement: focused } = document;
