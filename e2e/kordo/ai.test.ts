@@ -182,7 +182,8 @@ test('far down in the note of a recording one comments where one looks, and come
   });
   const { guid } = await notes.create({ title: 'Meeting' });
   const lines = '<div>line</div>'.repeat(70);
-  const vqml = `<vq-note>${lines}<div>Decided</div>${lines}</vq-note>`;
+  const link = '<div><a href="https://example.com">site</a></div>';
+  const vqml = `<vq-note>${lines}<div>Decided</div>${link}${lines}</vq-note>`;
   await call(page, 'setup', { guid, title: 'Meeting', vqml, editable: true });
   await call(page, 'execCommand', 'convertRte');
   await hears(page, 'rteConvertFinished');
@@ -205,6 +206,12 @@ test('far down in the note of a recording one comments where one looks, and come
   await page.evaluate(() => scrollTo(0, 0));
   await comment.click();
   await expect.poll(() => isSeen(word)).toBe(true);
+
+  await frame.getByText('site', { exact: true }).click();
+  await frame.getByRole('button', { name: 'Copy', exact: true }).click();
+  const notice = frame.getByText('Copied successfully');
+  await notice.waitFor();
+  await expect.poll(() => isSeen(notice)).toBe(true);
 });
 
 test('an assistant that is switched on later opens, and inserts at once', async () => {

@@ -25,6 +25,7 @@ export interface ToastListProps {
   /** Errors, successes and warnings have an icon and a close button in place of an action. */
   styledTypes?: boolean;
   className?: string;
+  style?: CSSProperties;
 }
 
 const leavingTime = 300;
@@ -125,11 +126,12 @@ export function ToastList({
   edge = 'bottom',
   styledTypes = false,
   className = '',
+  style,
 }: ToastListProps) {
   const entries = useMemo(() => Object.values(toasts), [toasts]);
   const present = useLeaving(entries, idOf, leavingTime);
   return (
-    <div className={`${classes.toastContainer} ${classes[edge]} ${className}`} role="status">
+    <div className={`${classes.toastContainer} ${classes[edge]} ${className}`} style={style} role="status">
       {present.map(({ item, leaving }) => (
         <div key={item.id} className={leaving ? classes.leaving : classes.entering}>
           <Toast toast={item} cleanup={cleanup} styled={styledTypes} />

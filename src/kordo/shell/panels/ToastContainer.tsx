@@ -3,6 +3,7 @@ import styleModules from '../../../common/ui/toast/toast.module.css';
 import { cleanupToast } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { useShownEdges } from '../../base/widgets/sheet/useShownPart';
 
 export { styleModules };
 
@@ -13,5 +14,7 @@ const cleanup = (id: string) => {
 
 /** The page's short messages, where the host shows none itself. */
 export default function ToastContainer() {
-  return <ToastList toasts={useStoreValue(currentToasts)} cleanup={cleanup} edge="top" styledTypes />;
+  const top = useShownEdges()?.top;
+  const toasts = useStoreValue(currentToasts);
+  return <ToastList toasts={toasts} cleanup={cleanup} edge="top" styledTypes style={{ top }} />;
 }

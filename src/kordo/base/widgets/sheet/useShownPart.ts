@@ -10,7 +10,7 @@ function shownEdges(): { top: number; bottom: number } | undefined {
 }
 
 /** In a frame that is higher than the window, what stands beside the text keeps to the part that is seen. */
-function useShownEdges(): ReturnType<typeof shownEdges> {
+export function useShownEdges(): ReturnType<typeof shownEdges> {
   const [edges, setEdges] = useState(shownEdges);
   useEffect(() => {
     const stop = new AbortController();
