@@ -226,6 +226,30 @@ test.each(['clear', 'setupMediaPage'])(
   },
 );
 
+test('the app hears of a title that one has just typed in the media page before it opens the next note', async () => {
+  const page = await servedMediaPage();
+  await call(page.mainFrame(), 'setup', { ...hello, title: 'Old' });
+  await page.frameLocator('iframe').getByRole('textbox', { name: 'Title' }).click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('er', { delay: 30 });
+  const titles = await page.evaluate(async next => {
+    const host = window as any;
+    const heard: string[] = [];
+    host.noteEditor = {
+      handlePageEvent: (name: string, info: string) =>
+        name === 'titleChanged' && heard.push(JSON.parse(info).title),
+    };
+    host.VQ.cleanup();
+    heard.push('closed');
+    await new Promise(resolve => setTimeout(resolve, 100));
+    host.VQ.setup(next);
+    await new Promise(resolve => setTimeout(resolve, 100));
+    return heard;
+  }, hello);
+  expect(titles[0]).toBe('Older');
+  expect(titles.at(-1)).toBe('closed');
+});
+
 test.each(['mac', 'android'])(
   'the frame of a long note is higher than the window: on %s a panel opens in the part that is seen',
   async client => {

@@ -155,28 +155,36 @@ export class MediaPageBridge {
     change('SET_DARK_MODE', isDark);
   }
 
+  /** What the framed editor tells meanwhile is heard at once: a message from it comes when the note has gone. */
+  private hearAtOnce<Result>(act: () => Result): Result {
+    const frame = this.frameWindow as Record<string, unknown> | null | undefined;
+    const handlePageEvent = (name: string, info: string) => this.receive({ name, info });
+    if (frame) frame.noteEditor = { handlePageEvent };
+    try {
+      return act();
+    } finally {
+      if (frame) frame.noteEditor = undefined;
+    }
+  }
+
   /** What the framed editor hasn't told yet, the host must hear while it can still read the note. */
   private closeNote(): void {
-    const frame = this.frameWindow as (Record<string, unknown> & { VQ?: EditorCommands }) | null | undefined;
-    const editor = frame?.VQ;
-    if (!frame || !editor?.queryCommandValue) return;
-    // A file's new name, say, which is written only now: no message comes from a frame that has gone.
-    const handlePageEvent = (name: string, info: string) => this.receive({ name, info });
-    frame.noteEditor = { handlePageEvent };
+    const editor = this.frameWindow?.VQ;
+    if (!editor?.queryCommandValue) return;
+    const ask = (name: string, argument?: object) =>
+      parseJson<Record<string, unknown>>(String(editor.queryCommandValue?.(name, argument)));
     try {
-      this.tellTitle(editor.queryCommandValue('title'));
-      const ask = (name: string, argument?: object) =>
-        parseJson<Record<string, unknown>>(String(editor.queryCommandValue?.(name, argument)));
-      if (!ask('changes', { reset: false }).contentChanged) return;
-      const { isEmpty } = ask('stats');
-      this.forwardToClient({
-        name: 'contentChanged',
-        info: { isEmpty, module: 'content', fromSyncYDoc: false, fromInitYDoc: false, fromLocalUser: true },
+      this.hearAtOnce(() => {
+        this.tellTitle(editor.queryCommandValue?.('title'));
+        if (!ask('changes', { reset: false }).contentChanged) return;
+        const { isEmpty } = ask('stats');
+        this.forwardToClient({
+          name: 'contentChanged',
+          info: { isEmpty, module: 'content', fromSyncYDoc: false, fromInitYDoc: false, fromLocalUser: true },
+        });
       });
     } catch (error) {
       log.error('The last changes could not be told:', errorText(error));
-    } finally {
-      frame.noteEditor = undefined;
     }
   }
 
@@ -269,9 +277,13 @@ export class MediaPageBridge {
         log.debug(`VQ.${name} stays in the page`, command);
         return;
       }
-      // What the frame tells by itself comes when the next note stands.
-      if (name === 'setup' || name === 'cleanup') this.closeNote();
-      if (name === 'setup') this.learnTitle(first);
+      if (name === 'setup' || name === 'cleanup') {
+        this.closeNote();
+        const answer = this.hearAtOnce(() => editor[name]?.(...args));
+        this.title = undefined;
+        if (name === 'setup') this.learnTitle(first);
+        return answer;
+      }
       if (name === 'execCommand' && command === 'title') this.learnTitle(second);
       return this.filterCommandResult(name, command, editor[name](...args));
     } catch (error) {
