@@ -303,14 +303,15 @@ test('who closes the preview of a picture by its button writes on below the pict
 test.each([
   ['a file', media('pdf'), '.resource-title'],
   ['a picture', media('picture'), '#vq-note img'],
+  ['a card of a page', card('https://a.test/page'), '[type=bookmark]'],
 ])('who has only read a note, and deletes %s, takes that back by key', async (_, block, shown) => {
   const editor = await openClient(browser, 'web');
   const { page } = editor;
   await showNote(editor, block);
   await page.locator(shown).hover();
-  await page.getByRole('button', { name: 'Delete', exact: true }).click();
-  await expect.poll(() => editor.content()).not.toContain('vq-media');
+  await page.getByRole('button', { name: /^delete$/i }).click();
+  await expect.poll(() => editor.content()).not.toMatch(/vq-media|<a /);
   await page.keyboard.press('Control+z');
   await page.keyboard.type('x');
-  expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
+  expect(await editor.content()).toMatch(/(<\/a>|vq-media[^>]*>).*>x<\/div>/);
 });

@@ -44,6 +44,8 @@ export function deleteBlock(place: BlockPlace): void {
   const { view } = place;
   const found = blockAt(place);
   if (!found || !view.editable) return;
+  // Who has only read so far goes on here, and isn't led away by taking it back.
+  if (document.activeElement === document.body) selectBlock(place);
   const tr = view.state.tr.delete(found.pos, found.pos + found.node.nodeSize);
   view.dispatch(stayInCell(tr, view.state));
 }

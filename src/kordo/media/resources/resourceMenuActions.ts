@@ -3,7 +3,7 @@ import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { openResource } from '../../base/resources/openResource';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
-import { blockAt, copyBlock, deleteBlock, selectBlock } from '../../base/views/blockActions';
+import { blockAt, copyBlock, deleteBlock } from '../../base/views/blockActions';
 
 export type ResourceBlock = Pick<NodeViewProps, 'view' | 'node' | 'getPos'>;
 
@@ -43,9 +43,9 @@ export function resourceMenuActions(block: ResourceBlock) {
     },
     audioToText: () => tell('convertAudioToText'),
     delete() {
-      // Who has only read so far goes on here, and can take it back by key without being led away.
-      if (document.activeElement === document.body && selectBlock(block)) block.view.focus();
       deleteBlock(block);
+      // Who has only read so far can take it back by key.
+      if (document.activeElement === document.body) block.view.focus();
       report('delete_block');
     },
   };
