@@ -83,6 +83,8 @@ test('an answer goes into the note, one step takes it out, and the log knows not
   await page.keyboard.press('Escape');
   await page.getByRole('alertdialog').getByText('Cancel').click();
   await page.keyboard.press('Space');
+  await page.getByRole('button', { name: 'Helpful', exact: true }).click();
+  await page.keyboard.press('x');
   const replace = page.getByRole('button', { name: 'Replace content' });
   await replace.waitFor();
   // Who presses beside the question whether to leave goes on with the answer, not in the note.
@@ -315,4 +317,27 @@ test('an answer that the app asks for grows in the empty line at the caret, and 
   expect(await content(page)).toMatch(/Above.*Roses.*Below/s);
   await call(page, 'execCommand', 'undo');
   expect(await content(page)).toBe(before);
+});
+
+test('who taps elsewhere while an answer grows writes there', async () => {
+  const { page } = await open('kordo-mac.html');
+  await openNote(page, '<div>Above</div><div>Below</div>');
+  await page.getByText('Below').click();
+  await call(page, 'execCommand', 'aiRequest', { description: { input: 'Roses' } });
+  await page.locator('vq-note').getByText('Roses').waitFor();
+  // The web view moves the caret, and the answer grows before it tells the page so.
+  await page.evaluate(`{
+    const { view } = VQ.getEditor();
+    const writer = view.AIHelper;
+    const grow = writer.appendAIBlockToView;
+    writer.appendAIBlockToView = task => {
+      delete writer.appendAIBlockToView;
+      const { node, offset } = view.domAtPos(6);
+      getSelection().collapse(node, offset);
+      grow.call(writer, task);
+    };
+  }`);
+  await hears(page, 'aiStatusChange');
+  await page.keyboard.type('!');
+  expect(await content(page)).toContain('Above!');
 });

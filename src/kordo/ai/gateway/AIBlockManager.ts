@@ -6,6 +6,7 @@ import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -114,6 +115,8 @@ export class AIBlockManager extends AIGatewayClient {
 
   /** Puts the nodes in place of those that were written before, or of all that the request has made. */
   private write(requestId: string, nodes: readonly Node[], replaced?: readonly Node[]): void {
+    // On a phone the page hears late of a tap, and the caret would go on with the answer.
+    if (!this.view.composing) takeInMovedCaret(this.view);
     const { tr, doc, selection } = this.view.state;
     const all = this._findCurrentAIBlockInfo(requestId);
     const place = all && this.rangeOf(all, replaced);
