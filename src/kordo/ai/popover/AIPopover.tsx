@@ -253,7 +253,18 @@ function OpenPopover({ view }: { view: EditorView }) {
 
   if (!place) return null;
   return (
-    <div ref={box} className={classes.popover} style={place} role="dialog" aria-label={t('qz ai')}>
+    <div
+      ref={box}
+      className={classes.popover}
+      style={place}
+      role="dialog"
+      aria-label={t('qz ai')}
+      // One scrolls on with the keys while it writes, also after pressing a button.
+      onMouseDown={event => {
+        const isButton = (event.target as Element).closest('button');
+        if (isButton && (isWriting || isPolishing)) event.preventDefault();
+      }}
+    >
       <div className={classes.card}>
         {aiWriteRecordList.length > 0 && (
           <>
