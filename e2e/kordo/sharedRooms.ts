@@ -78,5 +78,5 @@ export function sharedRooms() {
     return { guid, pages, room, settled };
   }
 
-  return { notes, openPage, join, share };
+  return { notes, openPage, join, share, url };
 }

@@ -91,11 +91,13 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): void {
 
 /**
  * What the page has kept selected of the note before: Safari's engine would scroll there as the note gets the focus, and
- * Android's would select the whole line that is tapped.
+ * Android's would select the whole line that is tapped. In a shared note its caret stands in the first line by then.
  */
-function onMouseDown(view: EditorView): void {
+function onMouseDown(view: EditorView, { shiftKey }: MouseEvent): void {
   const kept = document.getSelection();
-  if (kept?.anchorNode === view.dom && !view.hasFocus()) kept.removeAllRanges();
+  if (!kept || view.hasFocus()) return;
+  const isCaret = kept.isCollapsed && !shiftKey && platform.getIsDesktop();
+  if (isCaret ? view.dom.contains(kept.anchorNode) : kept.anchorNode === view.dom) kept.removeAllRanges();
 }
 
 function onBlur(view: EditorView): void {
