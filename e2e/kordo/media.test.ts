@@ -200,7 +200,7 @@ test.each([
     '[type=baidupan]',
     { clickCount: 2 },
   ],
-  ['opens the browser’s menu of a picture', media('picture'), '.vq-media-image', { button: 'right' }],
+  ['opens the browser’s menu of a picture', media('picture'), '#vq-note img', { button: 'right' }],
 ] as const)('who %s writes below it', async (_, block, pressed, options) => {
   const editor = await openClient(browser, 'web');
   await showNote(editor, block);
