@@ -226,6 +226,37 @@ test.each(['clear', 'setupMediaPage'])(
   },
 );
 
+test('what one has just typed in the media page is never told as the next recording’s', async () => {
+  const page = await servedMediaPage();
+  await call(page.mainFrame(), 'setup', { ...hello, title: 'Old' });
+  await page.frameLocator('iframe').getByRole('textbox', { name: 'Title' }).click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('er', { delay: 30 });
+  // The next page comes when the old one has told what it tells once a second.
+  await page.route('**/kordo-*.html', async route => {
+    await new Promise(resolve => setTimeout(resolve, 1200));
+    await route.continue();
+  });
+  const titles = await page.evaluate(async next => {
+    const host = window as any;
+    const heard: string[] = [];
+    const loaded = new Promise<void>(resolve => {
+      host.noteEditor = {
+        handlePageEvent(name: string, info: string) {
+          if (name === 'titleChanged') heard.push(JSON.parse(info).title);
+          if (name === 'ready') resolve();
+        },
+      };
+    });
+    host.MP.execCommand('setupMediaPage', next);
+    heard.push('next');
+    await loaded;
+    return heard;
+  }, recording);
+  expect(titles[0]).toBe('Older');
+  expect(titles.at(-1)).toBe('next');
+});
+
 test('the app hears of a title that one has just typed in the media page before it opens the next note', async () => {
   const page = await servedMediaPage();
   await call(page.mainFrame(), 'setup', { ...hello, title: 'Old' });

@@ -197,10 +197,11 @@ export class MediaPageBridge {
   }
 
   renderMediaPage(given: MediaPageSetup): void {
-    this.closeNote();
     const { mediaData, serverUrl, auth, wjurl, protectedResources, originalContentData, lang } = given;
     const setup = { ...given };
     if (mediaData && serverUrl && auth) setup.mediaData = { ...mediaData, url: generateMediaUrl(given) };
+    // Until the next page has loaded, the old one would tell of its note as if it were the next.
+    if (this.frameWindow?.VQ) this.forwardCall('cleanup', []);
     change('SETUP_MEDIA_PAGE', setup);
     if (wjurl && this.iframe && !addressRuns(wjurl)) this.iframe.src = wjurl;
     if (protectedResources?.length) change('SET_PROTECTED_RESOURCES', protectedResources);
