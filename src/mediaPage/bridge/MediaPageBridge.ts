@@ -201,7 +201,7 @@ export class MediaPageBridge {
     const setup = { ...given };
     if (mediaData && serverUrl && auth) setup.mediaData = { ...mediaData, url: generateMediaUrl(given) };
     // Until the next page has loaded, the old one would tell of its note as if it were the next.
-    if (this.frameWindow?.VQ) this.forwardCall('cleanup', []);
+    if (this.frameWindow?.VQ?.cleanup) this.forwardCall('cleanup', []);
     change('SETUP_MEDIA_PAGE', setup);
     if (wjurl && this.iframe && !addressRuns(wjurl)) this.iframe.src = wjurl;
     if (protectedResources?.length) change('SET_PROTECTED_RESOURCES', protectedResources);
