@@ -268,7 +268,7 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
         await page.keyboard.type('reply');
       },
     ],
-    ['Hide comments'],
+    ['Hide comments', () => page.getByPlaceholder('Reply...').fill('half')],
     ['Resolve'],
   ];
   for (const [i, [name, begin]] of presses.entries()) {

@@ -281,6 +281,21 @@ test('the app hears of a title that one has just typed in the media page before 
   expect(titles.at(-1)).toBe('closed');
 });
 
+test('in a narrow window one writes on in the media page after a look at the transcript', async () => {
+  const page = await servedMediaPage();
+  await page.setViewportSize({ width: 700, height: 800 });
+  await call(page.frames()[1], 'setup', hello);
+  const text = page.frameLocator('iframe').locator('#vq-note .p');
+  await text.click();
+  await page.keyboard.press('End');
+  const tabs = page.getByRole('tab');
+  await tabs.last().click();
+  await page.keyboard.type('x');
+  await tabs.first().click();
+  await page.keyboard.type('!');
+  expect(await text.innerText()).toBe('Hello!');
+});
+
 test.each(['mac', 'android'])(
   'the frame of a long note is higher than the window: on %s a panel opens in the part that is seen',
   async client => {

@@ -1,9 +1,10 @@
-import { type ComponentType, useState } from 'react';
+import { type ComponentType, useLayoutEffect, useRef, useState } from 'react';
 import type { MediaData, OriginalContent } from '../base/mediaRecords';
 import { useMediaState } from '../base/mediaStore';
 import type { MediaPageBridge } from '../bridge/MediaPageBridge';
 import type { OverlayProps } from '../overlays/overlayProps';
 import { AudioPlayer } from '../recording/AudioPlayer';
+import { writtenElement } from '../recording/leaveKeys';
 import { Transcript } from '../recording/Transcript';
 import { useRecording } from '../recording/useRecording';
 import { translate } from '../texts/translate';
@@ -33,7 +34,14 @@ export function RecordingView(props: RecordingViewProps) {
   const [tab, setTab] = useState<'note' | 'transcript'>('note');
   const player = useRecording();
   const overlay = useWorkOverlay(mediaData, group);
+  const written = useRef<HTMLElement>(undefined);
+  useLayoutEffect(() => {
+    // What is away would still take the keys.
+    if (tab === 'note') written.current?.focus({ preventScroll: true });
+    else bridge.iframe?.blur();
+  }, [tab, bridge]);
   const select = (name: typeof tab) => {
+    if (tab === 'note') written.current = writtenElement();
     setTab(name);
     if (name === 'transcript') props.onTranscript?.();
   };

@@ -1,3 +1,4 @@
+import { leaveKeys } from '../recording/leaveKeys';
 import classes from './views.module.css';
 
 export interface TabsProps<Name extends string> {
@@ -15,6 +16,7 @@ export function Tabs<Name extends string>({ tabs, selected, onSelect }: TabsProp
           type="button"
           role="tab"
           aria-selected={name === selected}
+          onMouseDown={leaveKeys}
           onClick={() => onSelect(name)}
         >
           {text}

@@ -53,6 +53,11 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
     return () => sizes.disconnect();
   }, [id, updateHeight]);
 
+  /** The card's fields go with that. */
+  const leaving = (request: CommentRequest) => (event: MouseEvent) => {
+    if (card.current?.contains(document.activeElement)) goOnBehind(id);
+    sending(request)(event);
+  };
   const isOpen = !collapsed && !compact;
   const [first] = comments;
   const mayWrite = user && active && !readonly && !comments.some(({ editing }) => editing);
@@ -87,10 +92,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
                 type="button"
                 className={classes.resolve}
                 onMouseDown={keepFocus}
-                onClick={event => {
-                  if (card.current?.contains(document.activeElement)) goOnBehind(id);
-                  sending({ action: 'resolve', threadId: id })(event);
-                }}
+                onClick={leaving({ action: 'resolve', threadId: id })}
               >
                 {loc.t('Resolve')}
               </button>
@@ -101,7 +103,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
               data-count={comments.length}
               aria-label={loc.t(isOpen ? 'Hide comments' : 'Show comments')}
               onMouseDown={keepFocus}
-              onClick={isOpen ? sending({ action: 'collapse' }) : undefined}
+              onClick={isOpen ? leaving({ action: 'collapse' }) : undefined}
             >
               <Icon icon={commentIcons.bubble} size={16} />
             </button>
