@@ -281,7 +281,7 @@ test('the app hears of a title that one has just typed in the media page before 
   expect(titles.at(-1)).toBe('closed');
 });
 
-test('in a narrow window one writes on in the media page after a look at the transcript', async () => {
+test('in a narrow window one writes on in the media page after a look at the transcript, and can search', async () => {
   const page = await servedMediaPage();
   await page.setViewportSize({ width: 700, height: 800 });
   await call(page.frames()[1], 'setup', hello);
@@ -294,6 +294,12 @@ test('in a narrow window one writes on in the media page after a look at the tra
   await tabs.first().click();
   await page.keyboard.type('!');
   expect(await text.innerText()).toBe('Hello!');
+
+  // The search dialog opens where the panel stands.
+  await page.getByRole('button', { name: 'More' }).click();
+  const more = page.locator('#more-submenu-container');
+  await more.getByRole('button', { name: 'Search and replace' }).click();
+  await more.waitFor({ state: 'detached' });
 });
 
 test.each(['mac', 'android'])(

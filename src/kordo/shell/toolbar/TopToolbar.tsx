@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { EventAction, EventLabel } from '../../../common/analytics/vocabulary';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
@@ -51,6 +51,11 @@ export function TopToolbar() {
   const items = useMemo(toolbarItems, []);
   const { row, count } = useVisibleCount(`${locale} ${contextKey}`);
   const [isMoreOpen, setMoreOpen] = useState(false);
+  const isSearching = useStoreValue(({ searchAndReplaceDialog }) => searchAndReplaceDialog.show);
+  useEffect(() => {
+    // The dialog opens at the same place.
+    if (isSearching) setMoreOpen(false);
+  }, [isSearching]);
   const rest = items.slice(count).filter(item => item.render);
 
   return (
