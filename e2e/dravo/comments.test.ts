@@ -277,4 +277,18 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
     await page.keyboard.type(`${i}`);
   }
   expect(await writer.lines()).toEqual(['one two.01234.. three']);
+
+  await comment(writer, 'three', 'first');
+  const reply = page.getByPlaceholder('Reply...');
+  await reply.click();
+  await writer.host.exec('comment', { action: 'collapse' });
+  await writer.host.settle();
+  expect(await button(writer, 'Show comments').count()).toBe(1);
+  await page.keyboard.type('a');
+  await reply.click();
+  await button(writer, 'More actions').click();
+  await page.getByText('Delete', { exact: true }).click();
+  await reply.waitFor({ state: 'detached' });
+  await page.keyboard.type('b');
+  expect(await writer.lines()).toEqual(['one two.01234.. threeab']);
 });

@@ -8,7 +8,14 @@ import { guid } from '../base/text/guid';
 import { entryOf, read, type SharedComments, write } from './commentEntries';
 import { isCompact, refreshThreads, render, updateMarkers } from './commentLayout';
 import { threadAttribute } from './markerElement';
-import { createMarkers, getRangePoint, markersIn, removeMarkers, setMarkerActive } from './markers';
+import {
+  createMarkers,
+  getRangePoint,
+  goOnBehind,
+  markersIn,
+  removeMarkers,
+  setMarkerActive,
+} from './markers';
 import {
   append,
   draftOfNewThread,
@@ -216,6 +223,7 @@ export function remove(
     if (!shared && isAnswered(state, thread)) beginAnew(editor, thread);
     else {
       if (!shared) keepReply(state, id);
+      leaveCard(state, thread);
       unmark(editor, id);
     }
   }
@@ -236,7 +244,16 @@ export const resolve = (state: CommentingState, shared: Shared, { threadId = '' 
 export const reopen = (state: CommentingState, shared: Shared, { threadId = '' }): boolean =>
   setResolved(state, shared, threadId, false);
 
+/** Its fields go. Who writes there writes on in the note, which opens no thread again. */
+function leaveCard(state: CommentingState, { id, active }: ThreadRecord): void {
+  // A menu that is open takes the focus, and leaves the caret.
+  const places = [document.activeElement, document.getSelection()?.anchorNode?.parentElement];
+  if (active && places.some(place => place?.closest('.commentscontainer')) && goOnBehind(id))
+    state.skipSelection = true;
+}
+
 function deactivate(state: CommentingState, thread: ThreadRecord): void {
+  leaveCard(state, thread);
   replaceThread(state, { ...thread, active: false });
   for (const { id, editing } of thread.comments) if (editing) mergeComment(state, id, { editing: false });
 }
@@ -250,6 +267,7 @@ export function highlight(editor: Editor, threadId?: string, collapse = false): 
   if (!changing.length && !collapse) return false;
   for (const thread of changing) {
     if (isDraft(thread)) {
+      leaveCard(state, thread);
       dropThread(state, thread.id);
       unmark(editor, thread.id);
       if (thread.draftKey) keepReply(state, thread.draftKey);

@@ -33,12 +33,13 @@ export function setMarkerStyle(style: MarkerStyle, markers: readonly Element[]):
 }
 
 /** Whoever is done with a comment writes on behind the words that it is about. */
-export function goOnBehind(threadId: string): void {
+export function goOnBehind(threadId: string): boolean {
   const words = markersIn(document).get(threadId)?.at(-1);
   const field = words?.closest<HTMLElement>('vq-note');
-  if (!words || !field) return;
+  if (!words || !field) return false;
   selectRange(normalize(fromInfo({ container: words, offset: words.childNodes.length })));
   field.focus({ preventScroll: true });
+  return true;
 }
 
 /** Markers without a highlight, as a resolved thread's, stay so. */

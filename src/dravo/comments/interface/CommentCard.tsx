@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { Avatar } from '../../base/components/Avatar';
@@ -7,6 +8,9 @@ import { CommentEditor, type CommentEditorProps } from './CommentEditor';
 import classes from './comments.module.css';
 import { commentTime } from './commentTime';
 import { sendComment } from './sendComment';
+
+/** Whoever writes in the note goes on there. */
+export const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 type CommentCardProps = Partial<CommentRecord> & CommentEditorProps & { photoUrl?: string };
 
@@ -28,6 +32,7 @@ export function CommentCard({ name, initial, color, photoUrl, updated, editable,
               type="button"
               className={classes.options}
               aria-label={loc.t('More Actions')}
+              onMouseDown={keepFocus}
               onClick={event => {
                 event.stopPropagation();
                 const { right, bottom } = event.currentTarget.getBoundingClientRect();

@@ -3,8 +3,7 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import type { CommentRecord, UserRecord } from '../../base/editor/CommentingState';
 import { loc } from '../../base/l10n/loc';
 import type { CommentRequest } from '../Comment';
-import { goOnBehind } from '../markers';
-import { CommentCard } from './CommentCard';
+import { CommentCard, keepFocus } from './CommentCard';
 import { commentIcons } from './commentIcons';
 import classes from './comments.module.css';
 import { sendComment } from './sendComment';
@@ -31,9 +30,6 @@ const sending = (request: CommentRequest) => (event: MouseEvent) => {
   sendComment(request);
 };
 
-/** Whoever writes in the note goes on there. */
-const keepFocus = (event: MouseEvent) => event.preventDefault();
-
 export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
   const { id, comments, collapsed, compact, readonly, floating, archive, user, top, updateHeight } = props;
   const active = props.active && !archive;
@@ -53,11 +49,6 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
     return () => sizes.disconnect();
   }, [id, updateHeight]);
 
-  /** The card's fields go with that. */
-  const leaving = (request: CommentRequest) => (event: MouseEvent) => {
-    if (card.current?.contains(document.activeElement)) goOnBehind(id);
-    sending(request)(event);
-  };
   const isOpen = !collapsed && !compact;
   const [first] = comments;
   const mayWrite = user && active && !readonly && !comments.some(({ editing }) => editing);
@@ -92,7 +83,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
                 type="button"
                 className={classes.resolve}
                 onMouseDown={keepFocus}
-                onClick={leaving({ action: 'resolve', threadId: id })}
+                onClick={sending({ action: 'resolve', threadId: id })}
               >
                 {loc.t('Resolve')}
               </button>
@@ -103,7 +94,7 @@ export const ThreadCard = memo(function ThreadCard(props: ThreadCardProps) {
               data-count={comments.length}
               aria-label={loc.t(isOpen ? 'Hide comments' : 'Show comments')}
               onMouseDown={keepFocus}
-              onClick={isOpen ? leaving({ action: 'collapse' }) : undefined}
+              onClick={isOpen ? sending({ action: 'collapse' }) : undefined}
             >
               <Icon icon={commentIcons.bubble} size={16} />
             </button>
