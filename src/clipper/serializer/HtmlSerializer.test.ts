@@ -95,10 +95,11 @@ test.each([
     'a picture that waits for the reader has the address that it will have',
     `<img data-src="http://b.test/a.jpg"><img src="${dot}" data-original="http://b.test/b.jpg"><img src="${dot}"
       data-srcset="http://b.test/c,w_3.jpg 300w, http://b.test/d.jpg 900w"><picture><source
-      data-srcset="http://b.test/e.jpg"><img alt="e"></picture><img data-src="javascript:x()"><img src="${dot}" data-src="/f.jpg">`,
+      data-srcset="http://b.test/e.jpg"><img alt="e"></picture><img data-src="javascript:x()"><img src="${dot}" data-src="/f.jpg">
+      <img src="${dot}" alt="a/b.jpg" data-error="/none.png" data-echo="/g.jpg?w=9">`,
     `<img src="http://b.test/a.jpg"></img><img src="http://b.test/b.jpg"></img><img src="http://b.test/c,w_3.jpg"></img>` +
       '<span><span></span><img src="http://b.test/e.jpg" alt="e"></img></span><img src="#"></img>' +
-      `<img src="${location.origin}/f.jpg"></img>`,
+      `<img src="${location.origin}/f.jpg"></img>\n      <img src="${location.origin}/g.jpg?w=9" alt="a/b.jpg"></img>`,
   ],
   [
     'what stands in a picture’s place until it comes is not the picture',
@@ -413,6 +414,12 @@ test('what fades in as the reader comes near is seen in the clip', async () => {
     'section, i{opacity:0}',
   );
   expect(await serialize(root)).toContain('<div>a</div><p>b</p><i style="opacity:0;"></i>');
+});
+
+test('a picture that the page loads and fades in when the reader comes near is there', async () => {
+  const far = 'position:absolute;top:99999px;';
+  const html = `<div><img loading="lazy" srcset="http://b.test/a.jpg 9w" style="${far}opacity:0"></div>`;
+  expect(await serialize(page(html))).toContain(`<img src="http://b.test/a.jpg" style="${far}"></img>`);
 });
 
 test('what waits for the pointer has no words in the clip', async () => {

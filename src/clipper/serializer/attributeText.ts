@@ -1,5 +1,14 @@
 import { addressRuns, parseAddress, sourceRuns } from '../../common/trust/addresses';
-import { getAttribute, isElement, linkAddress, nodeName, parentNode, queryAll, windowOf } from '../page/dom';
+import {
+  attributes,
+  getAttribute,
+  isElement,
+  linkAddress,
+  nodeName,
+  parentNode,
+  queryAll,
+  windowOf,
+} from '../page/dom';
 import { escapeAttr } from './escape';
 import { imageData } from './imageData';
 
@@ -19,7 +28,23 @@ function addressOfLink(element: Element): string {
 
 /** Where pages keep a picture's address until the reader comes near it. */
 const waitingAddresses = ['data-src', 'data-original', 'data-lazy-src', 'data-actualsrc'];
-const waitingSets = ['data-srcset', 'data-lazy-srcset'];
+const waitingSets = ['data-srcset', 'data-lazy-srcset', 'srcset'];
+
+/** Other names for it are countless; the address tells. */
+const isPictureFile = (address: string) =>
+  address.includes('/') &&
+  !/[\s"'{}]/.test(address) &&
+  /\.(?:jpe?g|png|gif|webp|avif)$/i.test(address.split(/[?#!]/, 1)[0]);
+
+function otherWaitingAddress(element: Element): string | undefined {
+  const found = Array.from(attributes(element)).find(
+    ({ name, value }) =>
+      !/^(?:src|alt|title)$|error|default|holder|fallback/i.test(name) &&
+      isPictureFile(value.trim()) &&
+      isPicture(value.trim(), {}),
+  );
+  return found?.value.trim();
+}
 
 const placeholderNames =
   /(?:^|[^a-z])(?:blank|spacer|transparent|pixel|placeholder|loading|loader|spinner|lazy|1x1|gr[ae]y)[^/]*$/i;
@@ -45,7 +70,10 @@ export function waitingAddress(element: Element): string | undefined {
         if (getAttribute(holder, name)?.trim()) return getAttribute(holder, name)?.trim();
   };
   // Of a set, the first that it names.
-  const address = find(waitingAddresses) ?? /^[^\s,]\S*[^\s,]/.exec(find(waitingSets) ?? '')?.[0];
+  const address =
+    find(waitingAddresses) ??
+    /^[^\s,]\S*[^\s,]/.exec(find(waitingSets) ?? '')?.[0] ??
+    otherWaitingAddress(element);
   try {
     return address && new URL(address, element.baseURI).href;
   } catch {
