@@ -199,6 +199,10 @@ test.each(kinds)('%s: columns and rows keep their text when they are dragged', a
   for (let steps = 0; steps < 2; steps++) await editor.call('execCommand', 'undo');
   await page.keyboard.type('z');
   expect(await cells(page)).toBe('bz c a / e f d');
+  // One that is let go where it came from is no more to be replaced than one that has moved.
+  await drag(page, { x: a.x, y: a.top - 7 }, { x: a.x + 20, y: f.y });
+  await page.keyboard.type('y');
+  expect(await cells(page)).toBe('bzy c a / e f d');
   await page.close();
 });
 
