@@ -319,3 +319,30 @@ test.each([
   await expect.poll(saved).toContainEqual(expect.stringMatching(/(one|你).*你!$/im));
   expect(await uncaught()).toEqual([]);
 });
+
+test('in a narrow window, what is typed at a recording’s transcript doesn’t go into the note behind it', async () => {
+  await browser.send('window/rect', { width: 700, height: 900 });
+  await browser.goto(builtPage('ai_media/index'));
+  const isThere = (name: string) => browser.run(name => name in window, name);
+  await expect.poll(() => isThere('MP')).toBe(true);
+  await browser.run(() => {
+    const setup = { wjurl: '../kordo-framed.html', mediaData: { contentClass: 'VOICE_NOTE' } };
+    Reflect.get(window, 'MP').execCommand('setupMediaPage', setup);
+  });
+  await expect.poll(() => isThere('VQ')).toBe(true);
+  for (const one of editors.Kordo.setup) await call(...one);
+  await call('execCommand', 'focus');
+  await browser.press('End');
+  const pressTab = async (index: number) => {
+    const place = await browser.run(index => {
+      const { x, y } = document.querySelectorAll('[role=tab]')[index].getBoundingClientRect();
+      return [x + 9, y + 9] as [number, number];
+    }, index);
+    await browser.point(...place);
+  };
+  await pressTab(1);
+  await browser.press('"x"');
+  await pressTab(0);
+  await browser.press('"!"');
+  await expect.poll(saved).toEqual(['one!', 'two']);
+});

@@ -1,4 +1,4 @@
-import { type ComponentType, useLayoutEffect, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { MediaData, OriginalContent } from '../base/mediaRecords';
 import { useMediaState } from '../base/mediaStore';
 import type { MediaPageBridge } from '../bridge/MediaPageBridge';
@@ -35,11 +35,24 @@ export function RecordingView(props: RecordingViewProps) {
   const player = useRecording();
   const overlay = useWorkOverlay(mediaData, group);
   const written = useRef<HTMLElement>(undefined);
+  const transcript = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    // What is away would still take the keys.
-    if (tab === 'note') written.current?.focus({ preventScroll: true });
-    else bridge.iframe?.blur();
-  }, [tab, bridge]);
+    // What is away would still take the keys. In Safari a frame does until something else is in focus.
+    const shown = tab === 'note' ? written.current : written.current && transcript.current;
+    shown?.focus({ preventScroll: true });
+  }, [tab]);
+  useEffect(() => {
+    // Who has written beside the transcript goes on when there is room for one of them only.
+    const width = matchMedia('(min-width: 960px)');
+    const showWritten = () => {
+      const element = writtenElement();
+      if (!element) return;
+      written.current = element;
+      setTab('note');
+    };
+    width.addEventListener('change', showWritten);
+    return () => width.removeEventListener('change', showWritten);
+  }, []);
   const select = (name: typeof tab) => {
     if (tab === 'note') written.current = writtenElement();
     setTab(name);
@@ -63,7 +76,11 @@ export function RecordingView(props: RecordingViewProps) {
           <EditorFrame wjurl={wjurl} bridge={bridge} />
           <Overlay {...overlay} />
         </div>
-        <div className={`${classes.transcript} ${tab === 'transcript' ? '' : classes.away}`}>
+        <div
+          ref={transcript}
+          tabIndex={-1}
+          className={`${classes.transcript} ${tab === 'transcript' ? '' : classes.away}`}
+        >
           <Transcript content={originalContent} player={player} emptyText={props.emptyText} />
         </div>
       </div>
