@@ -295,11 +295,24 @@ test('in a narrow window one writes on in the media page after a look at the tra
   await page.keyboard.type('!');
   expect(await text.innerText()).toBe('Hello!');
 
-  // The search dialog opens where the panel stands.
-  await page.getByRole('button', { name: 'More' }).click();
+  // The search dialog opens where the panel stands, and takes the keys each time.
   const more = page.locator('#more-submenu-container');
-  await more.getByRole('button', { name: 'Search and replace' }).click();
-  await more.waitFor({ state: 'detached' });
+  const searched = page.frameLocator('iframe').getByRole('textbox', { name: 'Search' });
+  for (const word of ['Hel', 'lo']) {
+    await page.getByRole('button', { name: 'More' }).click();
+    await more.getByRole('button', { name: 'Search and replace' }).click();
+    await more.waitFor({ state: 'detached' });
+    await page.keyboard.type(word);
+    expect(await searched.inputValue()).toBe(word);
+    await text.click();
+  }
+
+  // Who has written beside the transcript still sees the note when the window gets narrow again.
+  await tabs.last().click();
+  await page.setViewportSize({ width: 1200, height: 800 });
+  await text.click();
+  await page.setViewportSize({ width: 700, height: 800 });
+  await expect.poll(() => tabs.first().getAttribute('aria-selected')).toBe('true');
 });
 
 test.each(['mac', 'android'])(

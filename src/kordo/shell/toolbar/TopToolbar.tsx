@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { EventAction, EventLabel } from '../../../common/analytics/vocabulary';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
@@ -51,11 +51,6 @@ export function TopToolbar() {
   const items = useMemo(toolbarItems, []);
   const { row, count } = useVisibleCount(`${locale} ${contextKey}`);
   const [isMoreOpen, setMoreOpen] = useState(false);
-  const isSearching = useStoreValue(({ searchAndReplaceDialog }) => searchAndReplaceDialog.show);
-  useEffect(() => {
-    // The dialog opens at the same place.
-    if (isSearching) setMoreOpen(false);
-  }, [isSearching]);
   const rest = items.slice(count).filter(item => item.render);
 
   return (
@@ -82,7 +77,16 @@ export function TopToolbar() {
         />
       )}
       {rest.length > 0 && isMoreOpen && (
-        <div id="more-submenu-container" className={classes.more}>
+        // biome-ignore lint/a11y/noStaticElementInteractions: its buttons are pressed.
+        // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
+        <div
+          id="more-submenu-container"
+          className={classes.more}
+          onClick={({ target }) => {
+            // The search dialog opens at the same place.
+            if ((target as Element).closest('[data-cmd="searchAndReplace"]')) setMoreOpen(false);
+          }}
+        >
           {rest.map(item => (
             <Item key={item.id} item={item} state={state} />
           ))}

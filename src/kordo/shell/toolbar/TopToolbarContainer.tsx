@@ -23,10 +23,10 @@ const isDisabled = (control: HTMLElement) => control.getAttribute('aria-disabled
 let endSingleClick: Untie = () => {};
 
 function run(control: HTMLElement, byKeyboard: boolean): void {
-  runToolbarItem(control);
-  dispatchToStore(hideConvertMenu());
   // A click leaves the focus in the note; from the keyboard, or from text beside the note's frame, it goes back there.
   if ((byKeyboard || !document.hasFocus()) && control.dataset.cmd) getEditorInstance()?.view.focus();
+  runToolbarItem(control);
+  dispatchToStore(hideConvertMenu());
 }
 
 function onClick(event: MouseEvent): void {

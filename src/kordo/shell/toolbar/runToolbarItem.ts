@@ -71,6 +71,14 @@ const stepNote = (command: 'undo' | 'redo') => () => {
   if (isSearching) field.focus();
 };
 
+function openSearch(): void {
+  dispatchToStore(setSearchAndReplaceDialog({ show: true }));
+  // One that is open already takes the keys again.
+  const field = document.querySelector<HTMLInputElement>('search input');
+  field?.focus();
+  field?.select();
+}
+
 /** What some of the toolbar's commands do in place of the editor command of that name. */
 const actions: { readonly [command: string]: (view: EditorView, value?: string) => void } = {
   removeformat: view => run(view.state.selection.empty ? 'clearnextinputmarks' : 'removeformat', ''),
@@ -84,7 +92,7 @@ const actions: { readonly [command: string]: (view: EditorView, value?: string) 
   comment,
   undo: stepNote('undo'),
   redo: stepNote('redo'),
-  searchAndReplace: () => dispatchToStore(setSearchAndReplaceDialog({ show: true })),
+  searchAndReplace: openSearch,
 };
 
 export function runToolbarCommand(command: string, value?: string): void {
