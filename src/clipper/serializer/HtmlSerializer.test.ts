@@ -112,6 +112,11 @@ test.each([
     '<h3><span>Why?</span></h3><h3>How </h3>',
   ],
   [
+    'a large picture that a press enlarges stays, a small one is a sign',
+    '<button><img src="http://b.test/a.jpg" width="300" height="200"></button><button><img width="30" height="20"></button>',
+    '<span><img src="http://b.test/a.jpg" width="300" height="200"></img></span>',
+  ],
+  [
     'the button above what it unfolds is a heading',
     `<div><button aria-expanded="false">Why?</button><p>So.</p><button aria-expanded="false">More</button></div>
      <button aria-expanded="false" aria-haspopup="true">Share</button>`,

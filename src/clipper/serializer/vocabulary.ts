@@ -1,4 +1,4 @@
-import { getAttribute, isElement, nodeName, parentNode, textContent } from '../page/dom';
+import { getAttribute, isElement, nodeName, parentNode, queryFirst, textContent } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
 
 const names = (text: string): ReadonlySet<string> => new Set(text.split(' '));
@@ -55,10 +55,16 @@ function isHeadingText(button: Element): boolean {
   return false;
 }
 
+/** Pages enlarge their pictures at a press: the button is only the frame of one that is large already. */
+function framesPicture(button: Element): boolean {
+  const picture = queryFirst<HTMLImageElement>(button, 'img');
+  return picture !== null && picture.width * picture.height >= 50_000 && !textContent(button)?.trim();
+}
+
 /** The name under which an element is written; its own name when it is to be dropped. */
 export function transformNode(element: Element): string {
   const name = nodeName(element).toUpperCase();
-  if (name === 'BUTTON' && isHeadingText(element)) return 'span';
+  if (name === 'BUTTON' && (isHeadingText(element) || framesPicture(element))) return 'span';
   if (name === 'INPUT' && getAttribute(element, 'type')?.toLowerCase() === 'image') return 'img';
   const other = hasOwn(renamed, name) ? renamed[name] : undefined;
   if (other) return other;
