@@ -81,3 +81,44 @@ test('on a phone the current hit stands below the search panel, and its marks en
   expect(await host.page.locator('.vq-find-result, .vq-highlight-bar, vq-search').count()).toBe(0);
   expect(await host.call('queryCommandEnabled', 'context')).toBe(false);
 });
+
+test('who closes a panel writes on where they were, or at what they had searched for', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  const list = '<div><img src="x.png" style="-vq-tasks: a;" /></div>';
+  await host.show(lines('one two', 'three') + list, { tasks: true, lookup: 1 });
+  await host.exec('task', { action: 'update', data: [{ id: 'a', title: 'milk' }] });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const title = page.locator('vq-components textarea');
+  const panels = [
+    async () => {
+      await button('Due date').click();
+      await button('Clear').click();
+    },
+    async () => {
+      await button('Add assignee').click();
+      await page.getByPlaceholder('Add assignee').and(page.locator(':focus')).waitFor();
+      await page.keyboard.press('Escape');
+    },
+    async () => {
+      await host.exec('search', { search: 'nowhere' });
+      await page.keyboard.press('Escape');
+    },
+  ];
+  await host.typeAfter('one two', '');
+  for (const [number, use] of panels.entries()) {
+    await use();
+    await page.keyboard.type(`${number}`);
+  }
+  await title.click();
+  await page.keyboard.press('End');
+  for (const use of panels.slice(0, 2)) {
+    await use();
+    await page.keyboard.type('!');
+  }
+  expect(await title.inputValue()).toBe('milk!!');
+  await host.exec('search', { search: 'three' });
+  await button('Close').click();
+  await page.keyboard.type('four');
+  expect(await host.saved()).toContain(lines('one two012', 'four'));
+});

@@ -4,6 +4,7 @@ import { parseJson } from '../../../common/text/parseJson';
 import { closest } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { selectRange } from '../../base/range/rangePoints';
 import type { AccentuateOptions } from './Accentuate';
 import type { FindOptions, FindResult } from './Find';
 import type { FindMatchBox, MatchLocation } from './findInElement';
@@ -31,6 +32,8 @@ export class Search extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   private panel?: SearchPanel;
   private cancelSearch?: Untie;
+  /** Where one was in the note before the panel took the keyboard. */
+  private left?: Range;
   private items: FindMatchBox[][] = [];
   private index = 0;
 
@@ -66,6 +69,7 @@ export class Search extends BasePlugin {
       this.search(false);
       return false;
     }
+    if (this.editor!.isFocused()) this.left = this.editor!.getRange()?.cloneRange();
     panel.show();
     panel.showTab(currentTab ?? 'replace');
     panel.find.focus();
@@ -87,6 +91,7 @@ export class Search extends BasePlugin {
     this.cancelSearch?.();
     this.index = 0;
     this.items = [];
+    this.left = undefined;
     this.panel?.hide();
   }
 
@@ -95,6 +100,7 @@ export class Search extends BasePlugin {
     if (this.panel?.isShown) {
       this.panel.giveBackRoom();
       this.search(false);
+      this.goOn();
     }
     this.hide();
   }
@@ -102,7 +108,21 @@ export class Search extends BasePlugin {
   private close(): void {
     this.track('click_close');
     this.accentuate({ clearFirst: true });
+    this.goOn();
     this.hide();
+  }
+
+  /** Who was searching has the hit selected, or is where they were before. */
+  private goOn(): void {
+    const { panel, editor, left } = this;
+    const { field } = editor!;
+    if (!editor!.inEditMode() || !panel!.element.contains(document.activeElement)) return;
+    const hit = this.find()?.items?.[this.index]?.[0].rangeInfo;
+    if (hit && isWritable(hit.startNode, field) && isWritable(hit.endNode, field))
+      getSelection()!.setBaseAndExtent(hit.startNode, hit.startOffset, hit.endNode, hit.endOffset);
+    else if (left && field.contains(left.commonAncestorContainer)) selectRange(left);
+    else return;
+    field.focus({ preventScroll: true });
   }
 
   private track(label: string): void {
@@ -230,6 +250,8 @@ export class Search extends BasePlugin {
     panel.previous.addEventListener('click', () => this.step(-1));
     replace.addEventListener('click', () => this.requestReplace(false));
     replaceAll.addEventListener('click', () => this.requestReplace(true));
+    // Who writes in the note beside the panel writes on there.
+    panel.close.addEventListener('mousedown', event => event.preventDefault());
     panel.close.addEventListener('click', () => this.close());
     panel.tabs.addEventListener('click', ({ target }) => this.pickTab((target as HTMLElement).dataset.id));
     panel.element.addEventListener('keydown', event => this.handlePanelKey(event));

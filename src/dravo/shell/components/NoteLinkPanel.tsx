@@ -29,6 +29,7 @@ export function NoteLinkPanel({ state, ...page }: Props) {
         <button
           type="button"
           aria-label={loc.t('Close')}
+          onMouseDown={event => event.preventDefault()}
           onClick={() => dispatch(hideBiDirectionalLinkPage())}
         >
           <Icon icon={commonIcons.close} />

@@ -5,6 +5,7 @@ import type { Box, Dispatch, Suggestion, TaskRecord } from '../../base/tasks/Tas
 import { SuggestionMenu } from './SuggestionMenu';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';
+import { useLentFocus } from './useLentFocus';
 
 interface AssigneeControlProps {
   task: TaskRecord;
@@ -24,6 +25,7 @@ export function AssigneeControl({ task, dispatch, suggestions, canAssign, isFocu
   const button: RefObject<HTMLButtonElement | null> = useRef(null);
   const justClosed = useRef(false);
   const pressClosed = useRef(false);
+  const lendFocus = useLentFocus(isFocused);
 
   useEffect(() => {
     if (!isFocused) setQuery('');
@@ -45,7 +47,7 @@ export function AssigneeControl({ task, dispatch, suggestions, canAssign, isFocu
       leave();
       return;
     }
-    (document.activeElement as HTMLElement | null)?.blur();
+    lendFocus();
     const { x, y, width, height } = button.current!.getBoundingClientRect();
     setAnchor({ x, y: y + 5, width, height });
     dispatch('focus', { id, type: 'assignee' });

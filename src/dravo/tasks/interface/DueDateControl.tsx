@@ -3,6 +3,7 @@ import type { Dispatch, TaskRecord } from '../../base/tasks/TasksState';
 import { dueDateLabel } from './dueDateLabel';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';
+import { useLentFocus } from './useLentFocus';
 
 interface DueDateControlProps {
   task: TaskRecord;
@@ -20,6 +21,7 @@ export function DueDateControl({
   isFocused,
 }: DueDateControlProps) {
   const { label, overdue } = dueDateLabel(dueDate);
+  const lendFocus = useLentFocus(isFocused);
   const isBare = !dueDate && !isFocused;
   if (isBare && (tappable || readOnly)) return null;
   return (
@@ -37,7 +39,7 @@ export function DueDateControl({
           dispatch('focus', { id: null });
           return;
         }
-        (document.activeElement as HTMLElement | null)?.blur();
+        lendFocus();
         const { x, y, width, height } = currentTarget.getBoundingClientRect();
         dispatch('focus', { id, type: 'duedate', rect: { x, y, width, height } });
       }}
