@@ -1,9 +1,12 @@
 import { type Node as DocNode, Fragment, type ResolvedPos, type Schema, Slice } from 'prosemirror-model';
+import { findAncestorPos } from '../base/document/findNodes';
+import { hasRole } from '../base/schema/nodeRoles';
 import { getColumnWidths } from '../base/tables/columnWidths';
 import { findAnyTable } from '../base/tables/tableFinders';
 import { cleaning } from '../base/vqml/cleaning.carried';
 import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingParser';
 import type { MarkupParseOptions } from '../base/vqml/parser/ParseContext';
+import { isBlock } from '../base/vqml/staging/layoutSpace';
 import { freeTextBesideChips } from '../base/vqml/staging/textBesideChips';
 import { cleanClipboard, removeClipboardMarkers } from './cleanClipboard';
 import { clipboardMarkup } from './clipboardMarkup.carried';
@@ -30,13 +33,23 @@ const staysWhole = (element: Element) =>
   element.getAttribute('data-vq-codeblock') === 'true' ||
   element.getAttribute('data-vq-todo') === 'true';
 
+const wrappers = ':is(div, span, section, article, main, center, font):not([style*="-vq-"])';
+
 function chainLength(node: Node | null, next: 'firstChild' | 'lastChild'): number {
   let length = 0;
   for (let step = node; step; step = step[next]) length++;
   return length;
 }
 
-function openDepthsOf({ firstChild: first, lastChild: last }: Node): OpenDepths {
+/** The block at one end: mails and pages have elements around several that only say how they look. */
+function edgeBlock(root: Node, side: 'firstChild' | 'lastChild'): Node | null {
+  let edge = root[side];
+  while (edge instanceof Element && edge.matches(wrappers) && isBlock(edge[side])) edge = edge[side];
+  return edge;
+}
+
+function openDepthsOf(root: Node): OpenDepths {
+  const [first, last] = [edgeBlock(root, 'firstChild'), edgeBlock(root, 'lastChild')];
   if (!(first instanceof Element)) return { openStart: 0, openEnd: 0 };
   const openStart = staysWhole(first) ? 0 : chainLength(first, 'firstChild');
   return { openStart, openEnd: first === last && !openStart ? 0 : chainLength(last, 'lastChild') };
@@ -71,6 +84,9 @@ function withTable(dom: Element | DocumentFragment, $context: ResolvedPos | null
   return dom.closest('table')?.parentElement ?? dom;
 }
 
+const inBox = ({ context }: MarkupParseOptions) =>
+  !!context && !!findAncestorPos(context, node => hasRole(node, 'box'));
+
 /** Reads clipboard HTML into a slice of the note. */
 export class ClipboardParser extends ListRepairingParser {
   static fromSchema(schema: Schema): ClipboardParser {
@@ -103,7 +119,8 @@ export class ClipboardParser extends ListRepairingParser {
     removeClipboardMarkers(dom);
     let root: Element | DocumentFragment = dom;
     if (isNote && !isOwn) freeTextBesideChips(dom);
-    if (!isOwn) root = (isNote ? markup.normalizeNoteMarkup : markup.normalizeForeignMarkup)(dom);
+    if (!isOwn)
+      root = isNote ? markup.normalizeNoteMarkup(dom) : markup.normalizeForeignMarkup(dom, inBox(options));
     markup.checkboxSpansToTodoLists(root);
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
     const settings: MarkupParseOptions = { ...options, preserveWhitespace: 'full' };

@@ -56,8 +56,26 @@ export function readForeignBoxes(root: ParentNode): void {
   }
 }
 
+/** In a check list every item has a box: where a list has some, those without are lists of their own. */
+function partItemsWithoutBox(list: Element): void {
+  let last: boolean | undefined;
+  for (const child of Array.from(list.children)) {
+    if (child.localName !== 'li') continue;
+    const hasBox = !!leadingBox(child);
+    if (last !== undefined && hasBox !== last) {
+      const rest = list.cloneNode() as Element;
+      const { childNodes } = list;
+      rest.append(...Array.from(childNodes).slice(Array.from(childNodes).indexOf(child)));
+      list.after(rest);
+      list = rest;
+    }
+    last = hasBox;
+  }
+}
+
 /** Lists whose items start with boxes are check lists again. */
 export function checkboxSpansToTodoLists(root: ParentNode): void {
+  for (const list of root.querySelectorAll('ul')) partItemsWithoutBox(list);
   for (const list of root.querySelectorAll('ul')) {
     const items = Array.from(list.children).filter(child => child.localName === 'li');
     const boxes = items.map(leadingBox);

@@ -170,6 +170,16 @@ test.each([
     '<ul><li><input type="checkbox" checked> a</li><li><label><input type="checkbox"></label><p>b</p></li></ul><ul><li aria-checked="true"><p>c</p></li></ul>',
     'doc(todolist(li(p("a")), li(p("b"))), todolist(li(p("c"))))',
   ],
+  [
+    'a check list of which only some items have boxes',
+    '<ul><li><input type="checkbox" checked>a</li><li>b<ul><li>c</li></ul></li><li><input type="checkbox">d</li></ul>',
+    'doc(todolist(li(p("a"))), ul(li(p("b")), ul(li(p("c")))), todolist(li(p("d"))))',
+  ],
+  [
+    'bold text beside a table in an item',
+    '<ul><li><span style="font-weight:700">a</span>b<table><tr><td style="font-weight:bold">c</td></tr></table></li></ul>',
+    'doc(ul(li(p(bold("a"), "b"))), table(tr(td(p(bold("c"))))))',
+  ],
   ['an empty item', '<ol><li>a</li><li></li><li>c</li></ol>', 'doc(ol(li(p("a")), li(p), li(p("c"))))'],
   ['hidden parts', '<p>a<span style="display:none">b</span></p>', 'doc(p("a"))'],
 ])('%s', (_, html, expected) => {
@@ -324,6 +334,13 @@ describe('into places that must not split', () => {
       'doc(callout(p("x"), p("a"), p("b")))',
     ],
     [
+      'a list with a table into a quote',
+      '<div style="--vq-blockquote:true"><p>x</p></div>',
+      3,
+      '<ul><li>a<table><tr><td>b</td><td>c</td></tr></table></li></ul>',
+      'doc(blockquote(p("x"), p("a"), p("b"), p("c")))',
+    ],
+    [
       'lines with a break between them into a quote',
       '<div style="--vq-blockquote:true"><p>x</p></div>',
       3,
@@ -363,6 +380,23 @@ test.each(Object.entries({ ...boxes, heading: '<h2>one</h2>' }))(
     }
   },
 );
+
+test.each([
+  ['<ul><li>a</li><li>b</li></ul>', 'ul(li(p("a")), li(p("b")))'],
+  ['<h2>a</h2><p>b</p>', 'h("a"), p("b")'],
+])('what starts with a list or heading joins no line, whatever is around it: %s', (blocks, expected) => {
+  const wrapped = [
+    '…',
+    '<div dir="ltr">…</div>',
+    '<div class="a"><div>…</div></div>',
+    '<span lang="en">…</span>',
+  ];
+  for (const wrapper of wrapped) {
+    const view = editor('<p>x</p>');
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));
+    expect(paste(view, wrapper.replace('…', blocks))).toBe(`doc(p("x"), ${expected})`);
+  }
+});
 
 test.each([
   '<img src=x onerror="window.ran=1">',

@@ -16,16 +16,17 @@ export function spaceEmbedBlocks(root: ParentNode): void {
       block.prepend('\u3000');
 }
 
-/** Brings HTML from elsewhere into the shape of note markup. */
-export function normalizeForeignMarkup(node: Element | DocumentFragment): DocumentFragment {
+/** Brings HTML from elsewhere into the shape of note markup. `inBox`: it goes into a quote or callout. */
+export function normalizeForeignMarkup(node: Element | DocumentFragment, inBox: boolean): DocumentFragment {
   repairSourceQuirks(node);
   collapseWhitespace(node);
   tidyEmptyElements(node);
   const fragment = normalizeMarkup(node, doc => normalizeDoc(doc, false, true));
   removeZeroWidthSpaces(fragment);
-  // What was set aside becomes ordinary blocks right after the paste.
+  // What was set aside becomes ordinary blocks right after the paste. A box takes in their lines only.
   for (const aside of fragment.querySelectorAll('foreign-content'))
-    aside.setAttribute('data-simplify-on-paste', 'true');
+    if (inBox) aside.replaceWith(...regularElements(aside.getAttribute('vqml'), false).childNodes);
+    else aside.setAttribute('data-simplify-on-paste', 'true');
   return fragment;
 }
 

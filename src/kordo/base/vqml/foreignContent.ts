@@ -7,6 +7,7 @@ import { syncColumnWidths } from '../tables/columnWidths';
 import { missingCells } from '../tables/missingCells';
 import { simplifyDoc } from './markupNormalizer';
 import { normalizeMarkup } from './readMarkup';
+import { textNodes } from './staging/layoutSpace';
 import { spreadBlockStyles } from './staging/spreadBlockStyles';
 import { setUnknownAside } from './staging/stageNote';
 import { isUnknownElement } from './unknownElements';
@@ -54,12 +55,27 @@ function markCodeAndQuotes(container: Element): void {
     }
 }
 
+/** A weight is a looks of its source, and taken off with those: what it makes bold stays bold. */
+function keepBold(container: Element): void {
+  for (const text of textNodes(container)) {
+    const styled = text.parentElement!.closest<HTMLElement>('[style*="font-weight"]');
+    if (!/^(?:bold|[6-9]00)/.test(styled?.style.fontWeight ?? '') || !text.data.trim()) continue;
+    if (text.parentElement!.closest('h1, h2, h3, h4, h5, h6')) continue;
+    const bold = container.ownerDocument.createElement('b');
+    text.replaceWith(bold);
+    bold.append(text);
+  }
+}
+
 /** What was set aside, as elements of the kinds that the editor has. A note's own keep all their looks. */
 export function regularElements(vqml: string | null, fromNote: boolean): Element {
   const container = parseInert(vqml ?? '');
   removeZeroWidthSpaces(container);
   if (fromNote) setUnknownAside(container);
-  else simplifyCells(container);
+  else {
+    keepBold(container);
+    simplifyCells(container);
+  }
   dissolveInnerTables(container);
   markCodeAndQuotes(container);
   container.replaceChildren(normalizeMarkup(container, simplifyDoc));
