@@ -122,3 +122,23 @@ test('who closes a panel writes on where they were, or at what they had searched
   await page.keyboard.type('four');
   expect(await host.saved()).toContain(lines('one two012', 'four'));
 });
+
+test('a host’s command is for the field that one writes in, and leaves the note as it is', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  const list = '<div><img src="x.png" style="-vq-tasks: a;" /></div>';
+  await host.show(lines('<b>one</b> two') + list, { tasks: true });
+  await host.exec('task', { action: 'update', data: [{ id: 'a', title: 'milk' }] });
+  await host.exec('search');
+  const before = await host.saved();
+  for (const field of [page.locator('vq-components textarea'), page.getByPlaceholder('Replace with')]) {
+    await field.fill('eggs');
+    for (const name of ['removeformat', 'simpletext', 'plaintext', 'cut']) await host.exec(name);
+    await page.keyboard.type('!');
+    expect(await field.inputValue()).toBe('eggs!');
+    await host.exec('selectall');
+    await page.keyboard.type('tea');
+    expect(await field.inputValue()).toBe('tea');
+  }
+  expect(await host.saved()).toBe(before);
+});

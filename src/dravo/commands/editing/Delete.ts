@@ -38,7 +38,11 @@ export class Delete extends SingleCommand {
     const { forward = false, native = false, smart = false } = options ?? {};
     const editor = this.editor!;
     const command = forward ? 'forwardDelete' : 'delete';
-    if (editor.getFormField()) return runBrowserCommand(command);
+    const box = editor.getFormField();
+    if (box) {
+      const isCaret = box.selectionStart === box.selectionEnd;
+      return !(value === Delete.SELECTION && isCaret) && runBrowserCommand(command);
+    }
     if (!editor.multirange.isEmpty()) return this.emptySelectedCells();
     const range = editor.getRange();
     if (!range?.intersectsNode(editor.field)) return false;

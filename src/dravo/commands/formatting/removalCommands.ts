@@ -54,6 +54,11 @@ class RemovalCommand extends SingleCommand {
     super(className, command);
   }
 
+  /** Who writes in a title or a reply has nothing selected in the note, and doesn't mean all of it. */
+  override execCommand(...command: [name: string, value?: unknown]): unknown {
+    return !this.editor!.getFormField() && super.execCommand(...command);
+  }
+
   override execCommandInternal(): boolean {
     const editor = this.editor!;
     if (!editor.inEditMode()) editor.enterEditMode({ range: true });
