@@ -1,4 +1,7 @@
+import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -63,12 +66,43 @@ test('an export shows images and link badges, and no open menu', async () => {
   expect((await look()).dark).toBeGreaterThan(before.dark + 20);
 });
 
-test('an export that may not read an image says so, and succeeds with a base address', async () => {
+test.each(['outline', 'mindmap'])(
+  'in the %s, an export that may not read an image says so, and holds one that a server lets it read',
+  async view => {
+    let isOpen = false;
+    const server = createServer((_, answer) => {
+      answer.setHeader('Content-Type', 'image/svg+xml');
+      if (isOpen) answer.setHeader('Access-Control-Allow-Origin', '*');
+      answer.end(red);
+    }).listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    const strict = await launch();
+    try {
+      const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/red.svg`;
+      const outline = await OutlinePage.load(strict);
+      await outline.setup(
+        withImage,
+        'mac',
+        { resources: [{ hash: 'h', url: address }] },
+        { outlineModeEnabled: view === 'outline' },
+      );
+      await outline.page.locator('img[data-hash]').evaluate((image: HTMLImageElement) => image.decode());
+      expect(await exported(outline)).toEqual({ success: false, result: '' });
+      isOpen = true;
+      const { success, result } = await exported(outline);
+      expect(success).toBe(true);
+      expect((await inspect(outline.page, result)).red).toBeGreaterThan(19_000);
+    } finally {
+      server.close();
+      await strict.close();
+    }
+  },
+);
+
+test('an export succeeds once the host has sent the base address of an image', async () => {
   const strict = await launch();
   try {
     const outline = await OutlinePage.open(strict, withImage, 'mac', resources);
-    await outline.page.locator('.outline__image').evaluate((image: HTMLImageElement) => image.decode());
-    expect(await exported(outline)).toEqual({ success: false, result: '' });
     await outline.exec('setResourcesBaseUrlList', [
       { hash: 'h', baseUrl: `data:image/svg+xml,${encodeURIComponent(red)}` },
     ]);

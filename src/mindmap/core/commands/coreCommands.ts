@@ -2,7 +2,7 @@ import { PopupCacheStatus, PopupData } from '../../base/guide/guideData';
 import { showGuide } from '../../base/guide/showGuide';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { generateBlockVqml } from '../../base/tree/treeStorage';
-import { generateImageDataUrl, toDataUrl } from '../picture/toDataUrl';
+import { toPng } from '../picture/toDataUrl';
 import { type CoreCommand, layoutOf, readRecord, readText, readValue } from './CoreCommand';
 import { copy, cut, paste, queryCopy } from './clipboard';
 import { editNodeBlock, editNodeMark } from './formatting';
@@ -26,10 +26,8 @@ const find: CoreCommand = (core, value) => {
 /** The host hears of the picture by a notification: drawing it takes its time. */
 const exportImage: CoreCommand = core => {
   const layout = layoutOf(core);
-  const draw = async () =>
-    generateImageDataUrl(toDataUrl(layout, { hasImages: true }) ?? '', window.devicePixelRatio || 1);
   const answer = (info: { success: boolean; result: string }) => core.notifyHost('exportImageFinish', info);
-  layout.life.inTime(draw()).then(
+  layout.life.inTime(toPng(layout)).then(
     result => answer({ success: true, result }),
     error => {
       console.error('load image failed', error);

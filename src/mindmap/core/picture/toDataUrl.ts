@@ -1,3 +1,4 @@
+import { takeImagesIn } from '../../base/takeImagesIn';
 import { svgAddress } from '../../base/ui/svgElement';
 import { dragSectionOf, findHighestAndWidthestNode } from '../layout/nodeBox';
 import { HTagDefaultStyle, MAX_CANVAS_SIZE, TREE_DIRECTION } from '../layoutConstants';
@@ -18,19 +19,6 @@ const handleHTagDefaultStyle = (): string =>
     )
     .join('');
 
-/** The picture itself in place of its address; a picture of another origin can't be read. */
-function embed(image: HTMLImageElement): string | undefined {
-  const canvas = document.createElement('canvas');
-  canvas.width = image.naturalWidth;
-  canvas.height = image.naturalHeight;
-  try {
-    canvas.getContext('2d')?.drawImage(image, 0, 0);
-    return canvas.toDataURL();
-  } catch {
-    return undefined;
-  }
-}
-
 /** The picture's size, and where the drawing's origin stands in it. */
 function frameOf({ nodes, allPositionMap, scale, treeDirection }: TreeLayout) {
   const extents = findHighestAndWidthestNode(nodes, allPositionMap);
@@ -50,17 +38,8 @@ function frameOf({ nodes, allPositionMap, scale, treeDirection }: TreeLayout) {
   }
 }
 
-export interface PictureOptions {
-  isTransparent?: boolean;
-  /** Images load nothing from outside: where the picture is drawn at once, its images must be in it. */
-  hasImages?: boolean;
-}
-
-/** The drawing as an SVG address; nothing before the tree is drawn. */
-export function toDataUrl(
-  layout: TreeLayout,
-  { isTransparent, hasImages }: PictureOptions = {},
-): string | undefined {
+/** The drawing by itself; nothing before the tree is drawn. */
+function copyDrawing(layout: TreeLayout): SVGSVGElement | undefined {
   const { treeContainer, scale, resourceBaseUrlList } = layout;
   layout.renderer.flush();
   if (!layout.renderer.viewOf(layout.data.id)) return;
@@ -80,18 +59,33 @@ export function toDataUrl(
   group.setAttribute('transform', `translate(${x}, ${y}) scale(${scale})`);
   // Another font would wrap the texts at other places.
   group.setAttribute('font-family', getComputedStyle(treeContainer).fontFamily);
-  const selector = '.node__image-container img';
-  const drawn = treeContainer.querySelectorAll<HTMLImageElement>(selector);
-  copy.querySelectorAll<HTMLImageElement>(selector).forEach((image, i) => {
+  for (const image of copy.querySelectorAll<HTMLImageElement>('img[data-hash]')) {
     const listed = resourceBaseUrlList.find(({ hash }) => hash === image.dataset.hash)?.baseUrl;
-    const address = (hasImages && embed(drawn[i])) || listed;
-    if (address) image.setAttribute('src', address);
-  });
-  if (isTransparent) copy.style.backgroundColor = 'transparent';
+    if (listed) image.setAttribute('src', listed);
+  }
   const sheet = document.createElementNS('http://www.w3.org/2000/svg', 'style');
   sheet.textContent = textStyles + handleHTagDefaultStyle();
   copy.prepend(sheet);
-  return svgAddress(new XMLSerializer().serializeToString(copy));
+  return copy;
+}
+
+const addressOf = (drawing: SVGSVGElement): string =>
+  svgAddress(new XMLSerializer().serializeToString(drawing));
+
+/** The drawing as an SVG address; nothing before the tree is drawn. */
+export function toDataUrl(layout: TreeLayout, isTransparent = false): string | undefined {
+  const drawing = copyDrawing(layout);
+  if (drawing && isTransparent) drawing.style.backgroundColor = 'transparent';
+  return drawing && addressOf(drawing);
+}
+
+/** The drawing with its images as a PNG picture's address. */
+export async function toPng(layout: TreeLayout): Promise<string> {
+  const drawing = copyDrawing(layout);
+  if (!drawing) throw new Error('nothing is drawn');
+  if (!(await takeImagesIn(layout.treeContainer, drawing)))
+    throw new Error('an image may be shown, but not read');
+  return generateImageDataUrl(addressOf(drawing), window.devicePixelRatio || 1);
 }
 
 /** Draws a picture's address as PNG; the longer side stays within what canvases can hold. */

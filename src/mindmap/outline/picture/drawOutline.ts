@@ -1,8 +1,8 @@
 import { inertDocument } from '../../../common/dom/inertDocument';
-import { toDataUrl as readPicture } from '../../../common/snapshot/dataUrls';
 import { markupToPng } from '../../../common/snapshot/elementToPng';
 import { iconSprite } from '../../../common/ui/icons/iconSprite';
 import { displayMarkup, opacityOf } from '../../base/richText/displayMarkup';
+import { takeImagesIn } from '../../base/takeImagesIn';
 import { ROOT_NODE_CLASSNAME, SELECTED_NODE_CLASSNAME } from '../constants';
 import { treeContainer } from '../nodeElements';
 import { appStore, openEditor } from '../store/appStore';
@@ -48,22 +48,6 @@ function copyRows(root: HTMLElement): HTMLElement {
   for (const marked of [copy, ...copy.querySelectorAll(passingMarks.map(name => `.${name}`).join())])
     marked.classList.remove(...passingMarks);
   return copy;
-}
-
-/** A drawing may load nothing: the images become part of the copy. Answers whether all could be read. */
-async function takeImagesIn(root: HTMLElement, copy: HTMLElement): Promise<boolean> {
-  const shown = root.querySelectorAll<HTMLImageElement>('img[data-hash]');
-  const read = await Promise.all(
-    [...copy.querySelectorAll<HTMLImageElement>('img[data-hash]')].map(async (image, i) => {
-      const { thumbnail } = image.dataset;
-      const data =
-        (await readPicture(shown[i].src, shown[i])) ?? (thumbnail && (await readPicture(thumbnail)));
-      if (data) image.setAttribute('src', data);
-      // One that the page doesn't show either isn't missed.
-      return Boolean(data) || shown[i].naturalWidth === 0;
-    }),
-  );
-  return read.every(Boolean);
 }
 
 interface PictureOptions {
