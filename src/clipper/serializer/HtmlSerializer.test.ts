@@ -107,14 +107,29 @@ test.each([
     '<img src="http://b.test/a.jpg"></img><img src="http://b.test/c.jpg"></img>',
   ],
   [
+    'nor does a set name the picture by it',
+    `<picture><source data-srcset="http://b.test/a.webp 9w"><img srcset="${dot}"></picture>
+     <img srcset="/img/blank.gif 1w" data-echo="http://b.test/b.jpg">`,
+    '<span><span></span><img src="http://b.test/a.webp"></img></span>\n     <img src="http://b.test/b.jpg"></img>',
+  ],
+  [
+    'a picture whose address is there only for browsers without scripts has it',
+    `<img src="${dot}"><noscript><img alt="a" srcSet="/b.jpg 9w" src="http://b.test/?a=1&amp;b=2"></noscript>`,
+    '<img src="http://b.test/?a=1&amp;b=2"></img>',
+  ],
+  [
     'buttons go, but for those that are a heading’s words',
     '<h3><button>Why?</button></h3><h3>How <button>Copy link</button></h3><button>Share</button>',
     '<h3><span>Why?</span></h3><h3>How </h3>',
   ],
   [
     'a large picture that a press enlarges stays, a small one is a sign',
-    '<button><img src="http://b.test/a.jpg" width="300" height="200"></button><button><img width="30" height="20"></button>',
-    '<span><img src="http://b.test/a.jpg" width="300" height="200"></img></span>',
+    `<button><img src="http://b.test/a.jpg" width="300" height="200"></button><button><img width="30" height="20"></button>
+     <button><img src="http://b.test/b.jpg" width="300" height="200"><i>Enlarge</i></button>
+     <button><img data-src="http://b.test/c.jpg"></button>`,
+    `<span><img src="http://b.test/a.jpg" width="300" height="200"></img></span>
+     <span><img src="http://b.test/b.jpg" width="300" height="200"></img><i>Enlarge</i></span>
+     <span><img src="http://b.test/c.jpg"></img></span>`,
   ],
   [
     'the button above what it unfolds is a heading',
@@ -425,6 +440,17 @@ test('a picture that the page loads and fades in when the reader comes near is t
   const far = 'position:absolute;top:99999px;';
   const html = `<div><img loading="lazy" srcset="http://b.test/a.jpg 9w" style="${far}opacity:0"></div>`;
   expect(await serialize(page(html))).toContain(`<img src="http://b.test/a.jpg" style="${far}"></img>`);
+});
+
+test.each([
+  [
+    'is hidden until it has an address',
+    '<img data-src="http://b.test/a.jpg">',
+    'img:not([src]){visibility:hidden}',
+  ],
+  ['has come, and fades in', `<img src="${dot}" width="300" height="200">`, 'img{opacity:0}'],
+])('a picture that %s is seen in the clip', async (_, html, css) => {
+  expect(await serialize(page(`<div>${html}</div>`, css))).not.toMatch(/opacity|visibility/);
 });
 
 test('what waits for the pointer has no words in the clip', async () => {

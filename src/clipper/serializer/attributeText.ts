@@ -7,8 +7,10 @@ import {
   nodeName,
   parentNode,
   queryAll,
+  textContent,
   windowOf,
 } from '../page/dom';
+import { unescapeXML } from '../utils/escaping';
 import { escapeAttr } from './escape';
 import { imageData } from './imageData';
 
@@ -46,6 +48,20 @@ function otherWaitingAddress(element: Element): string | undefined {
   return found?.value.trim();
 }
 
+/** Some pages write it only for browsers that run no scripts, behind the picture. */
+function addressWithoutScripts(element: Element): string | undefined {
+  const next = element.nextElementSibling;
+  if (!next || !/^noscript$/i.test(nodeName(next))) return;
+  const [, address = ''] = /<img\s(?:[^>]*\s)?src="([^"]+)"/i.exec(textContent(next) ?? '') ?? [];
+  return isPicture(address, {}) ? unescapeXML(address) : undefined;
+}
+
+/** The first address that a set names; nothing where that is what stands there until the picture comes. */
+function firstOfSet(set: string): string {
+  const [address = ''] = /^[^\s,]\S*[^\s,]/.exec(set) ?? [];
+  return isPicture(address, {}) ? address : '';
+}
+
 const placeholderNames =
   /(?:^|[^a-z])(?:blank|spacer|transparent|pixel|placeholder|loading|loader|spinner|lazy|1x1|gr[ae]y)[^/]*$/i;
 
@@ -64,22 +80,33 @@ export function waitingAddress(element: Element): string | undefined {
   const parent = parentNode(element);
   const sources =
     isElement(parent) && nodeName(parent).toUpperCase() === 'PICTURE' ? queryAll(parent, 'source') : [];
-  const find = (names: string[]) => {
+  const find = (names: string[], read = (value: string) => value) => {
     for (const holder of [element, ...Array.from(sources)])
-      for (const name of names)
-        if (getAttribute(holder, name)?.trim()) return getAttribute(holder, name)?.trim();
+      for (const name of names) {
+        const address = read(getAttribute(holder, name)?.trim() ?? '');
+        if (address) return address;
+      }
   };
-  // Of a set, the first that it names.
   const address =
     find(waitingAddresses) ??
-    /^[^\s,]\S*[^\s,]/.exec(find(waitingSets) ?? '')?.[0] ??
-    otherWaitingAddress(element);
+    find(waitingSets, firstOfSet) ??
+    otherWaitingAddress(element) ??
+    addressWithoutScripts(element);
   try {
     return address && new URL(address, element.baseURI).href;
   } catch {
     return;
   }
 }
+
+export const isPictureToCome = (element: Element): element is HTMLImageElement =>
+  /^img$/i.test(nodeName(element)) &&
+  ((element as HTMLImageElement).naturalWidth === 0 || waitingAddress(element) !== undefined);
+
+/** Larger than signs and buttons are. */
+export const isLargePicture = (element: Element): element is HTMLImageElement =>
+  /^img$/i.test(nodeName(element)) &&
+  (element as HTMLImageElement).width * (element as HTMLImageElement).height >= 50_000;
 
 /** The address of what an image shows: where its own source says nothing, that of the candidate in use. */
 export function pictureAddress(element: Element): string {

@@ -1,6 +1,6 @@
 import { sourceRuns } from '../../common/trust/addresses';
 import { computedStyleOf, documentOf, getAttribute, isElement, nodeName, parentNode } from '../page/dom';
-import { waitingAddress } from './attributeText';
+import { isLargePicture, isPictureToCome } from './attributeText';
 import type { Counters } from './Counters';
 import { applyOwn, applyRules, type StyleMap } from './cascade';
 import { addressesIn, type DeclarationMap, parseCssText, reconstituteUrl, replaceUrls } from './cssText';
@@ -9,6 +9,7 @@ import type { PageRules } from './PageRules';
 import { settleAll } from './settle';
 import { strippableProperties } from './strippableProperties';
 import { styleAttribute } from './styleText';
+import { isUnseen } from './unseen';
 
 export interface StyleResolution {
   /** A blank and the whole `style` attribute, or the empty text. */
@@ -59,20 +60,19 @@ function fixHeight(element: Element, map: StyleMap): void {
   if (computedStyleOf(element).position !== 'fixed' && !computedStyleOf(parent).height) height.value = 'auto';
 }
 
-/** A picture that fades in when it has come. */
-const isStillToCome = (element: Element) =>
-  /^img$/i.test(nodeName(element)) &&
-  ((element as HTMLImageElement).naturalWidth === 0 || waitingAddress(element) !== undefined);
-
 /**
  * Pages and their sections fade in, many of them only when the reader comes near, and the clip may be taken
- * before. What is unseen for another reason lies over the page, or in a line.
+ * before; so do pictures. What is unseen for another reason lies over the page, or in a line.
  */
 function fixOpacity(element: Element, map: StyleMap, isAround: boolean): void {
-  if (Number(map.get('opacity')?.value) !== 0) return;
-  const { position, display, cssFloat } = computedStyleOf(element);
-  const isSection = /^(?:static|relative)$/.test(position) && cssFloat === 'none' && !/^inline/.test(display);
-  if (!isAround && !isSection && !isStillToCome(element)) return;
+  if (!isUnseen(map)) return;
+  if (!isPictureToCome(element)) {
+    if (Number(map.get('opacity')?.value) !== 0) return;
+    const { position, display, cssFloat } = computedStyleOf(element);
+    const isInText = /^(?:static|relative)$/.test(position) && cssFloat === 'none';
+    const isSection = isInText && (!/^inline/.test(display) || isLargePicture(element));
+    if (!isAround && !isSection) return;
+  }
   map.delete('opacity');
   map.delete('visibility');
 }

@@ -1,5 +1,6 @@
-import { getAttribute, isElement, nodeName, parentNode, queryFirst, textContent } from '../page/dom';
+import { getAttribute, isElement, nodeName, parentNode, queryAll, textContent } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
+import { isLargePicture, isPictureToCome } from './attributeText';
 
 const names = (text: string): ReadonlySet<string> => new Set(text.split(' '));
 
@@ -55,10 +56,15 @@ function isHeadingText(button: Element): boolean {
   return false;
 }
 
-/** Pages enlarge their pictures at a press: the button is only the frame of one that is large already. */
+/**
+ * Pages enlarge their pictures at a press: the button is only the frame of one that is large already, or has no
+ * size before it comes.
+ */
 function framesPicture(button: Element): boolean {
-  const picture = queryFirst<HTMLImageElement>(button, 'img');
-  return picture !== null && picture.width * picture.height >= 50_000 && !textContent(button)?.trim();
+  const pictures = Array.from(queryAll<HTMLImageElement>(button, 'img'));
+  if (pictures.some(isLargePicture)) return true;
+  const [first] = pictures;
+  return first && first.width * first.height <= 1 && isPictureToCome(first) && !textContent(button)?.trim();
 }
 
 /** The name under which an element is written; its own name when it is to be dropped. */
