@@ -71,6 +71,20 @@ test.each(kinds)('%s: a block of cells is dragged to a later row', async (tag, s
   await expect.poll(() => cells(page)).toBe('  c / d a b');
   await drag(page, letterIn(e), a);
   await expect.poll(() => cells(page)).toBe('a b c / d  ');
+  // Given up halfway, it replaces nothing either.
+  const c = await centre(cell(page, 'c'));
+  await drag(page, c, b);
+  if (tag === 'vq-smarttable') {
+    await page.getByRole('menu').waitFor();
+    await page.keyboard.press('Escape');
+  }
+  await page.mouse.move(c.x, c.y);
+  await page.mouse.down();
+  await page.mouse.move(e.x, e.y, { steps: 12 });
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await page.keyboard.type('x');
+  expect(await cells(page)).toBe('a bx c / d  ');
   await page.close();
 });
 

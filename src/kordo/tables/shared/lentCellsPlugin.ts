@@ -1,5 +1,6 @@
 import { Plugin } from 'prosemirror-state';
-import { LentCells, leaveLentCells } from '../../base/tables/LentCells';
+import { CellSelection } from 'prosemirror-tables';
+import { LentCells, leaveLentCells, lendCells } from '../../base/tables/LentCells';
 
 /** Keys that only hold others, those for the menu, and all shortcuts but that for a selection of all (A, in any alphabet). */
 const concernsCells = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
@@ -16,6 +17,12 @@ export const lentCellsPlugin = (): Plugin =>
           // The handle of a column or row, whose menu was closed, still has the focus.
           if ((event.target as Element).matches('[role=button]')) view.focus();
           if (!concernsCells(event) && view.hasFocus()) leaveLentCells(view);
+          return false;
+        },
+        // Who drags cells, if only back to their place, and writes on doesn't mean to replace them.
+        dragend(view) {
+          const { selection, tr } = view.state;
+          if (selection instanceof CellSelection) view.dispatch(lendCells(tr));
           return false;
         },
       },

@@ -3,7 +3,6 @@ import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
-import { lendCells } from '../../base/tables/LentCells';
 
 export type LineKind = 'column' | 'row';
 
@@ -15,11 +14,9 @@ export const isMainPress = ({ button, ctrlKey }: Pick<MouseEvent, 'button' | 'ct
 export function holdHandle(view: EditorView, handle: EditorView['tableHandlePressed']): void {
   view.tableHandlePressed = handle;
   if (!handle) return;
-  const release = ({ type }: Event) => {
+  const release = () => {
     window.removeEventListener('mouseup', release, true);
     window.removeEventListener('dragend', release, true);
-    // Who drags something, if only back to its place, and writes on doesn't mean to replace it.
-    if (type === 'dragend' && !view.isDestroyed) view.dispatch(lendCells(view.state.tr));
     // The browser tells of the selection that the press has moved only now.
     setTimeout(() => {
       view.tableHandlePressed = null;
