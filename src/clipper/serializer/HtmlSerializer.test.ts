@@ -411,6 +411,8 @@ test.each([
   ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],
   ['lines', '<p style="display:flex;flex-direction:column"><b>a</b><i>b</i></p>', 'a b'],
   ['nothing', '<b>Be</b><i>half</i><p><b style="width:0;display:block">漢<i>字</i></b></p>', 'Behalf漢字'],
+  ['nothing, where the writing turns', '<p dir="rtl">ב<b>API</b>ו<i>12</i>ה<b>א</b></p>', 'בAPIו12הא'],
+  ['a margin, where it turns', '<p dir="rtl">אב<b style="margin-right:9px">API</b></p>', 'אב API'],
   ['a large first letter', '<b style="float:left;font-size:60px;margin-right:9px">T</b>wice', 'Twice'],
   ['marks', '<b style="margin-right:9px">a</b>, b<p>c</p>d', 'a, bcd'],
   ['code', '<pre><b style="margin-right:9px">a</b>b</pre>', 'ab'],

@@ -3,10 +3,12 @@ import { computedStyleOf, contains, documentOf, isElement, nodeValue, outerNode 
 const endsInWord = /[\p{L}\p{N}]$/u;
 const beginsWithWord = /^[\p{L}\p{N}]/u;
 
-function placeOf(text: Node, start: number): DOMRect {
+const runsLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
+
+function placeOf(text: Node, start: number, end: number): DOMRect {
   const range = documentOf(text).createRange();
   range.setStart(text, start);
-  range.setEnd(text, start + 1);
+  range.setEnd(text, end);
   return range.getBoundingClientRect();
 }
 
@@ -27,8 +29,12 @@ function standApart(first: Node, second: Node): boolean {
   const around = outerNode(first);
   // A large first letter belongs to its word.
   if (text.length === 1 && isElement(around) && computedStyleOf(around).cssFloat !== 'none') return false;
-  const a = placeOf(first, text.length - 1);
-  const b = placeOf(second, 0);
+  const next = nodeValue(second) ?? '';
+  // Where the writing turns, the next letter stands at the far end of its word.
+  const turns = runsLeft.test(text.slice(-1)) !== runsLeft.test(next[0]);
+  const lengthOf = (word: RegExp, of: string) => (turns ? (word.exec(of)?.[0].length ?? 1) : 1);
+  const a = placeOf(first, text.length - lengthOf(/[\p{L}\p{N}]+$/u, text), text.length);
+  const b = placeOf(second, 0, lengthOf(/^[\p{L}\p{N}]+/u, next));
   const isOneLine = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > Math.min(a.height, b.height) / 2;
   if (!isOneLine) return hasOwnLines(first, second) || hasOwnLines(second, first);
   const least = Math.max(3, Number.parseFloat(fontSize) * 0.2) + (Number.parseFloat(letterSpacing) || 0);
