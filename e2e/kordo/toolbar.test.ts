@@ -38,6 +38,13 @@ test('the toolbar follows the caret, folds what does not fit, and gives the focu
   await page.keyboard.press('Enter');
   await page.keyboard.type('after the divider');
   expect(await editor.content()).toMatch(/New <\/h2><hr \/>.*after the divider/);
+  await page.getByRole('button', { name: 'Insert block' }).focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('option').first().waitFor();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('in a new block');
+  expect(await editor.content()).toMatch(/after the divider<.*in a new block/);
 });
 
 test('the toolbar makes a heading of the line at the caret, where a recording stood that was folded', async () => {
@@ -385,4 +392,9 @@ test('the media page shows the toolbar of the editor that it frames, for one not
   await toolbar.getByRole('button', { name: 'Italic' }).click();
   await page.keyboard.type('!');
   expect(await text.innerText()).toContain('!');
+  await page.locator('html').click({ position: { x: 5, y: 5 } });
+  await toolbar.getByRole('button', { name: 'Font', exact: true }).click();
+  await toolbar.getByRole('menuitemradio', { name: 'Courier New' }).click();
+  await page.keyboard.type('?');
+  expect(await text.innerText()).toContain('?');
 });

@@ -10,7 +10,7 @@ import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { parentToolbarPlace } from '../parentPage';
-import { closeSubmenu, runToolbarItem } from './runToolbarItem';
+import { closeSubmenu, focusNote, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
 import { tooltipContainer } from './ToolbarButton';
 import { TopToolbar } from './TopToolbar';
@@ -23,8 +23,7 @@ const isDisabled = (control: HTMLElement) => control.getAttribute('aria-disabled
 let endSingleClick: Untie = () => {};
 
 function run(control: HTMLElement, byKeyboard: boolean): void {
-  // A click leaves the focus in the note; from the keyboard, or from text beside the note's frame, it goes back there.
-  if ((byKeyboard || !document.hasFocus()) && control.dataset.cmd) getEditorInstance()?.view.focus();
+  if (!control.dataset.submenu) focusNote(byKeyboard);
   runToolbarItem(control);
   dispatchToStore(hideConvertMenu());
 }

@@ -90,6 +90,10 @@ const actions: { readonly [command: string]: (view: EditorView, value?: string) 
   setForecolor: (_view, color) => run('forecolor', color),
   setHighlight: (_view, color) => run('highlight', color),
   comment,
+  fontname(_view, name) {
+    analyticsHelper(EventLabel.ChangeFont, EventAction.NoteEditorAction, EventCategory.BrimleafFont);
+    run('fontname', name);
+  },
   undo: stepNote('undo'),
   redo: stepNote('redo'),
   searchAndReplace: openSearch,
@@ -103,6 +107,11 @@ export function runToolbarCommand(command: string, value?: string): void {
   else if (command === 'heading' || command === 'codeblock' || boxKindOf(command))
     convertBlockFromToolbar(command, value, view);
   else run(command, value);
+}
+
+/** A press leaves the focus in the note; from the keyboard, or from text beside the note's frame, it goes back there. */
+export function focusNote(byKeyboard: boolean): void {
+  if (byKeyboard || !document.hasFocus()) getEditorInstance()?.view.focus();
 }
 
 export function closeSubmenu(): void {

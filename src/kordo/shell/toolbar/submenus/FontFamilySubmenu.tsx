@@ -7,18 +7,12 @@ import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { defaultFonts, isChosen } from '../fontChoices';
-import { closeSubmenu, runToolbarCommand } from '../runToolbarItem';
+import { closeSubmenu } from '../runToolbarItem';
 import { currentFontName } from '../toolbarState';
 import type { SubmenuProps } from './Submenu';
 import { SubmenuBox } from './SubmenuBox';
 import { SubmenuItem } from './SubmenuItem';
 import classes from './submenu.module.css';
-
-function choose(value: string): void {
-  analyticsHelper(EventLabel.ChangeFont, EventAction.NoteEditorAction, EventCategory.BrimleafFont);
-  runToolbarCommand('fontname', value);
-  closeSubmenu();
-}
 
 /** The host shows its own fonts. */
 function FontLibraryEntry() {
@@ -52,7 +46,8 @@ export function FontFamilySubmenu({ container, state }: SubmenuProps) {
           key={font.value}
           ticked={isChosen(font, current)}
           style={{ fontFamily: font.family }}
-          onClick={() => choose(platformFontNames.toDisplayFontName(font.value, platform.getClient()))}
+          data-cmd="fontname"
+          data-value={platformFontNames.toDisplayFontName(font.value, platform.getClient())}
         >
           {font.name}
         </SubmenuItem>
@@ -63,7 +58,8 @@ export function FontFamilySubmenu({ container, state }: SubmenuProps) {
           key={fontGuid}
           ticked={current.includes(fontGuid)}
           style={{ fontFamily: `'${fontGuid}'` }}
-          onClick={() => choose(fontGuid)}
+          data-cmd="fontname"
+          data-value={fontGuid}
         >
           {fontTitle}
         </SubmenuItem>
