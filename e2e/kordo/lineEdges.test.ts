@@ -88,6 +88,8 @@ const edges: [note: string, keys: string, after: string][] = [
   [one + picture + code + one, 'Shift+ArrowRight', 'oneXone/'],
   [one + code, 'ArrowRight Control+ArrowLeft', 'oneX/code\n/'],
   [`${one}${table}${table}<div>two</div>`, 'Shift+ArrowRight Shift+ArrowRight Shift+ArrowRight', 'oneXtwo/'],
+  [`${one}${table}<div>two</div>`, 'Shift+ArrowRight Backspace', 'oneX/two/'],
+  [`${one}${table}<div>two</div>`, 'ArrowLeft Shift+ArrowDown Control+x', 'onX/two/'],
   [`<hr/>${one}`, 'PageUp', '<hr>Xone/'],
   [one + table, 'PageDown', 'one/cellX/'],
   [picture + one, 'Home Control+Backspace ArrowRight', '<img>Xone/'],

@@ -1,4 +1,4 @@
-import type { Node as NoteNode, ResolvedPos } from 'prosemirror-model';
+import { type Node as NoteNode, type ResolvedPos, Slice } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, inSameTable } from 'prosemirror-tables';
 import type { Mappable } from 'prosemirror-transform';
@@ -117,6 +117,15 @@ class SelectionOverTable extends TextSelection {
     );
     if (anchor.deleted || head.deleted) return super.map(doc, mapping);
     return new SelectionOverTable(doc.resolve(anchor.pos), doc.resolve(head.pos));
+  }
+
+  /** Where it is deleted, the caret stays in the line in which it began: the framework would send it on, into the next. */
+  override replace(tr: Transaction, content = Slice.empty): void {
+    const steps = tr.steps.length;
+    super.replace(tr, content);
+    if (content.size || !this.$from.parent.isTextblock) return;
+    const from = tr.mapping.slice(steps).map(this.from, -1);
+    tr.setSelection(Selection.near(tr.doc.resolve(from), -1));
   }
 }
 
