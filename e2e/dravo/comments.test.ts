@@ -285,10 +285,18 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   await writer.host.settle();
   expect(await button(writer, 'Show comments').count()).toBe(1);
   await page.keyboard.type('a');
+  await writer.host.settle();
+  // Writing on doesn't bring them back.
+  await button(writer, 'Show comments').click();
   await reply.click();
-  await button(writer, 'More actions').click();
+  await comment(writer, 'one', 'second');
+  await reply.click();
+  await cards(writer).last().click();
+  await page.keyboard.type('b');
+  await reply.click();
+  await button(writer, 'More actions').last().click();
   await page.getByText('Delete', { exact: true }).click();
   await reply.waitFor({ state: 'detached' });
-  await page.keyboard.type('b');
-  expect(await writer.lines()).toEqual(['one two.01234.. threeab']);
+  await page.keyboard.type('c');
+  expect(await writer.lines()).toEqual(['one two.01234.. threeabc']);
 });

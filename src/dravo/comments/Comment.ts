@@ -1,4 +1,3 @@
-import { openFullSize } from '../base/editor/fullSize';
 import { SingleCommand } from '../base/plugins/SingleCommand';
 import * as commenting from './commenting';
 import { layOut } from './commentLayout';
@@ -79,7 +78,7 @@ export class Comment extends SingleCommand {
       case 'collapse':
         return commenting.highlight(editor, undefined, true);
       case 'openarchive':
-        openFullSize(editor, 'archive');
+        commenting.openArchive(editor);
         return true;
       default:
         return false;

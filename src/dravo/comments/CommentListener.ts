@@ -27,9 +27,15 @@ export class CommentListener extends BasePlugin {
     }
     layoutAdder(state, editor.queryCommandEnabled('comment') ? range : undefined);
     const marker = getMarkerNode(document.getSelection()?.focusNode);
+    if (marker && threadOf(marker) === state.left) return;
+    state.left = undefined;
     if (marker?.classList.contains('active')) return;
     highlight(editor, marker ? threadOf(marker) : undefined);
     changeColumnPaddingIfNeeded(state, field);
+  }
+
+  override handleMouseDown(): void {
+    this.editor!.context.commenting.left = undefined;
   }
 
   override handleWindowResize(): void {

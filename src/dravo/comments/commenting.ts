@@ -2,7 +2,7 @@ import type { YEvent, Map as YMap } from 'yjs';
 import { CommentDrafts } from '../../common/collab/CommentDrafts';
 import type { CommentingState, CommentRecord, ThreadRecord } from '../base/editor/CommentingState';
 import type { Editor } from '../base/editor/Editor';
-import { closeFullSize } from '../base/editor/fullSize';
+import { closeFullSize, openFullSize } from '../base/editor/fullSize';
 import { fillContainer } from '../base/plugins/EditorMultiRange';
 import { guid } from '../base/text/guid';
 import { entryOf, read, type SharedComments, write } from './commentEntries';
@@ -244,16 +244,16 @@ export const resolve = (state: CommentingState, shared: Shared, { threadId = '' 
 export const reopen = (state: CommentingState, shared: Shared, { threadId = '' }): boolean =>
   setResolved(state, shared, threadId, false);
 
-/** Its fields go. Who writes there writes on in the note, which opens no thread again. */
-function leaveCard(state: CommentingState, { id, active }: ThreadRecord): void {
+/** Its fields go. Who writes there writes on in the note, at its words or at those of the thread that opens. */
+function leaveCard(state: CommentingState, { id, active }: ThreadRecord, next = id): void {
   // A menu that is open takes the focus, and leaves the caret.
   const places = [document.activeElement, document.getSelection()?.anchorNode?.parentElement];
-  if (active && places.some(place => place?.closest('.commentscontainer')) && goOnBehind(id))
-    state.skipSelection = true;
+  if (active && places.some(place => place?.closest('.commentscontainer')) && goOnBehind(next))
+    state.left = id;
 }
 
-function deactivate(state: CommentingState, thread: ThreadRecord): void {
-  leaveCard(state, thread);
+function deactivate(state: CommentingState, thread: ThreadRecord, next?: string): void {
+  leaveCard(state, thread, next);
   replaceThread(state, { ...thread, active: false });
   for (const { id, editing } of thread.comments) if (editing) mergeComment(state, id, { editing: false });
 }
@@ -267,13 +267,14 @@ export function highlight(editor: Editor, threadId?: string, collapse = false): 
   if (!changing.length && !collapse) return false;
   for (const thread of changing) {
     if (isDraft(thread)) {
-      leaveCard(state, thread);
+      leaveCard(state, thread, threadId);
       dropThread(state, thread.id);
       unmark(editor, thread.id);
       if (thread.draftKey) keepReply(state, thread.draftKey);
-    } else if (thread.active) deactivate(state, thread);
+    } else if (thread.active) deactivate(state, thread, threadId);
     else replaceThread(state, { ...thread, active: true });
   }
+  if (collapse) state.left = changing[0]?.id ?? state.left;
   state.ui.collapsed = collapse;
   setMarkerActive(threadId, editor.field);
   // A card may have stayed only for what was being written there.
@@ -293,6 +294,12 @@ export function setReadOnly(state: CommentingState, readonly: boolean): void {
   state.ui.readonly = readonly;
   if (readonly) state.ui.focusY = undefined;
   render(state);
+}
+
+export function openArchive(editor: Editor): void {
+  const state = editor.context.commenting;
+  for (const thread of Object.values(state.threads)) leaveCard(state, thread);
+  openFullSize(editor, 'archive');
 }
 
 export function fullsizeOpened(editor: Editor): boolean {

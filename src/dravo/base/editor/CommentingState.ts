@@ -78,6 +78,8 @@ export interface CommentUiState {
 
 export interface CommentingState {
   skipSelection: boolean;
+  /** The thread that was closed while one wrote at its words: writing on there opens it no more. */
+  left?: string;
   comments: Record<string, CommentRecord>;
   threads: Record<string, ThreadRecord>;
   /** Replies that have come before their thread's first comment. */
