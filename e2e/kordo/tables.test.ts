@@ -230,9 +230,13 @@ test.each(kinds)('%s: it is dragged by its corner, and never over another table'
     guid: 'two',
     editable: true,
   });
+  const corner = page.locator(tag, { has: cell(page, 'a') }).getByRole('button', { name: 'Edit table' });
+  // Another button may bring up a menu, and then one writes on.
+  await cell(page, 'a').hover();
+  await corner.click({ button: 'right' });
+  expect(await page.locator('.selectedCell').count()).toBe(0);
   const dragTo = async (target: Locator, below = 0) => {
     await cell(page, 'a').hover();
-    const corner = page.locator(tag, { has: cell(page, 'a') }).getByRole('button', { name: 'Edit table' });
     const { x, y } = await centre(target);
     await drag(page, await centre(corner), { x, y: y + below });
   };

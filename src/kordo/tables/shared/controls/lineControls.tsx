@@ -29,7 +29,9 @@ export function TableButton({ table }: { table: TableActions }) {
       className={classes.tableBtn}
       draggable
       aria-label={label('Edit table')}
-      onMouseDown={() => table.handleTableButtonClick(true)}
+      onMouseDown={event => {
+        if (isMainPress(event)) table.handleTableButtonClick(true);
+      }}
       onClick={() => table.handleTableButtonClick(false)}
       onKeyDown={undefined}
     />
