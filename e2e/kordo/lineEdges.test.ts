@@ -89,6 +89,7 @@ const edges: [note: string, keys: string, after: string][] = [
   [one + code, 'ArrowRight Control+ArrowLeft', 'oneX/code\n/'],
   [`${one}${table}${table}<div>two</div>`, 'Shift+ArrowRight Shift+ArrowRight Shift+ArrowRight', 'oneXtwo/'],
   [`${one}${table}<div>two</div>`, 'Shift+ArrowRight Backspace', 'oneX/two/'],
+  [`<ul><li>${one}</li></ul>${table}<ul><li>two</li></ul>`, 'Shift+ArrowDown Backspace', 'oneX/two/'],
   [`${one}${table}<div>two</div>`, 'ArrowLeft Shift+ArrowDown Control+x', 'onX/two/'],
   [`<hr/>${one}`, 'PageUp', '<hr>Xone/'],
   [one + table, 'PageDown', 'one/cellX/'],

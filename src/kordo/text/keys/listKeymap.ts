@@ -45,6 +45,8 @@ const deleteRange: Command = ({ selection, tr }, dispatch) => {
   if (!inList(selection.$from) && !inList(selection.$to)) return false;
   // Items whose text is selected whole leave an empty one, where writing goes on.
   tr.delete(selection.from, selection.to);
+  // Where it went on over a table, the caret would go to the line behind that.
+  if (selection.$from.parent.isTextblock) tr.setSelection(TextSelection.create(tr.doc, selection.from));
   joinAdjacentLists(tr, tr.selection.$from, -1);
   dispatch?.(joinListsBelow(tr).scrollIntoView());
   return true;
