@@ -36,6 +36,7 @@ test.each(['win', 'android'])('the left arrow leaves the start of every kind of 
 const box = '<vq-todo checked="false"/>';
 const date = '<span style="--vq-timestamp:1700000000000;--vq-type:date;">2023-11-14</span>';
 const code = codeBlock('code');
+const quote = '<div style="--vq-blockquote:true;"><div>said</div></div>';
 const table = '<table><tr><td><div>cell</div></td></tr></table>';
 
 /** Beside the first line's text, between the lines, beside the last one's; the keys; the text after an X. */
@@ -47,6 +48,8 @@ const ways: [after: string, between: string, before: string, from: string, keys:
   ['', '', box, 'two', 'Home Control+ArrowLeft ArrowLeft', /^onXetwo$/],
   ['', '<hr/>', '', 'one', 'End Shift+ArrowRight Shift+ArrowRight', /^oneXwo$/],
   ['', table, '', 'one', 'End Shift+ArrowRight', /^oneXtwo$/],
+  ['</div><ul><li>item</li></ul><div>', table, '', 'item', 'End Shift+ArrowRight', /^oneitemXtwo$/],
+  ['', `${quote}<hr/>`, '', 'said', 'End Shift+ArrowRight Shift+ArrowRight', /^onesaidXwo$/],
   ['', table, '', 'one', 'End Shift+ArrowRight Shift+ArrowLeft', /^oneXcelltwo$/],
   ['', table, '', 'two', 'Home Shift+ArrowLeft Shift+ArrowRight', /^onecellXtwo$/],
   ['', code, '', 'one', 'End Shift+ArrowRight Shift+ArrowRight', /^oneXwo$/],
@@ -73,7 +76,6 @@ test.each(['win', 'android'])('no check box, date or block holds the arrow keys 
 
 const one = '<div>one</div>';
 const picture = '<img src="data:,"/>';
-const quote = '<div style="--vq-blockquote:true;"><div>said</div></div>';
 
 const oneInCell = `<table><tr><td>${one}</td><td><div>cell</div></td></tr></table>`;
 

@@ -21,11 +21,18 @@ function toNextLine(view: EditorView, side: Side): boolean {
   return head !== null && select(view, head, head);
 }
 
+/** Out of a line, and of the list or box that ends with it. */
+function besideBlock($head: ResolvedPos, side: Side): ResolvedPos {
+  let $pos = outside($head, side);
+  while (hasRole($pos.parent, 'item', 'list', 'box') && !nodeAt($pos, side)) $pos = outside($pos, side);
+  return $pos;
+}
+
 /** Takes in all up to the next line, or to the note's edge; or gives it back. */
 function extend(view: EditorView, side: Side): boolean {
   const { doc, selection } = view.state;
   const { $head, anchor } = selection;
-  let $from = $head.parent.inlineContent ? outside($head, side) : $head;
+  let $from = $head.parent.inlineContent ? besideBlock($head, side) : $head;
   const block = nodeAt($from, side);
   // A selection that ends in a table would take it in again.
   if (block && hasRole(block, 'table') && Math.sign(anchor - $head.pos) === side)
@@ -50,7 +57,7 @@ function isBarred(view: EditorView, $head: ResolvedPos, side: Side, extendsSelec
   if (next instanceof Element && next.classList.contains('hiddenBlock')) return true;
   if (!extendsSelection) return false;
   if (hasNoLineNext(view, $head, side)) return true;
-  return hasRole(nodeAt(outside($head, side), side), 'rule', 'table');
+  return hasRole(nodeAt(besideBlock($head, side), side), 'rule', 'table');
 }
 
 /** Who selects the last words of a cell with a key too many doesn't mean the whole cell. */
