@@ -149,8 +149,8 @@ test.each([
   ],
   [
     'videos are their picture',
-    '<video src="v" poster="http://a.test/p"></video>',
-    '<img src="http://a.test/p"></img>',
+    '<video src="v" poster="http://a.test/p"></video><video src="v" poster=""></video>',
+    '<img src="http://a.test/p"></img><img></img>',
   ],
   [
     'a picture without an address has none',

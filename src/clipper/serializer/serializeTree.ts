@@ -103,7 +103,8 @@ function pictureSource(element: Element): string | undefined {
   const name = nodeName(element).toUpperCase();
   if (name === 'IMG' && getAttribute(element, 'src') === null) return pictureAddress(element);
   if (name === 'VIDEO') {
-    const { poster } = element as HTMLVideoElement;
+    // An empty address is that of the page.
+    const poster = getAttribute(element, 'poster')?.trim() ? (element as HTMLVideoElement).poster : '';
     return sourceRuns(poster) ? undefined : poster;
   }
   if (name !== 'CANVAS') return;
