@@ -302,7 +302,7 @@ test('in a narrow window one writes on in the media page after a look at the tra
   await page.keyboard.type('!');
   expect(await text.innerText()).toBe('Hello!');
 
-  // The search dialog opens where the panel stands, and takes the keys each time.
+  // The search dialog opens where the panel stands, as other forms may, and takes the keys each time.
   const more = page.locator('#more-submenu-container');
   const searched = page.frameLocator('iframe').getByRole('textbox', { name: 'Search' });
   for (const word of ['Hel', 'lo']) {
@@ -313,6 +313,10 @@ test('in a narrow window one writes on in the media page after a look at the tra
     expect(await searched.inputValue()).toBe(word);
     await text.click();
   }
+  await page.getByRole('button', { name: 'More' }).click();
+  await more.getByRole('button', { name: 'Link' }).click();
+  await more.waitFor({ state: 'detached' });
+  await page.keyboard.press('Escape');
 
   // Who has written beside the transcript still sees the note when the window gets narrow again.
   await tabs.last().click();

@@ -43,6 +43,9 @@ function useVisibleCount(changes: unknown) {
   return { row, count };
 }
 
+/** What these open may stand at the place of the menu with the rest. */
+const opensForm = ['searchAndReplace', 'createlink', 'comment'].map(name => `[data-cmd="${name}"]`).join();
+
 /** The bar: what fits in one line, and a menu with the rest. */
 export function TopToolbar() {
   const state = useToolbarState();
@@ -83,8 +86,7 @@ export function TopToolbar() {
           id="more-submenu-container"
           className={classes.more}
           onClick={({ target }) => {
-            // The search dialog opens at the same place.
-            if ((target as Element).closest('[data-cmd="searchAndReplace"]')) setMoreOpen(false);
+            if ((target as Element).closest(opensForm)) setMoreOpen(false);
           }}
         >
           {rest.map(item => (
