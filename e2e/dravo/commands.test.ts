@@ -96,6 +96,7 @@ test('who closes a panel writes on where they were, or at what they had searched
       await button('Clear').click();
     },
     async () => {
+      await button('Due date').click();
       await button('Add assignee').click();
       await page.getByPlaceholder('Add assignee').and(page.locator(':focus')).waitFor();
       await page.keyboard.press('Escape');
@@ -140,5 +141,9 @@ test('a host’s command is for the field that one writes in, and leaves the not
     await page.keyboard.type('tea');
     expect(await field.inputValue()).toBe('tea');
   }
+  // A task that is selected as a row stays too.
+  await page.locator('vq-components textarea').click({ modifiers: ['Meta'] });
+  await page.getByPlaceholder('Replace with').click();
+  await host.exec('delete');
   expect(await host.saved()).toBe(before);
 });

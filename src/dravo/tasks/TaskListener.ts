@@ -46,7 +46,7 @@ export class TaskListener extends BasePlugin {
     )
       sync(editor, { isReload: command === 'content' });
     // Of rows that are selected by themselves the command knows nothing; cutting runs it too.
-    if (command === 'delete' && !editor.getRange()?.intersectsNode(editor.field))
+    if (command === 'delete' && !editor.getFormField() && !editor.getRange()?.intersectsNode(editor.field))
       editor.context.tasks.dispatch?.('removeSelection');
   }
 

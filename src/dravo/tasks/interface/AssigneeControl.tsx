@@ -5,7 +5,6 @@ import type { Box, Dispatch, Suggestion, TaskRecord } from '../../base/tasks/Tas
 import { SuggestionMenu } from './SuggestionMenu';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';
-import { useLentFocus } from './useLentFocus';
 
 interface AssigneeControlProps {
   task: TaskRecord;
@@ -13,19 +12,21 @@ interface AssigneeControlProps {
   suggestions: Suggestion[];
   canAssign: boolean;
   isFocused: boolean;
+  /** Its panel takes the keyboard. */
+  lendFocus(): void;
 }
 
 const nowhere: Box = { x: 0, y: 0, width: 0, height: 0 };
 
 /** Who does the task; a click looks for somebody else. */
-export function AssigneeControl({ task, dispatch, suggestions, canAssign, isFocused }: AssigneeControlProps) {
+export function AssigneeControl(props: AssigneeControlProps) {
+  const { task, dispatch, suggestions, canAssign, isFocused, lendFocus } = props;
   const { id, assigneeId, assigneeName } = task;
   const [query, setQuery] = useState('');
   const [anchor, setAnchor] = useState(nowhere);
   const button: RefObject<HTMLButtonElement | null> = useRef(null);
   const justClosed = useRef(false);
   const pressClosed = useRef(false);
-  const lendFocus = useLentFocus(isFocused);
 
   useEffect(() => {
     if (!isFocused) setQuery('');

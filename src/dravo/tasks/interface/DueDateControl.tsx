@@ -3,7 +3,6 @@ import type { Dispatch, TaskRecord } from '../../base/tasks/TasksState';
 import { dueDateLabel } from './dueDateLabel';
 import { TaskIcon } from './TaskIcon';
 import classes from './tasks.module.css';
-import { useLentFocus } from './useLentFocus';
 
 interface DueDateControlProps {
   task: TaskRecord;
@@ -11,6 +10,8 @@ interface DueDateControlProps {
   tappable: boolean;
   readOnly: boolean;
   isFocused: boolean;
+  /** Its panel takes the keyboard. */
+  lendFocus(): void;
 }
 
 export function DueDateControl({
@@ -19,9 +20,9 @@ export function DueDateControl({
   tappable,
   readOnly,
   isFocused,
+  lendFocus,
 }: DueDateControlProps) {
   const { label, overdue } = dueDateLabel(dueDate);
-  const lendFocus = useLentFocus(isFocused);
   const isBare = !dueDate && !isFocused;
   if (isBare && (tappable || readOnly)) return null;
   return (

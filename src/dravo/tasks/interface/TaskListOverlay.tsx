@@ -7,6 +7,7 @@ import type { TaskList, TasksState } from '../../base/tasks/TasksState';
 import { DueDatePanel } from './DueDatePanel';
 import { TaskRow } from './TaskRow';
 import classes from './tasks.module.css';
+import { useLentFocus } from './useLentFocus';
 import { TaskFailureRow, TaskSkeletonRow } from './WaitingRows';
 
 function Overlay(tasks: TasksState) {
@@ -14,6 +15,7 @@ function Overlay(tasks: TasksState) {
   const dispatch = tasks.dispatch!;
   const measured = useRef<Record<string, number>>({});
   const hasSelection = Boolean(selection.focus);
+  const lendFocus = useLentFocus(focus?.type === 'duedate' || focus?.type === 'assignee');
 
   // A title is written with each letter; a date and a person wait to be chosen.
   useOpenEdit(focus ? noteLives : undefined, {
@@ -68,6 +70,7 @@ function Overlay(tasks: TasksState) {
         readOnly={readOnly}
         selected={selected}
         focus={focus?.id === id ? focus.type : null}
+        lendFocus={lendFocus}
         onLayout={(task, height) => {
           if (heights[task] !== height) measured.current[task] = height;
         }}

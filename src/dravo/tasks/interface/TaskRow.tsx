@@ -18,6 +18,7 @@ interface TaskRowProps {
   selected: boolean;
   focus: FocusType | null;
   onLayout(id: string, height: number): void;
+  lendFocus(): void;
 }
 
 const maxLength = 1024;
@@ -29,7 +30,7 @@ let left: { id: string; start: number; end: number } | undefined;
 
 /** One task: its check box, title, date and person. */
 export function TaskRow(props: TaskRowProps) {
-  const { task, dispatch, lookup, tappable, readOnly, selected, focus, onLayout } = props;
+  const { task, dispatch, lookup, tappable, readOnly, selected, focus, onLayout, lendFocus } = props;
   const { id, title, checked } = task;
   const field = useRef<HTMLTextAreaElement>(null);
   const mirror = useRef<TextareaMirror>(null);
@@ -174,6 +175,7 @@ export function TaskRow(props: TaskRowProps) {
         tappable={tappable}
         readOnly={readOnly}
         isFocused={focus === 'duedate'}
+        lendFocus={lendFocus}
       />
       <AssigneeControl
         task={task}
@@ -181,6 +183,7 @@ export function TaskRow(props: TaskRowProps) {
         suggestions={lookup.data}
         canAssign={lookup.enabled && !tappable && !readOnly}
         isFocused={focus === 'assignee'}
+        lendFocus={lendFocus}
       />
       {tappable && !checked && (
         <button

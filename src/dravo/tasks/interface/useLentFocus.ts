@@ -6,7 +6,7 @@ interface Lender {
   range?: Range;
 }
 
-/** Takes the keyboard for a row's panel. Once that has closed, one writes on where one was, unless one is elsewhere. */
+/** Takes the keyboard for the rows' panels. Once none is open, one writes on where one was, unless one is elsewhere. */
 export function useLentFocus(isOpen: boolean): () => void {
   const lender = useRef<Lender | null>(null);
   useEffect(() => {
