@@ -373,6 +373,19 @@ test('the media page shows the toolbar of the editor that it frames, for one not
   const page = await servedMediaPage();
   const text = page.frameLocator('iframe').locator('#vq-note .p');
   const toolbar = page.locator('#top-menu-container').getByRole('toolbar');
+  const heights = await page.evaluate(async next => {
+    const { VQ, MP } = window as any;
+    const place = document.getElementById('top-menu-container')!;
+    const found = new Set<number>();
+    VQ.setup(next);
+    while (!place.firstElementChild) {
+      await new Promise(requestAnimationFrame);
+      if (MP.iframe().contentDocument.querySelector('textarea')) found.add(place.clientHeight);
+    }
+    return [...found];
+  }, hello);
+  // Who presses into the first line as soon as it is there doesn't hit the title.
+  expect(heights).toEqual([48]);
   for (let i = 0; i < 2; i++) {
     await call(page.frames()[1], 'cleanup');
     await toolbar.waitFor({ state: 'detached' });

@@ -9,10 +9,15 @@ const fullHeight = 48;
 /** What the toolbar takes from the top of the page. */
 export const toolbarHeight = parentToolbarPlace ? 0 : fullHeight;
 
-/** In the page that frames this one the toolbar stays at the top, and nothing is scrolled under it. */
+/**
+ * In the page that frames this one the toolbar stays at the top, and nothing is scrolled under it. It comes after the
+ * note, which mustn't move under the pointer then.
+ */
 export function keepRoomInParent(hasToolbar: boolean): void {
-  const page = parentToolbarPlace?.ownerDocument.documentElement;
-  if (page) page.style.scrollPaddingTop = hasToolbar ? `${fullHeight}px` : '';
+  if (!parentToolbarPlace) return;
+  const height = hasToolbar ? `${fullHeight}px` : '';
+  parentToolbarPlace.style.minHeight = height;
+  parentToolbarPlace.ownerDocument.documentElement.style.scrollPaddingTop = height;
 }
 
 /** The page that frames this one, or this page itself, may keep a place for the note's title too. */
