@@ -123,6 +123,11 @@ test.each([
     '<h3><span>Why?</span></h3><h3>How </h3>',
   ],
   [
+    'a term that a press explains stays in its sentence',
+    '<p><button>Ebb</button> follows <!-- --><button>flow</button>.</p><p>Jo <button>Follow</button></p><div>At <button>sea</button> now</div>',
+    '<p><span>Ebb</span> follows <span>flow</span>.</p><p>Jo </p><div>At <span>sea</span> now</div>',
+  ],
+  [
     'a large picture that a press enlarges stays, a small one is a sign',
     `<button><img src="http://b.test/a.jpg" width="300" height="200"></button><button><img width="30" height="20"></button>
      <button><img src="http://b.test/b.jpg" width="300" height="200"><i>Enlarge</i></button>

@@ -1,4 +1,15 @@
-import { getAttribute, isElement, nodeName, parentNode, queryAll, textContent } from '../page/dom';
+import {
+  getAttribute,
+  isElement,
+  nextSibling,
+  nodeName,
+  nodeType,
+  nodeValue,
+  parentNode,
+  previousSibling,
+  queryAll,
+  textContent,
+} from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
 import { isLargePicture, isPictureToCome } from './attributeText';
 
@@ -56,6 +67,18 @@ function isHeadingText(button: Element): boolean {
   return false;
 }
 
+function hasTextBeside(button: Element, sibling: (node: Node) => Node | null): boolean {
+  let node = sibling(button);
+  // Some frameworks part texts by comments.
+  while (node && nodeType(node) === 8) node = sibling(node);
+  return node !== null && nodeType(node) === 3 && /\S/.test(nodeValue(node) ?? '');
+}
+
+/** Terms that a press explains are buttons too: without them, their sentence says something else. */
+const isInSentence = (button: Element) =>
+  hasTextBeside(button, nextSibling) &&
+  (hasTextBeside(button, previousSibling) || /^p$/i.test(nodeName(parentNode(button) ?? button)));
+
 /**
  * Pages enlarge their pictures at a press: the button is only the frame of one that is large already, or has no
  * size before it comes.
@@ -70,7 +93,8 @@ function framesPicture(button: Element): boolean {
 /** The name under which an element is written; its own name when it is to be dropped. */
 export function transformNode(element: Element): string {
   const name = nodeName(element).toUpperCase();
-  if (name === 'BUTTON' && (isHeadingText(element) || framesPicture(element))) return 'span';
+  if (name === 'BUTTON' && (isHeadingText(element) || isInSentence(element) || framesPicture(element)))
+    return 'span';
   if (name === 'INPUT' && getAttribute(element, 'type')?.toLowerCase() === 'image') return 'img';
   const other = hasOwn(renamed, name) ? renamed[name] : undefined;
   if (other) return other;
