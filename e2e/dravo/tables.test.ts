@@ -242,6 +242,24 @@ test('a row is selected by its handle and dragged to another place', async () =>
   expect(await selected()).toBe('abc');
 });
 
+test('who merges cells, or drags a row, if only back to its place, and writes on keeps their text', async () => {
+  await open();
+  await clickInto('a');
+  await cell('e').click({ modifiers: ['Shift'] });
+  await run('mergecells');
+  await page.keyboard.type('X');
+  expect(await grid()).toBe('abdeXc/f/ghi');
+
+  await open();
+  await cell('a').hover();
+  const handle = page.locator('.rows .handle').first();
+  await handle.click();
+  await expect.poll(selected).toBe('abc');
+  await drag(await middle(handle), await middle(cell('g')), await middle(handle));
+  await page.keyboard.type('X');
+  expect(await grid()).toBe('aXbc/def/ghi');
+});
+
 test('a table is dragged by the button in its corner', async () => {
   await open();
   await cell('a').hover();

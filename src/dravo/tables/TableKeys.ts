@@ -18,6 +18,7 @@ import {
   create,
   exists,
   getCells,
+  isLent,
   isParked,
   isPending,
   parkCaret,
@@ -173,7 +174,13 @@ export class TableKeys extends BasePlugin {
     const range = editor.getRange();
     if (editor.readOnly || !range) return;
     const isSelected = (node: Node) => closest(node, 'vq-table.selected') !== null;
-    if (exists())
+    if (isLent()) {
+      const cells = getCells();
+      const cell = cells.find(each => each === getActiveCell()) ?? cells[0];
+      clear();
+      editor.selection.selectEnd(cell);
+      setActive(cell, cell);
+    } else if (exists())
       editor.undoRedo?.makeRoom(() => {
         const cell = getActiveCell();
         const caret = replaceSelection(editor, cell && getCells().includes(cell) ? cell : null);

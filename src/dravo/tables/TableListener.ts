@@ -67,6 +67,8 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
   private isSelectableCellCandidate = false;
   /** The press has added or taken away a cell: its click has nothing left to do. */
   private hasToggled = false;
+  /** The click that ends a drag on the handle where it began selects nothing anew. */
+  private hasDragged = false;
 
   constructor() {
     super('dravo.listeners.TableListener', { ...clients, pelvane: clients.web });
@@ -119,6 +121,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     const { x } = notePoint(event);
     this.leftMouseDown = true;
     this.hasToggled = false;
+    this.hasDragged = false;
     if (!table) return false;
     if (target.matches('.scrollbar-thumb')) {
       scroller.start(table, target, x);
@@ -192,6 +195,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     press?.table.classList.remove('selecting');
     if (press && exists(press.table)) parkCaret();
     if (gesture === 'dragging') {
+      this.hasDragged = true;
       editor.dispatchBeforeChange();
       if (drag.end(editor.multirange)) editor.dispatchChange();
     } else if (gesture === 'resizing') {
@@ -325,7 +329,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     const table = vqTablefor(target);
     const mark = closest(target, '.insertion');
     if (table && mark) return this.insertAt(table, mark);
-    if (table && target.matches('.handle')) return this.selectLine(table, target, event);
+    if (table && target.matches('.handle')) return this.hasDragged || this.selectLine(table, target, event);
     if (table && target.matches('.vq-table-btn')) return this.selectTable(table);
     if (
       active &&

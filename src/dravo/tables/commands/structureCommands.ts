@@ -17,7 +17,15 @@ import {
   normalizeStructure,
   normalize as normalizeTables,
 } from '../normalizing/normalizeTable';
-import { clear, create, exists, getCells, getColumnIndexes, getRowIndexes } from '../selection/cellSelection';
+import {
+  clear,
+  create,
+  exists,
+  getCells,
+  getColumnIndexes,
+  getRowIndexes,
+  lend,
+} from '../selection/cellSelection';
 
 class StructureCommand extends SingleCommand {
   /** While cells are selected as wholes, the caret is in none of them. */
@@ -172,6 +180,7 @@ export class MergeCells extends SingleCommand {
     if ((merges === true || isOpen) && mergeable(cells)) {
       clear();
       create(table, multirange, mergeCells(cells));
+      lend();
     } else if ((merges === false || isOpen) && unmergeable(cells)) {
       clear();
       const parts = splitCells(cells);

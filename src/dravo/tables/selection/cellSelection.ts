@@ -33,6 +33,8 @@ interface TableSelectionState {
   matrix: Matrix;
   /** One for each selected cell. */
   ranges: Map<Cell, Range>;
+  /** It only shows what was done with the cells: what is written next goes on in their text. */
+  isLent?: boolean;
 }
 
 type WholeCellRange = Range & { fillContainer?: boolean };
@@ -51,6 +53,13 @@ export const exists = (table?: Element | null): boolean => selection !== null &&
 
 const handlesOf = (table: Element, part: string): HandleState[] =>
   [...table.querySelectorAll(`.${part} .handles > .handle`)].map(node => ({ node, state: 0 }));
+
+/** After a merge or a drag: nobody has selected the cells to replace them. */
+export function lend(): void {
+  if (selection) selection.isLent = true;
+}
+
+export const isLent = (): boolean => selection?.isLent === true;
 
 function wholeCell(cell: Cell): Range {
   const range: WholeCellRange = document.createRange();
@@ -220,6 +229,7 @@ function leadingCell(grid: Matrix, cell: Cell, axis?: AxisValue): Cell {
 
 export function selectTo(cell: Cell, axis?: AxisValue): boolean {
   if (!selection) throw new Error('Calling util.table.selection.selectTo on inactive model.');
+  selection.isLent = false;
   const grid = matrix(selection.vqTable)!;
   const from = infoForCell(selection.anchorCell, grid);
   const to = infoForCell(cell, grid);
@@ -239,6 +249,7 @@ export function selectTo(cell: Cell, axis?: AxisValue): boolean {
 
 export function toggleAt(cell: Cell, axis?: AxisValue): boolean {
   if (!selection) throw new Error('Calling util.table.selection.toggleAt on inactive model.');
+  selection.isLent = false;
   const grid = matrix(selection.vqTable, { selection: true })!;
   const info = infoForCell(cell, grid);
   if (!info) return false;
