@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { imageData } from './imageData';
 
 const quarters = [
@@ -54,4 +54,12 @@ test.each([
   const clipped = await load(imageData(image, `${location.origin}/${name}`, inFull, window));
   expect([clipped.naturalWidth, clipped.naturalHeight]).toEqual([width, (width * 2) / 3]);
   expect(coloursOf(clipped)).toEqual(colours);
+});
+
+test('a page may name a picture like what makes elements', async () => {
+  const image = await load(drawing(60, 40));
+  const named = document.body.appendChild(new Image());
+  onTestFinished(() => named.remove());
+  named.name = 'createElement';
+  expect(imageData(image, `${location.origin}/a.png`, false, window)).toMatch(/^data:/);
 });

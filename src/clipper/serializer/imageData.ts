@@ -1,4 +1,4 @@
-import { nodeName } from '../page/dom';
+import { createElement, nodeName } from '../page/dom';
 
 const originOf = (address: string): string | undefined => /^https?:\/\/[^/]+/.exec(address)?.[0];
 
@@ -20,7 +20,7 @@ export function imageData(
 
   const width = naturalSize ? image.naturalWidth : image.width;
   const height = naturalSize ? image.naturalHeight : image.height;
-  const canvas = pageWindow.document.createElement('canvas');
+  const canvas = createElement(pageWindow.document, 'canvas');
   canvas.width = width || 1;
   canvas.height = height || 1;
   canvas.getContext('2d')?.drawImage(image, 0, 0, width, height);
