@@ -414,4 +414,12 @@ test('the media page shows the toolbar of the editor that it frames, for one not
   await toolbar.getByRole('menuitemradio', { name: 'Courier New' }).click();
   await page.keyboard.type('?');
   expect(await text.innerText()).toContain('?');
+  // Also who has typed a line spacing, and starts the recording.
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.locator('#more-submenu-container [data-submenu="lineheight"]').click();
+  await toolbar.getByRole('textbox').click();
+  await toolbar.getByRole('textbox').fill('3');
+  await page.getByRole('button', { name: 'Play' }).click();
+  await page.keyboard.type('-');
+  expect(await text.innerText()).toContain('-');
 });

@@ -1,4 +1,5 @@
 import { type ComponentType, type RefObject, useEffect } from 'react';
+import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { useStoreValue } from '../../../base/store/useStoreValue';
 import { closeSubmenu } from '../runToolbarItem';
 import { type ToolbarState, useToolbarState } from '../toolbarState';
@@ -47,8 +48,8 @@ function OpenSubmenu({ name, container }: { name: string; container: SubmenuProp
     const pages = new Set([document, container.current?.ownerDocument ?? document]);
     const onPointerDown = ({ target }: Event) => {
       if (container.current?.contains(target as Node)) return;
-      // What was typed into a field counts when the field is left, which must be before it goes.
-      container.current?.querySelector<HTMLElement>('input:focus')?.blur();
+      // What was typed into a field counts when the field is left, which must be before it goes. One writes on in the note.
+      if (container.current?.querySelector('input:focus')) getEditorInstance()?.view.focus();
       closeSubmenu();
     };
     // Opened by the pointer, it leaves the focus in the note.
