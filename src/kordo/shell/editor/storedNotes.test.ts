@@ -66,7 +66,8 @@ test('a letter that is typed changes nothing else', () =>
     const before = save(note);
     const places: number[] = [];
     view.state.doc.descendants((node, pos, parent) => {
-      if (node.text?.trim() && parent?.type.name !== 'codeblock')
+      // Before the last letter, not within an emoji.
+      if (node.text && /[^\s\udc00-\udfff]\s*$/.test(node.text) && parent?.type.name !== 'codeblock')
         places.push(pos + node.text.trimEnd().length);
     });
     if (!places.length) return;
@@ -133,7 +134,10 @@ const row = fc.array(
 const textAt = (part: number): number | undefined => {
   const { doc } = view.state;
   const $pos = doc.resolve(Math.floor(part * doc.content.size));
-  return (Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true))?.from;
+  const $from = (Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true))?.$from;
+  // No caret comes into an emoji.
+  const isInPair = /^[\udc00-\udfff]/.test($from?.nodeAfter?.text ?? '');
+  return $from && $from.pos + Number(isInPair);
 };
 
 /** With the words of chips, which are text in code. */
