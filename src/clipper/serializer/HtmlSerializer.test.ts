@@ -465,7 +465,7 @@ test('what waits for the pointer has no words in the clip', async () => {
     `<div><p title="hint">Words to be read</p><ul class="menu"><li>Menu</li><li class="seen">Seen</li></ul>
      <dl><div class="menu"><dt>Hint</dt></div></dl>
      <p class="menu">${'About to be seen. '.repeat(9)}</p></div>`.replace(/\n\s*/g, ''),
-    '.menu{visibility:hidden} .seen{visibility:visible} p::after{content:attr(title);opacity:0}',
+    '.menu{visibility:hidden} .seen{visibility:visible} p::after{content:attr(title);opacity:0} p::before{content:"x";display:none}',
   );
   expect((await serialize(root)).replace(/<[^>]*>/g, '')).toBe(
     `Words to be readSeen${'About to be seen. '.repeat(9)}`,

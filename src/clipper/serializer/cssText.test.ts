@@ -12,6 +12,10 @@ test.each([
   [`background:url(http://a.test/b/${data})`, { background: `url(${data})` }],
   ['background:url("//a.test/x.png")', { background: 'url(http://a.test/x.png)' }],
   ['background:url(/x?a=1&amp;b=2&c)', { background: 'url(/x?a=1&b=2&c)' }],
+  [
+    'background: url("data:image/svg+xml,<g a=\\"b(9)\\"/>"); top: 1px',
+    { background: `url('data:image/svg+xml,<g a="b(9)"/>')`, top: '1px' },
+  ],
   ['content: "a;b)"; top: 1px', { content: '"a;b)"', top: '1px' }],
   [
     'background-color: red; background-position: 0px 50%; background-repeat: initial initial',

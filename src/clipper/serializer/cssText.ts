@@ -3,6 +3,22 @@ import { unescapeXML } from '../utils/escaping';
 /** Lower-case property names and their values, in the order of their first declaration. */
 export type DeclarationMap = Map<string, string>;
 
+/** What a text of the style language says, whose signs may be escaped. */
+export const unescapeCss = (text: string): string =>
+  text.replace(/\\(?:([0-9a-f]{1,6})\s?|([\s\S]))/gi, (_, code, mark) =>
+    code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : mark === '\n' ? '' : mark,
+  );
+
+/** Where the mark next stands unescaped, or -1. */
+function indexOfMark(text: string, mark: string, from: number): number {
+  for (let at = text.indexOf(mark, from); at >= 0; at = text.indexOf(mark, at + 1)) {
+    let slashes = 0;
+    while (text[at - 1 - slashes] === '\\') slashes++;
+    if (slashes % 2 === 0) return at;
+  }
+  return -1;
+}
+
 /** Replaces every address inside `url(…)`, quoted or not, by what `convert` writes for it. */
 export function replaceUrls(text: string, convert: (address: string) => string): string {
   const opening = /url\(\s*(["']?)/gi;
@@ -10,10 +26,10 @@ export function replaceUrls(text: string, convert: (address: string) => string):
   let copied = 0;
   for (let found = opening.exec(text); found; found = opening.exec(text)) {
     const start = opening.lastIndex;
-    const end = text.indexOf(found[1] || ')', start);
+    const end = indexOfMark(text, found[1] || ')', start);
     const close = end < 0 ? -1 : text.indexOf(')', end);
     if (close < 0) break;
-    result += text.slice(copied, found.index) + convert(text.slice(start, end).trim());
+    result += text.slice(copied, found.index) + convert(unescapeCss(text.slice(start, end).trim()));
     copied = opening.lastIndex = close + 1;
   }
   return result + text.slice(copied);
@@ -99,7 +115,7 @@ export function reconstituteUrl(base: string, written: string): string {
   } else if (!/^(?:http|data:|blob:|#)/i.test(address)) {
     address = base.slice(0, base.lastIndexOf('/') + 1) + address;
   }
-  return `url('${address.replaceAll("'", '%27')}')`;
+  return `url('${address.replaceAll("'", '%27').replaceAll('\\', '%5C')}')`;
 }
 
 const savedCssObj = new WeakMap<CSSStyleDeclaration, DeclarationMap>();

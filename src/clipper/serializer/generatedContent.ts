@@ -3,7 +3,7 @@ import { getAttribute } from '../page/dom';
 import type { Counters } from './Counters';
 import { applyRules, type StyleMap } from './cascade';
 import { counterText } from './counterText';
-import { addressesIn, splitOutside } from './cssText';
+import { addressesIn, splitOutside, unescapeCss } from './cssText';
 import { escapeAttr, escapeHTML } from './escape';
 import type { MatchedRule, PseudoElement } from './RuleIndex';
 import { settleAll } from './settle';
@@ -34,9 +34,8 @@ const iconSigns = /[\ue000-\uf8ff]/g;
 
 function quotedText(value = ''): string | undefined {
   const text = /^"((?:[^"\\]|\\[\s\S])*)"|^'((?:[^'\\]|\\[\s\S])*)'/.exec(value);
-  return (text?.[1] ?? text?.[2])?.replace(/\\([0-9a-f]{1,6})\s?|\\([\s\S])/gi, (_, code, mark) =>
-    code ? String.fromCodePoint(Math.min(Number.parseInt(code, 16), 0x10ffff)) : mark === '\n' ? '' : mark,
-  );
+  const written = text?.[1] ?? text?.[2];
+  return written === undefined ? undefined : unescapeCss(written);
 }
 
 /** What one item of a `content` value says. Words of the style language say nothing. */
@@ -72,7 +71,7 @@ export function generatedContent(
   applyRules(map, rules);
   if (map.size === 0) return;
   settleAll(map, element, which);
-  if (isUnseen(map)) return;
+  if (isUnseen(map) || map.get('display')?.value === 'none') return;
 
   const content = map.get('content')?.value ?? 'none';
   map.delete('content');
