@@ -11,7 +11,7 @@ import {
   type PaletteChoice,
   palettes,
 } from '../../../base/widgets/forms/ColorPaletteSelector';
-import { closeSubmenu } from '../runToolbarItem';
+import { closeSubmenu, focusNote } from '../runToolbarItem';
 import { shownTextColor } from '../toolbarState';
 import type { SubmenuProps } from './Submenu';
 import { SubmenuBox } from './SubmenuBox';
@@ -86,6 +86,7 @@ export function ColorSubmenu({
                   type="button"
                   onClick={event => {
                     event.stopPropagation();
+                    focusNote(event.detail === 0);
                     askHostForColor();
                   }}
                 >
