@@ -1,4 +1,5 @@
 import { computedStyleOf } from '../page/dom';
+import { waitingAddress } from '../serializer/attributeText';
 import { serializeTree } from '../serializer/serializeTree';
 import { findContent, unlikelyTest } from './findContent';
 import { QZClipperBridge } from './QZClipperBridge';
@@ -41,7 +42,7 @@ const findFirst = (selectors: string[]): Element | undefined =>
 
 /** Images that load late have their address in another attribute until they are seen. */
 const sourceOf = (image: Element): string =>
-  image.getAttribute('data-src') || image.getAttribute('src') || '';
+  image.getAttribute('data-src') || waitingAddress(image) || image.getAttribute('src') || '';
 
 const sourcesIn = (root: ParentNode): string[] => [
   ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(Boolean)),

@@ -97,11 +97,12 @@ test('clips the article of another site by its text and its names', () => {
   document.body.innerHTML = `<div class="sidebar">${`<p>${text}</p>`.repeat(9)}</div>
     <div class="article"><p style="color:red;background-color:blue" onclick="x()">${text.repeat(3)}</p><p>${text}</p>
     <img class="rich_pages" data-src="http://a.test/1.jpg" data-w="640">
+    <img src="data:image/svg+xml,<svg></svg>" data-actualsrc="http://a.test/2.jpg">
     <style>.folded{display:none}</style><p class="folded">Secret</p><pre><span class="comment">// ebb</span></pre>
     <div class="comment">First!<img src="http://a.test/face.jpg"></div></div>`;
   bridge.init({ eliminateBackgroundColor: true });
   const clip = extension.clipArticle();
-  expect(clip.imageSources).toEqual(['http://a.test/1.jpg']);
+  expect(clip.imageSources).toEqual(['http://a.test/1.jpg', 'http://a.test/2.jpg']);
   expect(clip.content).toContain('<p style="color:red;">Twice');
   expect(clip.content).toContain('src="http://a.test/1.jpg" width="640"');
   expect(clip.content).toContain('// ebb');
