@@ -161,3 +161,55 @@ test('the viewer zooms, drags, turns and closes', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0);
   expect(await page.locator('vq-note').evaluate(field => getComputedStyle(field).position)).not.toBe('fixed');
 });
+
+test('who resizes, aligns or views a picture and writes on keeps it', async () => {
+  const dravo = await open();
+  const { page } = dravo;
+  const url = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>')}`;
+  const image = page.locator('vq-note img');
+  const key = () => page.keyboard.type('ab');
+  const uses: [use: () => Promise<unknown>, write?: () => Promise<unknown>][] = [
+    [
+      async () => {
+        const { x, y } = await boxOf(dravo, '.vq-imageresizer-trigger');
+        await page.mouse.move(x + 4, y + 4);
+        await page.mouse.down();
+        await page.mouse.move(x - 30, y - 20, { steps: 3 });
+        await page.mouse.up();
+      },
+    ],
+    [() => dravo.exec('justifycenter')],
+    // As keyboards on glass do it.
+    [
+      () => dravo.exec('justifycenter'),
+      async () => {
+        for (const letter of 'ab') await page.keyboard.insertText(letter);
+      },
+    ],
+    [
+      async () => {
+        await image.click();
+        await dravo.exec('fullsize', {
+          action: 'open',
+          bounds: { top: 0, left: 0, width: 900, height: 700 },
+        });
+        await page.getByRole('button', { name: 'Close' }).click();
+        await expect.poll(() => dravo.sent('fullsize')).toHaveLength(2);
+        await dravo.exec('fullsize', { action: 'close' });
+        await expect.poll(() => page.evaluate('document.activeElement.nodeName')).toBe('VQ-NOTE');
+      },
+    ],
+  ];
+  for (const [use, write = key] of uses) {
+    await dravo.show(lines('<vq-media hash="a1" type="image/png" width="200" />'), {
+      rte: {
+        imageConfig: { resize: true, preview: true },
+        resources: { a1: { hash: 'a1', mime: 'image/png', state: 'loaded', url } },
+      },
+    });
+    await image.click();
+    await use();
+    await write();
+    expect(await dravo.saved()).toMatch(/<vq-media [^>]*\/>ab<\/div>$/);
+  }
+});

@@ -11,13 +11,16 @@ import { isResource } from '../resources/resource';
 import * as HoverButton from './HoverButton';
 import {
   getSelectedImage,
+  goBehind,
   hideToolsOnScrollIfNeeded,
   IMAGE_SELECTION,
   isSelected,
   layoutResizer,
+  noteUse,
   preloadTools,
   releaseImage,
   setSelected,
+  writeBehind,
 } from './imageSelection';
 import { isImageSlug } from './imageSlug';
 import { clearPopoverMenu, presentImagePopoverMenu, setupPopoverMenus } from './popoverMenu';
@@ -96,6 +99,10 @@ function handleImgMouseOut({ target }: MouseEvent, editor: Editor): boolean {
   return true;
 }
 
+/** A blank opens the picture. */
+const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  !(ctrlKey || metaKey || altKey) && (key === 'Enter' || ([...key].length === 1 && key !== ' '));
+
 const hasModifier = ({ metaKey, ctrlKey, altKey, shiftKey }: MouseEvent) =>
   metaKey || ctrlKey || altKey || shiftKey;
 
@@ -147,6 +154,8 @@ export class ImgListener extends BasePlugin<ImageClient> {
     preloadTools(editor);
     setupPopoverMenus();
     editor.on(EventType.ZOOM_CHANGED, layoutResizer);
+    editor.on('change', ({ isByOthers }) => isByOthers || noteUse());
+    this.keepUsedImages(editor);
     for (const type of ['error', 'load'])
       editor.listen(editor.field, type, event => this.markMissing(event), true);
     editor.on(IMAGE_SELECTION, () => {
@@ -154,6 +163,30 @@ export class ImgListener extends BasePlugin<ImageClient> {
       if (image) presentImagePopoverMenu(image, editor);
       else clearPopoverMenu();
     });
+  }
+
+  /** Before all plugins: some delete what is selected. */
+  private keepUsedImages(editor: Editor): void {
+    let hasMoved = false;
+    editor.listen(editor.field, 'keydown', event => writes(event) && writeBehind(editor), true);
+    editor.listen(editor.field, 'compositionstart', () => writeBehind(editor), true);
+    editor.listen(
+      document,
+      'beforeinput',
+      ({ inputType }) => {
+        hasMoved = /^insert(?!From(?:Drop|Paste))/.test(inputType) && writeBehind(editor);
+      },
+      true,
+    );
+    editor.listen(
+      window,
+      'input',
+      (event: InputEvent) => {
+        if (hasMoved && event.data) goBehind(event.data);
+        hasMoved = false;
+      },
+      true,
+    );
   }
 
   /** What can't be fetched looks like what is still to come. */

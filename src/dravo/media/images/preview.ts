@@ -4,7 +4,7 @@ import { renderPreview } from '../../base/store/ComponentManager';
 import { scrollCellIntoView } from '../../tables/adornments/activeTable';
 import { tdFor } from '../../tables/model/findTables';
 import { fileNameFor, findByHash, hashFor, urlFor } from '../resources/resource';
-import { setSelected } from './imageSelection';
+import { noteUse, setSelected } from './imageSelection';
 import { allImages, isImageSlug } from './imageSlug';
 
 let initialNode: HTMLImageElement | null = null;
@@ -14,6 +14,7 @@ export function requestOpen(editor: Editor, image: HTMLImageElement | null): voi
   // Somebody else may have deleted it since its menu opened.
   if (!image || !(image.isConnected || findByHash(hashFor(image) ?? '', editor.field).length)) return;
   initialNode = image;
+  noteUse(image);
   openFullSize(editor, 'preview', {
     hash: hashFor(image) ?? undefined,
     url: urlFor(image) ?? undefined,
