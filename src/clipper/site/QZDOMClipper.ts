@@ -73,6 +73,9 @@ function prepare(copy: Element): void {
   }
 }
 
+/** Shorter texts are what is left of a page, such as the line that names its owner. */
+const leastArticle = 100;
+
 /** Headings, paragraphs and code are named after what they say: a "comment" there is part of the article. */
 const boxes = 'div, section, aside, nav, header, footer, form, ul, ol';
 
@@ -88,6 +91,9 @@ function shownCopy(root: Element, isUnwanted?: (element: Element) => boolean): E
   });
   return copy;
 }
+
+const saysNothing = (copy: Element) =>
+  (copy.textContent?.trim().length ?? 0) < leastArticle && !copy.querySelector('img, video');
 
 function markupOf(copy: Element): string {
   prepare(copy);
@@ -135,11 +141,15 @@ export const extension = {
 
   /** The article of any other page. */
   clipArticle(): SiteClip {
-    const isUnlikely = unlikelyTest(bridge());
-    const content = shownCopy(
-      findContent(articleBody(), bridge()),
-      element => element.matches(boxes) && !element.closest('pre, code') && isUnlikely(element),
-    );
+    const body = articleBody();
+    const clip = (isUnlikely: (element: Element) => boolean) =>
+      shownCopy(
+        findContent(body, bridge(), isUnlikely),
+        element => element.matches(boxes) && !element.closest('pre, code') && isUnlikely(element),
+      );
+    const likely = clip(unlikelyTest(bridge()));
+    // Some pages name the box around everything after what stands at its side.
+    const content = saysNothing(likely) ? clip(() => false) : likely;
     const imageSources = sourcesIn(content);
     return {
       title: titleHere(),

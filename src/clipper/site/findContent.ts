@@ -54,13 +54,12 @@ export function unlikelyTest(patterns: Patterns): (element: Element) => boolean 
 }
 
 /** The block that holds the article, told by its texts and by what the site calls its parts. */
-export function findContent(root: Element, patterns: Patterns): Element {
+export function findContent(root: Element, patterns: Patterns, isUnlikely = unlikelyTest(patterns)): Element {
   const positive = anyOf(
     patterns.positivePattern(),
     isSite('zhihu') ? patterns.positiveForZhihuPattern() : '',
   );
   const negative = anyOf(patterns.negativePattern());
-  const isUnlikely = unlikelyTest(patterns);
   const skipped = new Map<Element, boolean>();
   const isSkipped = (element: Element): boolean => {
     let known = skipped.get(element);

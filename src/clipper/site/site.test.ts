@@ -109,6 +109,15 @@ test('clips the article of another site by its text and its names', () => {
   expect(clip.content).not.toMatch(/onclick|Secret|First/);
 });
 
+test('an article is there though all around it is named after what stands beside it', () => {
+  const text = 'Twice a day the sea leaves the harbour, and twice it returns to the boats. ';
+  document.body.innerHTML = `<div class="has-sidebar"><ul><li>Menu</li></ul><div><p>${text}</p><p>${text}</p></div></div>
+    <div>All rights are reserved by the harbour</div>`;
+  const { content } = extension.clipArticle();
+  expect(content.match(/Twice/g)).toHaveLength(2);
+  expect(content).not.toContain('Menu');
+});
+
 test('a function is named with its arguments where the engine tells them', () => {
   class Clip {
     strict(_text: string) {
