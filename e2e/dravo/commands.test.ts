@@ -147,3 +147,19 @@ test('a host’s command is for the field that one writes in, and leaves the not
   await host.exec('delete');
   expect(await host.saved()).toBe(before);
 });
+
+test('who links words in the app, or prints, and comes back writes on', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('one'));
+  await page.locator('vq-note').click();
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Shift+End');
+  await host.exec('createlink', { url: 'https://a.example/' });
+  await page.keyboard.type('two');
+  expect(await page.locator('vq-note a').textContent()).toBe('one');
+  await host.call('execCommand', 'printpreview', {}, {});
+  await host.call('execCommand', 'printpreview', {}, { disable: true });
+  await page.keyboard.type('three');
+  expect(await page.locator('vq-note').innerText()).toBe('onetwothree');
+});
