@@ -119,6 +119,11 @@ test('who closes a panel writes on where they were, or at what they had searched
   }
   expect(await title.inputValue()).toBe('milk!!');
   await host.exec('search', { search: 'three' });
+  await page.getByPlaceholder('Replace with').fill('five');
+  await button('Replace').click();
+  await page.keyboard.press('Escape');
+  expect(await page.locator('vq-search').count()).toBe(0);
+  await host.exec('search', { search: 'five' });
   await button('Close').click();
   await page.keyboard.type('four');
   expect(await host.saved()).toContain(lines('one two012', 'four'));

@@ -105,7 +105,11 @@ export class SearchPanel {
   }
 
   enable(isEnabled: boolean, ...buttons: HTMLButtonElement[]): void {
-    for (const each of buttons) each.disabled = !isEnabled;
+    for (const each of buttons) {
+      // The panel keeps the keyboard, but in no field: undo takes back what was replaced.
+      if (!isEnabled && each === document.activeElement) this.close.focus();
+      each.disabled = !isEnabled;
+    }
   }
 
   /** Leaves the page as if it had never been used, but for its tab and the check box. */
