@@ -53,6 +53,27 @@ export function unlikelyTest(patterns: Patterns): (element: Element) => boolean 
   };
 }
 
+/** Boxes of one name, but for their numbers, hold parts of one text. */
+const kindOf = (element: Element) =>
+  `${element.localName} ${(element.getAttribute('class') ?? '').replace(/\d+/g, '')}`;
+
+const lengthOf = (element: Element) => element.textContent?.length ?? 0;
+
+/** The box that holds all parts and little else; without one, the greatest part. */
+function boxAround(best: Element, parts: ReadonlySet<Element>, root: Element): Element {
+  const isWithinPart = (part: Element) => {
+    let outer = part.parentElement;
+    while (outer && outer !== root && !parts.has(outer)) outer = outer.parentElement;
+    return outer !== null && outer !== root;
+  };
+  let length = 0;
+  for (const part of parts) if (!isWithinPart(part)) length += lengthOf(part);
+  const all = [...parts];
+  let box: Element | null = best;
+  while (box && box !== root && !all.every(part => box?.contains(part))) box = box.parentElement;
+  return box && box !== root && length * 2 > lengthOf(box) ? box : best;
+}
+
 /** The block that holds the article, told by its texts and by what the site calls its parts. */
 export function findContent(root: Element, patterns: Patterns, isUnlikely = unlikelyTest(patterns)): Element {
   const positive = anyOf(
@@ -93,14 +114,20 @@ export function findContent(root: Element, patterns: Patterns, isUnlikely = unli
     add(block.parentElement?.parentElement ?? null, points / 2);
   }
 
+  const totals = new Map<Element, number>();
   let best = root;
   let most = 0;
   for (const [element, score] of scores) {
     const total = score * (1 - linkShare(element, element.textContent?.length ?? 0));
+    totals.set(element, total);
     if (total > most) {
       best = element;
       most = total;
     }
   }
-  return best;
+  const kind = kindOf(best);
+  const parts = [...totals.keys()].filter(
+    element => element.className && kindOf(element) === kind && !isSkipped(element),
+  );
+  return boxAround(best, new Set([best, ...parts]), root);
 }

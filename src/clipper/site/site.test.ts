@@ -118,6 +118,15 @@ test('an article is there though all around it is named after what stands beside
   expect(content).not.toContain('Menu');
 });
 
+test('an article is whole though it stands in several boxes', () => {
+  const text = '<p>Twice a day the sea leaves the harbour, and twice it returns to the boats.</p>';
+  document.body.innerHTML = `<div><ul><li>Menu</li></ul></div><div><div class="part-1">${text}</div><hr>
+    <div class="part-2">${text}${text}</div></div>`;
+  const { content } = extension.clipArticle();
+  expect(content.match(/Twice/g)).toHaveLength(3);
+  expect(content).not.toContain('Menu');
+});
+
 test('a function is named with its arguments where the engine tells them', () => {
   class Clip {
     strict(_text: string) {
