@@ -307,12 +307,12 @@ test('a border that came under the resting pointer can be dragged', async () => 
 });
 
 /** A table in a cell of another. */
-function nested(style: string): string {
+function nested(style: string, beside = 'a'): string {
   const inner = vqml('')
     .match(/<table.*table>/)![0]
     .replace(/<p>\w</g, '<p>x<');
   // Its column is wide enough for it from the start.
-  return vqml(style).replace('130px', '430px').replace('<p>a</p>', `<p>a</p>${inner}`);
+  return vqml(style).replace('130px', '430px').replace(`<p>${beside}</p>`, `<p>${beside}</p>${inner}`);
 }
 
 test.each(kinds)('%s: the mouse selects cells of a table in its cell, and no others', async (tag, style) => {
@@ -341,6 +341,22 @@ test.each(kinds)('%s: the mouse selects cells of a table in its cell, and no oth
   await draw({ x: text.left + 1, y: text.y }, await inner(4));
   await page.keyboard.press('Backspace');
   await expect.poll(() => cells(page)).toBe(' b c / d e f');
+  await page.close();
+});
+
+test.each(kinds)('%s: rows of a table in its cell are dragged by their handles', async (_tag, style) => {
+  const editor = await open(style);
+  const { page } = editor;
+  // Between two columns, whose border can be dragged as well.
+  await editor.setup(nested(style, 'b').replace('430px', '130px'), { guid: 'nested', editable: true });
+  const inner = page.locator('td td');
+  await inner.first().click();
+  await page.keyboard.type('y');
+  await page.locator('td').getByRole('button', { name: 'Edit row 1' }).waitFor();
+  const { left, x, y } = await centre(inner.first());
+  await drag(page, { x: left - 7, y }, { x, y: (await centre(inner.last())).bottom - 3 });
+  await page.keyboard.type('z');
+  expect((await inner.allInnerTexts()).map(text => text.trim())).toEqual(['x', 'x', 'x', 'xyz', 'x', 'x']);
   await page.close();
 });
 

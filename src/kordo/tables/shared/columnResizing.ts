@@ -31,8 +31,9 @@ function tableOfCell(state: EditorState, cell: number) {
 }
 
 function handleAt(view: EditorView, { clientX, clientY, target }: MouseEvent): number {
-  const cell = (target as Element).closest('td, th');
-  if (!cell || !view.dom.contains(cell)) return -1;
+  // The handles of a table in a cell lie over that cell's border.
+  const cell = (target as Element).closest('td, th, ui-table, ui-smarttable');
+  if (!cell?.matches('td, th') || !view.dom.contains(cell)) return -1;
   const { left, right } = cell.getBoundingClientRect();
   const isLeft = clientX - left <= reach;
   if (!isLeft && right - clientX > reach) return -1;
