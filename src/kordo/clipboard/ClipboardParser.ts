@@ -84,8 +84,8 @@ function withTable(dom: Element | DocumentFragment, $context: ResolvedPos | null
   return dom.closest('table')?.parentElement ?? dom;
 }
 
-const inBox = ({ context }: MarkupParseOptions) =>
-  !!context && !!findAncestorPos(context, node => hasRole(node, 'box'));
+const isIn = ({ context }: MarkupParseOptions, role: 'box' | 'list') =>
+  !!context && !!findAncestorPos(context, node => hasRole(node, role));
 
 /** Reads clipboard HTML into a slice of the note. */
 export class ClipboardParser extends ListRepairingParser {
@@ -120,8 +120,10 @@ export class ClipboardParser extends ListRepairingParser {
     let root: Element | DocumentFragment = dom;
     if (isNote && !isOwn) freeTextBesideChips(dom);
     if (!isOwn)
-      root = isNote ? markup.normalizeNoteMarkup(dom) : markup.normalizeForeignMarkup(dom, inBox(options));
-    markup.checkboxSpansToTodoLists(root);
+      root = isNote
+        ? markup.normalizeNoteMarkup(dom)
+        : markup.normalizeForeignMarkup(dom, isIn(options, 'box'));
+    markup.checkboxSpansToTodoLists(root, isIn(options, 'list'));
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
     const settings: MarkupParseOptions = { ...options, preserveWhitespace: 'full' };
     const { content, openStart, openEnd } = isNote

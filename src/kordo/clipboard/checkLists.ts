@@ -73,17 +73,20 @@ function partItemsWithoutBox(list: Element): void {
   }
 }
 
-/** Lists whose items start with boxes are check lists again. */
-export function checkboxSpansToTodoLists(root: ParentNode): void {
-  for (const list of root.querySelectorAll('ul')) partItemsWithoutBox(list);
+/**
+ * Lists whose items start with boxes are check lists again. `inList`: they go into another list, which must not
+ * be parted with them; there, all their items have boxes.
+ */
+export function checkboxSpansToTodoLists(root: ParentNode, inList: boolean): void {
+  if (!inList) for (const list of root.querySelectorAll('ul')) partItemsWithoutBox(list);
   for (const list of root.querySelectorAll('ul')) {
     const items = Array.from(list.children).filter(child => child.localName === 'li');
     const boxes = items.map(leadingBox);
-    if (!items.length || boxes.includes(null)) continue;
+    if (!boxes.some(Boolean)) continue;
     list.setAttribute('data-todo', 'true');
     items.forEach((item, i) => {
-      item.setAttribute('data-checked', String(boxes[i]!.textContent === '[x]'));
-      boxes[i]!.remove();
+      item.setAttribute('data-checked', String(boxes[i]?.textContent === '[x]'));
+      boxes[i]?.remove();
     });
   }
 }

@@ -87,11 +87,14 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, sen
 }
 
 /** The rest of a list that blocks have parted stays a list of its kind. What goes on a line joins the list of that. */
-function keepListKind(tr: Transaction, { from, $to: $rest }: Selection): void {
+function keepListKind(tr: Transaction, { from, $to: $rest }: Selection, endsInList: boolean): void {
   const $now = tr.doc.resolve(tr.mapping.map($rest.pos));
   const [before, now] = [$rest, $now].map($pos => ($pos.depth > 2 ? $pos.node(-2) : null));
   if (!before || !now || !hasRole(before, 'list') || !hasRole(now, 'list') || $now.before(-2) < from) return;
-  if (before.type !== now.type) tr.setNodeMarkup($now.before(-2), before.type);
+  if (before.type === now.type) return;
+  if (!endsInList) tr.setNodeMarkup($now.before(-2), before.type);
+  // The line goes on in the last pasted item, and the items below it in a list of their own.
+  else if ($now.indexAfter(-2) < now.childCount) tr.split($now.after(-1), 1, [{ type: before.type }]);
 }
 
 function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
@@ -112,7 +115,7 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
     if (single) tr.replaceSelectionWith(single, false);
     else tr.replaceSelection(slice);
     if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr, slice);
-    if (!hasRole(slice.content.lastChild, 'list')) keepListKind(tr, selection);
+    keepListKind(tr, selection, hasRole(slice.content.lastChild, 'list'));
   }
   bringComments(view, tr, options.pasteValue ?? '');
   dispatch(asUndoStep(asPaste(tr, !options.retainStyle)).scrollIntoView());

@@ -83,3 +83,24 @@ test('what is pasted anywhere becomes what is recorded', { timeout: 600_000 }, a
   }
   await expect(`${lines.join('\n').trim()}\n`).toMatchFileSnapshot('everyPaste.txt');
 });
+
+test.each([
+  ['a check list of which only one item has a box', '<ul><li>a</li><li><input type="checkbox">b</li></ul>'],
+  ['a list and a check list', '<ul><li>a</li></ul><ul><li><input type="checkbox">b</li></ul>'],
+  ['a check list and a list', '<ul><li><input type="checkbox">a</li></ul><ul><li>b</li></ul>'],
+  ['a list and a numbered one', '<ul><li>a</li></ul><ol><li>b</li></ol>'],
+])('items below stay what they are when %s is pasted into their list', (_, value) => {
+  const lists = ['<ol><li>', '<ul><li>', '<ul style="--vq-todo:true;"><li style="--vq-checked:true;">'];
+  const kinds = lists.map(start => {
+    const view = showMarkup(
+      `${start}x|y</li>${start.slice(start.indexOf('<li'))}below</li></${start.slice(1, 3)}>`,
+    );
+    vq().execCommand('paste', { values: [{ type: 'text/html', value }] } as never);
+    let kind = '';
+    view.state.doc.descendants(({ text }, pos) => {
+      if (text === 'below') kind = view.state.doc.resolve(pos).node(-2).type.name;
+    });
+    return kind;
+  });
+  expect(kinds).toEqual(['ol', 'ul', 'todolist']);
+});
