@@ -422,4 +422,12 @@ test('the media page shows the toolbar of the editor that it frames, for one not
   await page.getByRole('button', { name: 'Play' }).click();
   await page.keyboard.type('-');
   expect(await text.innerText()).toContain('-');
+  // And who types one, and then presses “More”: it counts.
+  await page.locator('#more-submenu-container [data-submenu="lineheight"]').click();
+  await toolbar.getByRole('textbox').click();
+  await toolbar.getByRole('textbox').fill('4');
+  await page.getByRole('button', { name: 'More' }).click();
+  await page.keyboard.type('+');
+  expect(await text.innerText()).toContain('+');
+  expect(await call(page.mainFrame(), 'queryCommandValue', 'content')).toContain('line-height: 4;');
 });

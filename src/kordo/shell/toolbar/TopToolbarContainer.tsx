@@ -28,11 +28,15 @@ function run(control: HTMLElement, byKeyboard: boolean): void {
   dispatchToStore(hideConvertMenu());
 }
 
+/** What was typed in a submenu's field counts before what is pressed beside its row, and one writes on in the note. */
+function leaveField({ currentTarget, target }: MouseEvent): void {
+  const row = currentTarget.querySelector('input:focus')?.closest('div');
+  if (row && !row.contains(target as Node)) getEditorInstance()?.view.focus();
+}
+
 function onClick(event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
-  // What was typed in a submenu's field counts before what is pressed, and one writes on in the note.
-  if (event.currentTarget.querySelector('input:focus')) getEditorInstance()?.view.focus();
   const control = controlOf(event.target);
   if (!control) closeSubmenu();
   else if (!isDisabled(control)) {
@@ -99,6 +103,7 @@ export function TopToolbarContainer() {
       data-theme={parentToolbarPlace ? (isDark ? 'dark' : 'light') : undefined}
       className={`${classes.toolbar} ${parentToolbarPlace ? '' : classes.fixed}`}
       onMouseDown={keepFocus}
+      onClickCapture={leaveField}
       onClick={onClick}
       onDoubleClick={doubleClickHandler}
       onKeyDown={onKeyDown}
