@@ -430,4 +430,11 @@ test('the media page shows the toolbar of the editor that it frames, for one not
   await page.keyboard.type('+');
   expect(await text.innerText()).toContain('+');
   expect(await call(page.mainFrame(), 'queryCommandValue', 'content')).toContain('line-height: 4;');
+  // And who has opened a menu by keyboard, and starts the recording then.
+  await toolbar.getByRole('button', { name: 'Text style' }).focus();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.evaluate(() => !!document.activeElement?.closest('[role=menu]'))).toBe(true);
+  await page.getByRole('button', { name: /Play|Pause/ }).click();
+  await page.keyboard.type('#');
+  expect(await text.innerText()).toContain('#');
 });

@@ -49,7 +49,7 @@ function OpenSubmenu({ name, container }: { name: string; container: SubmenuProp
     const onPointerDown = ({ target }: Event) => {
       if (container.current?.contains(target as Node)) return;
       // What was typed into a field counts when the field is left, which must be before it goes. One writes on in the note.
-      if (container.current?.querySelector('input:focus')) getEditorInstance()?.view.focus();
+      if (container.current?.querySelector(':focus')) getEditorInstance()?.view.focus();
       closeSubmenu();
     };
     // Opened by the pointer, it leaves the focus in the note.
