@@ -249,6 +249,11 @@ test('who merges cells, or drags a row, if only back to its place, and writes on
   await run('mergecells');
   await page.keyboard.type('X');
   expect(await grid()).toBe('abdeXc/f/ghi');
+  // The cells are selected again.
+  for (let step = 0; step < 2; step++) await run('undo');
+  await expect.poll(selected).toBe('abde');
+  await run('paste', { type: 'plain', value: 'Y' });
+  expect(await grid()).toBe('aYbc/def/ghi');
 
   await open();
   await cell('a').hover();
@@ -258,6 +263,10 @@ test('who merges cells, or drags a row, if only back to its place, and writes on
   await drag(await middle(handle), await middle(cell('g')), await middle(handle));
   await page.keyboard.type('X');
   expect(await grid()).toBe('aXbc/def/ghi');
+  await handle.click();
+  await run('inserttablerow', 'after');
+  await page.keyboard.type('Y');
+  expect(await grid()).toBe('aXYbc/---/def/ghi');
 });
 
 test('a table is dragged by the button in its corner', async () => {

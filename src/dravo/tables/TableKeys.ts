@@ -174,19 +174,14 @@ export class TableKeys extends BasePlugin {
     const range = editor.getRange();
     if (editor.readOnly || !range) return;
     const isSelected = (node: Node) => closest(node, 'vq-table.selected') !== null;
-    if (isLent()) {
-      const cells = getCells();
-      const cell = cells.find(each => each === getActiveCell()) ?? cells[0];
-      clear();
-      editor.selection.selectEnd(cell);
-      setActive(cell, cell);
-    } else if (exists())
-      editor.undoRedo?.makeRoom(() => {
-        const cell = getActiveCell();
-        const caret = replaceSelection(editor, cell && getCells().includes(cell) ? cell : null);
-        setActive(caret?.startContainer, tdFor(caret?.startContainer));
-        return true;
-      });
+    const replace = () => {
+      const cell = getActiveCell();
+      const caret = replaceSelection(editor, cell && getCells().includes(cell) ? cell : null);
+      setActive(caret?.startContainer, tdFor(caret?.startContainer));
+      return true;
+    };
+    if (isLent()) replace();
+    else if (exists()) editor.undoRedo?.makeRoom(replace);
     else if (!range.collapsed && [range.startContainer, range.endContainer].some(isSelected))
       editor.undoRedo?.makeRoom(() => replaceSelection(editor) !== null);
   }

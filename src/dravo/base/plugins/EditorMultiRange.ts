@@ -30,6 +30,8 @@ export interface CellSelection {
   /** The cell at the first selected row and column. */
   getPasteCell(): HTMLTableCellElement | null;
   getPastableHtml(dark: boolean): string;
+  /** It only shows what was done with the cells: what comes in goes on in their text. */
+  isLent(): boolean;
   /** Takes its marks off the table. */
   end(): void;
 }

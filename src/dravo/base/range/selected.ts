@@ -32,8 +32,10 @@ export function selectedContent(editor: Editor, range = editor.getRange()): HTML
 export function replaceSelection(editor: Editor, cell?: HTMLTableCellElement | null): Range | null {
   const { multirange, context } = editor;
   const target = multirange.cellSelection && (cell ?? multirange.cellSelection.getPasteCell());
+  const isLent = multirange.cellSelection?.isLent();
   multirange.clear();
-  if (target) {
+  if (target && isLent) editor.selection.selectEnd(target);
+  else if (target) {
     editor.dispatchBeforeChange();
     target.innerHTML = CELL_HTML;
     editor.selection.selectStart(target);

@@ -148,7 +148,6 @@ export function end(multirange: EditorMultiRange): boolean {
   const zone = drag?.over?.current;
   if (!drag?.over || !zone) return false;
   moveLines(drag.vqTable, drag.over.vqTable, drag.axis, drag.indexes, zone.index, multirange);
-  lend();
   return true;
 }
 

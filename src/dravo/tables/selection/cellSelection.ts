@@ -33,8 +33,8 @@ interface TableSelectionState {
   matrix: Matrix;
   /** One for each selected cell. */
   ranges: Map<Cell, Range>;
-  /** It only shows what was done with the cells: what is written next goes on in their text. */
-  isLent?: boolean;
+  /** Nobody has selected the cells to replace them. */
+  isLent: boolean;
 }
 
 type WholeCellRange = Range & { fillContainer?: boolean };
@@ -54,7 +54,7 @@ export const exists = (table?: Element | null): boolean => selection !== null &&
 const handlesOf = (table: Element, part: string): HandleState[] =>
   [...table.querySelectorAll(`.${part} .handles > .handle`)].map(node => ({ node, state: 0 }));
 
-/** After a merge or a drag: nobody has selected the cells to replace them. */
+/** After something was done with the cells, like a merge. */
 export function lend(): void {
   if (selection) selection.isLent = true;
 }
@@ -153,7 +153,7 @@ function createProxy(table: HTMLTableElement): HTMLElement {
 
 /**
  * Selects cells as wholes: those from the start to the end, with an axis their whole rows or columns.
- * Without a start, those that are still marked.
+ * Without a start, those that are still marked, after a change of the table.
  */
 export function create(
   vqTable: HTMLElement,
@@ -184,12 +184,14 @@ export function create(
     rowVector: handlesOf(vqTable, 'rows'),
     matrix: matrix(vqTable)!,
     ranges: new Map(),
+    isLent: !startCell,
   };
   const state = selection;
   multirange.cellSelection = {
     getCells,
     getPasteCell,
     getPastableHtml: dark => getPastableHtml(getCells(), dark),
+    isLent,
     end: () => end(state),
   };
   activate(state);
@@ -292,11 +294,12 @@ const placesOf = (grid: Matrix) =>
  */
 export function followTable(): boolean {
   if (!selection) return false;
-  const { vqTable, multirange } = selection;
+  const { vqTable, multirange, isLent } = selection;
   const [before, now] = [selection.matrix, matrix(vqTable) ?? []].map(placesOf);
   if (before.length === now.length && before.every((each, i) => each === now[i])) return false;
   const wasParked = isParked(currentRange());
   if (vqTable.isConnected && create(vqTable, multirange)) {
+    selection.isLent = isLent;
     if (!getActiveCell()) setActive(vqTable, getCells()[0]);
     if (wasParked) parkCaret();
   } else {
