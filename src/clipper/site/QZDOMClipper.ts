@@ -142,14 +142,21 @@ export const extension = {
   /** The article of any other page. */
   clipArticle(): SiteClip {
     const body = articleBody();
-    const clip = (isUnlikely: (element: Element) => boolean) =>
+    const copyOf = (place: Element, isUnlikely: (element: Element) => boolean) =>
       shownCopy(
-        findContent(body, bridge(), isUnlikely),
+        place,
         element => element.matches(boxes) && !element.closest('pre, code') && isUnlikely(element),
       );
-    const likely = clip(unlikelyTest(bridge()));
-    // Some pages name the box around everything after what stands at its side.
-    const content = saysNothing(likely) ? clip(() => false) : likely;
+    const isUnlikely = unlikelyTest(bridge());
+    const place = findContent(body, bridge(), isUnlikely);
+    let content = copyOf(place, isUnlikely);
+    if (saysNothing(content)) {
+      // Some pages name the box around everything after what stands at its side, and only their foot is left.
+      // What follows a short text is not its article but what others say to it.
+      const any = findContent(body, bridge(), () => false);
+      const follows = place.compareDocumentPosition(any) === Node.DOCUMENT_POSITION_FOLLOWING;
+      if (!follows) content = copyOf(any, () => false);
+    }
     const imageSources = sourcesIn(content);
     return {
       title: titleHere(),

@@ -16,6 +16,7 @@ type Patterns = Pick<
 
 const blocks = 'p, pre, td, blockquote, section, div, li';
 const leastText = 25;
+const leastParagraph = 80;
 
 const anyOf = (...patterns: string[]) => new RegExp(patterns.filter(Boolean).join('|') || '(?!)', 'i');
 const namesOf = (element: Element) => `${element.getAttribute('class') ?? ''} ${element.id}`;
@@ -57,7 +58,8 @@ export function unlikelyTest(patterns: Patterns): (element: Element) => boolean 
 const kindOf = (element: Element) =>
   `${element.localName} ${(element.getAttribute('class') ?? '').replace(/\d+/g, '')}`;
 
-const lengthOf = (element: Element) => element.textContent?.length ?? 0;
+// biome-ignore lint/performance/useDomNodeTextContent: pages hide as much as they show.
+const lengthOf = (element: Element) => (element as HTMLElement).innerText?.length ?? 0;
 
 /** The box that holds all parts and little else; without one, the greatest part. */
 function boxAround(best: Element, parts: ReadonlySet<Element>, root: Element): Element {
@@ -72,6 +74,25 @@ function boxAround(best: Element, parts: ReadonlySet<Element>, root: Element): E
   let box: Element | null = best;
   while (box && box !== root && !all.every(part => box?.contains(part))) box = box.parentElement;
   return box && box !== root && length * 2 > lengthOf(box) ? box : best;
+}
+
+/** Some pages fold an article behind its first paragraphs: the box of the rest is not all of it. */
+function withBeginning(rest: Element, root: Element, isSkipped: (element: Element) => boolean): Element {
+  let length = lengthOf(rest);
+  for (let inner = rest; inner !== root; ) {
+    const outer = inner.parentElement;
+    if (!outer || outer === root) break;
+    let found = 0;
+    for (let before = inner.previousElementSibling; before; before = before.previousElementSibling) {
+      if (before.localName !== 'p' || isSkipped(before) || lengthOf(before) < leastParagraph) continue;
+      length += lengthOf(before);
+      found++;
+    }
+    // A single one may be a notice.
+    if (found > 1) return length * 2 > lengthOf(outer) ? outer : rest;
+    inner = outer;
+  }
+  return rest;
 }
 
 /** The block that holds the article, told by its texts and by what the site calls its parts. */
@@ -114,20 +135,21 @@ export function findContent(root: Element, patterns: Patterns, isUnlikely = unli
     add(block.parentElement?.parentElement ?? null, points / 2);
   }
 
-  const totals = new Map<Element, number>();
   let best = root;
   let most = 0;
   for (const [element, score] of scores) {
     const total = score * (1 - linkShare(element, element.textContent?.length ?? 0));
-    totals.set(element, total);
     if (total > most) {
       best = element;
       most = total;
     }
   }
   const kind = kindOf(best);
-  const parts = [...totals.keys()].filter(
-    element => element.className && kindOf(element) === kind && !isSkipped(element),
+  const leastPart = lengthOf(best) / 5;
+  // A reply's or a newsletter's box may have the same name.
+  const parts = [...scores.keys()].filter(
+    element =>
+      element.className && kindOf(element) === kind && !isSkipped(element) && lengthOf(element) > leastPart,
   );
-  return boxAround(best, new Set([best, ...parts]), root);
+  return withBeginning(boxAround(best, new Set([best, ...parts]), root), root, isSkipped);
 }

@@ -118,13 +118,36 @@ test('an article is there though all around it is named after what stands beside
   expect(content).not.toContain('Menu');
 });
 
-test('an article is whole though it stands in several boxes', () => {
-  const text = '<p>Twice a day the sea leaves the harbour, and twice it returns to the boats.</p>';
-  document.body.innerHTML = `<div><ul><li>Menu</li></ul></div><div><div class="part-1">${text}</div><hr>
-    <div class="part-2">${text}${text}</div></div>`;
+const tides = '<p>Twice a day the sea leaves the harbour, and twice it returns to the boats that wait.</p>';
+const other = tides.replace('Twice', 'Not');
+const menu = '<div><ul><li>Menu</li></ul></div>';
+
+test.each([
+  [
+    'stands in several boxes',
+    `${menu}<div><div class="part-1">${tides}</div><hr><div class="part-2">${tides}${tides}</div></div>`,
+    3,
+  ],
+  [
+    'has a box for what a press unfolds',
+    `${menu}<div>${tides}${tides}<a>Read on</a><div><div>${tides.repeat(6)}</div></div></div>`,
+    8,
+  ],
+  [
+    'has a box whose name others have too',
+    `<div>${menu}<div class="text">${tides.repeat(6)}</div><div><div class="text">${other}</div></div></div>`,
+    6,
+  ],
+  [
+    'is shorter than what others say to it',
+    `<div class="post">${tides}</div><div class="comments">${other.repeat(30)}</div>`,
+    1,
+  ],
+])('an article is whole and alone that %s', (_, html, count) => {
+  document.body.innerHTML = html;
   const { content } = extension.clipArticle();
-  expect(content.match(/Twice/g)).toHaveLength(3);
-  expect(content).not.toContain('Menu');
+  expect(content.match(/Twice/g)).toHaveLength(count);
+  expect(content).not.toMatch(/Menu|Not a day/);
 });
 
 test('a function is named with its arguments where the engine tells them', () => {
