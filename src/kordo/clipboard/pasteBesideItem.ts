@@ -54,8 +54,11 @@ export function pasteBesideItem(tr: Transaction, { content, openStart }: Slice):
     return true;
   }
   if (nodes.some(node => hasRole(node, 'item'))) return false;
-  // Beside the list, which is parted only where items stand on both sides.
-  for (let $pos = tr.doc.resolve(pos); hasRole($pos.parent, 'list'); $pos = tr.doc.resolve(pos)) {
+  // Beside the list, which is parted only where items stand on both sides. Lists stay in those around it.
+  const levels = nodes.every(node => hasRole(node, 'list')) ? 1 : Infinity;
+  for (let level = 0; level < levels; level++) {
+    const $pos = tr.doc.resolve(pos);
+    if (!hasRole($pos.parent, 'list')) break;
     if (!$pos.nodeAfter) pos = $pos.after();
     else if (!$pos.nodeBefore) pos = $pos.before();
     else tr.split(pos++);

@@ -104,3 +104,18 @@ test.each([
   });
   expect(kinds).toEqual(['ol', 'ul', 'todolist']);
 });
+
+test.each([
+  ['<ul><li>|</li></ul>', 'doc(…)'],
+  ['<ol><li>a</li><li>|</li></ol>', 'doc(ol(li(p("a"))), …)'],
+  ['<ul><li>a</li><ul><li>|</li></ul></ul>', 'doc(ul(li(p("a")), …))'],
+  [
+    '<ul><li>a</li><ul><li>b|</li><li>c</li></ul></ul>',
+    'doc(ul(li(p("a")), ul(li(p("b"))), …, ul(li(p("c")))))',
+  ],
+])('a check list that is pasted into %s keeps its boxes and stands on that level', (note, expected) => {
+  const view = showMarkup(note);
+  const value = '<ul><li><input type="checkbox" checked>x</li><li><input type="checkbox">y</li></ul>';
+  vq().execCommand('paste', { values: [{ type: 'text/html', value }] } as never);
+  expect(view.state.doc.toString().replace('todolist(li(p("x")), li(p("y")))', '…')).toBe(expected);
+});

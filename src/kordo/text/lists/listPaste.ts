@@ -1,4 +1,4 @@
-import { Fragment, type Node, type NodeType, Slice } from 'prosemirror-model';
+import { Fragment, type Node, type NodeType, type ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { asParagraphs } from '../../base/clipboard/asParagraphs';
 import { itemEdge } from '../../base/lists/itemEdge';
@@ -70,6 +70,13 @@ function openList({ content, openStart, openEnd }: Slice): Slice | null {
   return new Slice(opened, 0, depthAt(opened, 'lastChild'));
 }
 
+/** A check list takes the place of an empty item of another list: in that, its boxes would be gone. */
+const replacesItem = ({ content }: Slice, $from: ResolvedPos, { name }: NodeType) =>
+  content.firstChild?.type.name === 'todolist' &&
+  name !== 'todolist' &&
+  !$from.parent.content.size &&
+  $from.node(-1).childCount === 1;
+
 /** Gives content that is pasted into a list item the shape of items. */
 export function fitSliceIntoItem(slice: Slice, { state }: EditorView): Slice {
   const { $from } = state.selection;
@@ -81,7 +88,7 @@ export function fitSliceIntoItem(slice: Slice, { state }: EditorView): Slice {
     joinFirstLine,
     joinLastLines,
     linesToItems,
-    ...(itemEdge(state.selection) === null ? [openList] : []),
+    ...(itemEdge(state.selection) === null && !replacesItem(slice, $from, list.type) ? [openList] : []),
   ];
   for (const step of steps) fitted = step(fitted, list.type) ?? fitted;
   return fitted;
