@@ -139,7 +139,7 @@ test('a host’s command is for the field that one writes in, and leaves the not
   const before = await host.saved();
   for (const field of [page.locator('vq-components textarea'), page.getByPlaceholder('Replace with')]) {
     await field.fill('eggs');
-    for (const name of ['removeformat', 'simpletext', 'plaintext', 'cut']) await host.exec(name);
+    for (const name of ['removeformat', 'simpletext', 'plaintext', 'cut', 'prepaste']) await host.exec(name);
     await page.keyboard.type('!');
     expect(await field.inputValue()).toBe('eggs!');
     await host.exec('selectall');

@@ -8,6 +8,8 @@ export class PrePaste extends SingleCommand {
   }
 
   override execCommand(): boolean {
+    // Around a text box nothing can be put, and its caret is not the document's.
+    if (this.editor!.getFormField()) return true;
     const selection = document.getSelection();
     const anchor = selection?.anchorNode;
     if (!selection || !anchor) return false;
