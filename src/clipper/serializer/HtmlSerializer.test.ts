@@ -128,6 +128,11 @@ test.each([
     '<p><span>Ebb</span> follows <span>flow</span>.</p><p>Jo </p><div>At <span>sea</span> now</div>',
   ],
   [
+    'so does one beside a link, or with a box around it',
+    '<p>The <button>ebb</button> <a>follows</a> <span><button>flow</button></span>.</p><p><span>Jo <button>Follow</button></span></p>',
+    '<p>The <span>ebb</span> <a>follows</a> <span><span>flow</span></span>.</p><p><span>Jo </span></p>',
+  ],
+  [
     'a large picture that a press enlarges stays, a small one is a sign',
     `<button><img src="http://b.test/a.jpg" width="300" height="200"></button><button><img width="30" height="20"></button>
      <button><img src="http://b.test/b.jpg" width="300" height="200"><i>Enlarge</i></button>

@@ -67,17 +67,30 @@ function isHeadingText(button: Element): boolean {
   return false;
 }
 
+const isBlank = (node: Node) => nodeType(node) === 8 || (nodeType(node) === 3 && !nodeValue(node)?.trim());
+
+/** The box of the button, without what only wraps it, such as what places its explanation. */
+function boxOf(button: Element): Node | null {
+  let box = parentNode(button);
+  while (box && /^span$/i.test(nodeName(box))) box = parentNode(box);
+  return box;
+}
+
 function hasTextBeside(button: Element, sibling: (node: Node) => Node | null): boolean {
-  let node = sibling(button);
-  // Some frameworks part texts by comments.
-  while (node && nodeType(node) === 8) node = sibling(node);
-  return node !== null && nodeType(node) === 3 && /\S/.test(nodeValue(node) ?? '');
+  const box = boxOf(button);
+  const isWord = box && /^p$/i.test(nodeName(box)) ? /^(?:#text|a|b|i|em|strong|code)$/i : /^#text$/;
+  for (let inner: Node | null = button; inner && inner !== box; inner = parentNode(inner)) {
+    let node = sibling(inner);
+    while (node && isBlank(node)) node = sibling(node);
+    if (node && isWord.test(nodeName(node)) && textContent(node)?.trim()) return true;
+  }
+  return false;
 }
 
 /** Terms that a press explains are buttons too: without them, their sentence says something else. */
 const isInSentence = (button: Element) =>
   hasTextBeside(button, nextSibling) &&
-  (hasTextBeside(button, previousSibling) || /^p$/i.test(nodeName(parentNode(button) ?? button)));
+  (hasTextBeside(button, previousSibling) || /^p$/i.test(nodeName(boxOf(button) ?? button)));
 
 /**
  * Pages enlarge their pictures at a press: the button is only the frame of one that is large already, or has no
