@@ -93,6 +93,7 @@ test.each(kinds)('%s: presses on a row that the window cuts off mean its text', 
   const table = `<table style="${style}"><tbody>${Array.from({ length: 40 }, (_, i) => row(i)).join('')}</tbody></table>`;
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;
+  await page.clock.install();
   await editor.initialize();
   await editor.setup(`<vq-note>${table}</vq-note>`, { editable: true });
   const cutOff = async (text: string) => {
@@ -109,12 +110,15 @@ test.each(kinds)('%s: presses on a row that the window cuts off mean its text', 
   await page.keyboard.type('!');
   expect((await cells(page)).match(/one\d+\S*/g)![20]).toBe('one20!');
   expect(await cells(page)).toContain('one21 two');
-  const next = await cutOff('one30');
-  // However busy the machine is, a third of a second lies between the presses for the page.
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
   await page.evaluate('document.scrollingElement.scrollBy = ({ top }) => scrollBy(0, top)');
-  await page.mouse.click(next.x + 20, next.y + 14);
+  // However busy the machine is, a third of a second lies between the presses for the page.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const next = await cutOff('one30');
+  // Nor does the page move for a press shortly before.
+  for (const y of [next.y - 100, next.y + 14]) {
+    await page.clock.runFor(300);
+    await page.mouse.click(next.x + 20, y);
+  }
   await page.clock.runFor(300);
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });

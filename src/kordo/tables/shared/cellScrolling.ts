@@ -93,8 +93,11 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
     schedule(view: EditorView): void {
       if (lastCell === null && cellInView(view.state, findCell) === null) return;
       pending = view;
-      const wait = isMouseSelecting(view) ? doubleClickTime : throttle - (performance.now() - lastRun);
-      timer ??= setTimeout(run, Math.max(wait, 0));
+      if (isMouseSelecting(view)) {
+        // What waits since an earlier press or key waits for this one, too.
+        clearTimeout(timer);
+        timer = setTimeout(run, doubleClickTime);
+      } else timer ??= setTimeout(run, Math.max(throttle - (performance.now() - lastRun), 0));
     },
     destroy(): void {
       clearTimeout(timer);
