@@ -113,6 +113,11 @@ test.each([
     '<span><span></span><img src="http://b.test/a.webp"></img></span>\n     <img src="http://b.test/b.jpg"></img>',
   ],
   [
+    'a photo named like what stands there until it comes is itself',
+    '<img src="http://b.test/grey-heron.jpg" data-author="http://b.test/face.jpg"><noscript><img src="http://b.test/count"></noscript>',
+    '<img src="http://b.test/grey-heron.jpg"></img>',
+  ],
+  [
     'a picture whose address is there only for browsers without scripts has it',
     `<img src="${dot}"><noscript><img alt="a" srcSet="/b.jpg 9w" src="http://b.test/?a=1&amp;b=2"></noscript>`,
     '<img src="http://b.test/?a=1&amp;b=2"></img>',

@@ -65,6 +65,9 @@ function firstOfSet(set: string): string {
 const placeholderNames =
   /(?:^|[^a-z])(?:blank|spacer|transparent|pixel|placeholder|loading|loader|spinner|lazy|1x1|gr[ae]y)[^/]*$/i;
 
+/** A photo named like a placeholder, such as a grey heron's, may have addresses of others beside it. */
+const isPhoto = /\.(?:jpe?g|webp|avif)(?:[?#]|$)/i;
+
 /** Whether the address is that of a picture, and not of what stands there until it comes. */
 const isPicture = (address: string, { naturalWidth = 0, naturalHeight = 0 }: Partial<HTMLImageElement>) =>
   address !== '' &&
@@ -90,8 +93,7 @@ export function waitingAddress(element: Element): string | undefined {
   const address =
     find(waitingAddresses) ??
     find(waitingSets, firstOfSet) ??
-    otherWaitingAddress(element) ??
-    addressWithoutScripts(element);
+    (isPhoto.test(own) ? undefined : (otherWaitingAddress(element) ?? addressWithoutScripts(element)));
   try {
     return address && new URL(address, element.baseURI).href;
   } catch {
