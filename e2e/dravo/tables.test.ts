@@ -246,6 +246,14 @@ test('who merges cells, or drags a row, if only back to its place, and writes on
   await open();
   await clickInto('a');
   await cell('e').click({ modifiers: ['Shift'] });
+  // There is nothing to take back, and no selection that would come with it.
+  await run('undo');
+  await page.keyboard.type('X');
+  expect(await grid()).toBe('abc/deXf/ghi');
+
+  await open();
+  await clickInto('a');
+  await cell('e').click({ modifiers: ['Shift'] });
   await run('mergecells');
   await page.keyboard.type('X');
   expect(await grid()).toBe('abdeXc/f/ghi');
