@@ -317,6 +317,12 @@ test('in a narrow window one writes on in the media page after a look at the tra
   await more.getByRole('button', { name: 'Link' }).click();
   await more.waitFor({ state: 'detached' });
   await page.keyboard.press('Escape');
+  // A link has no place in the title: the button does nothing.
+  await page.frameLocator('iframe').getByRole('textbox', { name: 'Title' }).focus();
+  await page.getByRole('button', { name: 'More' }).click();
+  await more.locator('[data-cmd=createlink][aria-disabled=true]').click({ force: true });
+  expect(await more.count()).toBe(1);
+  await page.getByRole('button', { name: 'More' }).click();
 
   // Who has written beside the transcript still sees the note when the window gets narrow again.
   await tabs.last().click();

@@ -44,7 +44,9 @@ function useVisibleCount(changes: unknown) {
 }
 
 /** What these open may stand at the place of the menu with the rest. */
-const opensForm = ['searchAndReplace', 'createlink', 'comment'].map(name => `[data-cmd="${name}"]`).join();
+const opensForm = ['searchAndReplace', 'createlink', 'comment']
+  .map(name => `[data-cmd="${name}"]:not([aria-disabled="true"])`)
+  .join();
 
 /** The bar: what fits in one line, and a menu with the rest. */
 export function TopToolbar() {
