@@ -123,8 +123,9 @@ export class ClipboardParser extends ListRepairingParser {
       root = isNote
         ? markup.normalizeNoteMarkup(dom)
         : markup.normalizeForeignMarkup(dom, isIn(options, 'box'));
-    markup.checkboxSpansToTodoLists(root, isIn(options, 'list'));
+    // A list is pasted as a whole, also one that becomes several.
     if (!root.querySelector('[data-pm-slice]')) pending = openDepthsOf(root);
+    markup.checkboxSpansToTodoLists(root, isIn(options, 'list'));
     const settings: MarkupParseOptions = { ...options, preserveWhitespace: 'full' };
     const { content, openStart, openEnd } = isNote
       ? ClipboardParser.forNotes(this.schema).parseSlice(root, settings)
