@@ -357,8 +357,9 @@ test.each(kinds)('%s: rows of a table in its cell are dragged by their handles',
   await inner.first().click();
   await page.keyboard.type('y');
   await page.locator('td').getByRole('button', { name: 'Edit row 1' }).waitFor();
-  const { left, x, y } = await centre(inner.first());
-  await drag(page, { x: left - 7, y }, { x, y: (await centre(inner.last())).bottom - 3 });
+  const { left, y } = await centre(inner.first());
+  // Straight down, beside the table.
+  await drag(page, { x: left - 7, y }, { x: left - 7, y: (await centre(inner.last())).bottom - 3 });
   await page.keyboard.type('z');
   expect((await inner.allInnerTexts()).map(text => text.trim())).toEqual(['x', 'x', 'x', 'xyz', 'x', 'x']);
   await page.close();

@@ -17,6 +17,7 @@ import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
 import { emptyPart, pasteCellGrid } from './cellGrid';
+import { domCellUnderMouse } from './domCells';
 import { type CellGrid, columnsOf, sliceToCellGrid } from './sliceToCellGrid';
 import { deleteColumns, deleteRows, insertColumn, insertRow, typeOfColumn } from './tableStructure';
 import { VirtualView } from './VirtualView';
@@ -66,6 +67,14 @@ export const tableAt = ($pos: ResolvedPos | null, { type }: TableKind): TableInf
   return table?.node.type.name === type ? table : null;
 };
 
+/** Whether the pointer is beside a table that lies in a cell, and still in that cell. */
+function isBesideInCell(view: EditorView, { pos }: TableInfo, x: number, y: number): boolean {
+  const element = view.nodeDOM(pos) as HTMLElement;
+  const { top, bottom } = element.getBoundingClientRect();
+  const cell = domCellUnderMouse(view, { clientX: x, clientY: y });
+  return top <= y && y <= bottom && !!cell?.contains(element);
+}
+
 /** The table that a drag is over, or beside. */
 export function tableUnder(
   view: EditorView,
@@ -74,6 +83,8 @@ export function tableUnder(
   x: number,
   y: number,
 ): TableInfo | null {
+  const source = tableAt(view.state.selection.$from, kind);
+  if (source && isBesideInCell(view, source, x, y)) return source;
   const given = pos === null ? null : tableAt(view.state.doc.resolve(pos), kind);
   if (given) return given;
   for (const left of [x + 80, x - 80, x]) {
