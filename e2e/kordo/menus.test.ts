@@ -151,6 +151,27 @@ test('the block menu stays with its block while others write above it', async ()
   ]);
 });
 
+test('a copied line stays when others write above it while one scrolls by touch, and writes on', async () => {
+  const editor = await EditorPage.open(browser, 'win', { hasTouch: true });
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(note);
+  await openBlockMenu(page, 'Last');
+  await page.getByRole('menuitem', { name: 'Copy' }).click();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  const { x, y } = (await page.getByText('First line').boundingBox())!;
+  const touch = await page.context().newCDPSession(page);
+  const at = (top: number) => [{ x: x + 30, y: top }];
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(y + 10) });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(y + 80) });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.evaluate(
+    '{ const { view } = VQ.getEditor(); view.dispatch(view.state.tr.insertText("Somebody", 1)); }',
+  );
+  await page.keyboard.type('!');
+  expect((await linesOf(editor)).at(-1)).toBe('div:Last!');
+});
+
 test('the handle of an item opens the menu of that one, whatever others write above while it is pressed', async () => {
   const editor = await open();
   const { page } = editor;
@@ -462,6 +483,39 @@ test('search and replace goes from match to match, and is undone at once', async
     await page.keyboard.press('Control+z');
     await expect.poll(text).toBe(before);
   }
+});
+
+test.each<[what: string, close: (page: Page) => Promise<unknown>]>([
+  [
+    'writes in the note, and closes the search by its button',
+    page => page.getByRole('search').getByRole('button', { name: 'Close' }).click(),
+  ],
+  [
+    'deletes a match by hand, and goes back to close the search',
+    async page => {
+      for (let i = 0; i < 4; i++) await page.keyboard.press('Backspace');
+      await page.getByRole('search').getByRole('textbox').click();
+      await page.keyboard.press('Escape');
+    },
+  ],
+])('who %s writes on there, and not over another match', async (_, close) => {
+  const editor = await open();
+  const { page } = editor;
+  await editor.setup('<vq-note><div>first tea</div><div>second tea</div><div>third tea</div></vq-note>');
+  await page.setViewportSize({ width: 1400, height: 800 });
+  const line = page.getByText('second');
+  await line.click();
+  await page.keyboard.press('Home');
+  await page.locator('[data-cmd=searchAndReplace]').click();
+  await page.keyboard.type('tea');
+  await expect.poll(() => page.getByRole('search').locator('output').innerText()).toBe('2/3');
+  await line.click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('!');
+  await close(page);
+  await expect.poll(() => page.getByRole('search').count()).toBe(0);
+  await page.keyboard.type('?');
+  expect(await editor.content()).toMatch(/>first tea<.*>second.*\?<.*>third tea</);
 });
 
 test.each(['Replace', 'Replace all'])(

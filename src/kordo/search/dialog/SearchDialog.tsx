@@ -25,14 +25,27 @@ function keepFocus(event: MouseEvent): void {
   if (fieldInUse()?.name === 'search') event.preventDefault();
 }
 
-function IconButton({ label, icon, run }: { label: string; icon: IconSymbol; run: () => void }) {
+/** By its button, which leaves the focus where one writes. */
+function close(): void {
+  const { activeElement: focused } = document;
+  closeSearch(!focused || focused === document.body || !!focused.closest('search'));
+}
+
+interface IconButtonProps {
+  label: string;
+  icon: IconSymbol;
+  onMouseDown?: (event: MouseEvent) => void;
+  run: () => void;
+}
+
+function IconButton({ label, icon, onMouseDown = keepFocus, run }: IconButtonProps) {
   return (
     <button
       type="button"
       className={classes.iconButton}
       aria-label={label}
       title={label}
-      onMouseDown={keepFocus}
+      onMouseDown={onMouseDown}
       onClick={run}
     >
       <Icon icon={icon} size={16} />
@@ -130,7 +143,12 @@ function Dialog() {
             <Icon icon={commonIcons.pencil} size={16} />
           </button>
         )}
-        <IconButton label={t('ai close')} icon={commonIcons.close} run={closeSearch} />
+        <IconButton
+          label={t('ai close')}
+          icon={commonIcons.close}
+          onMouseDown={event => event.preventDefault()}
+          run={close}
+        />
       </div>
       {/* Really disabled once all is replaced, a button would lose the focus, and the next keys with it. */}
       {isReplacing && (

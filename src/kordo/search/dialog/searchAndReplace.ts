@@ -88,14 +88,15 @@ export function replaceAll(text: string): void {
   show(asUndoStep(tr), searchMatches(requestFor(tr.doc)), 0);
 }
 
-/** Leaves the note with the current match selected. */
-export function closeSearch(): void {
+/** Who was searching has the current match selected, if it was shown. Who writes beside the dialog writes on there. */
+export function closeSearch(isSearching = true): void {
   const view = getEditorInstance()?.view;
   if (!view) return;
   const { tr, doc } = view.state;
-  const match = searchMatches(requestFor(doc))[dialog().focusedIndex];
+  const { focusedIndex, isUnseen } = dialog();
+  const match = isSearching && !isUnseen && searchMatches(requestFor(doc))[focusedIndex];
   if (match) tr.setSelection(TextSelection.create(doc, match.from, match.to));
   dispatchToStore(resetSearchAndReplaceDialog());
   view.dispatch(tr.setMeta(pluginKeys.searchHighlight, null));
-  view.focus();
+  if (isSearching) view.focus();
 }
