@@ -1,3 +1,4 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { parseInert } from '../../../common/dom/inertDocument';
 import type { Editor } from '../../base/editor/Editor';
 import { allChanges, takeBack } from '../../base/field/ChangeHistory';
@@ -34,8 +35,13 @@ const isSamePlace = (a: Place, b: Place) =>
 function keyOf(html: string): string {
   const content = parseInert(html);
   const letters = (content.textContent ?? '').replace(/[\s\u200b]+|\[x?\]/gi, '');
-  return letters || `${content.querySelectorAll('img, embed, object, hr').length} objects`;
+  const objects = [...content.querySelectorAll<HTMLElement>('img, embed, object, hr')];
+  return (
+    letters || objects.map(each => each.dataset.hash || each.getAttribute('src') || each.localName).join()
+  );
 }
+
+const isBare = (html: string) => !parseInert(html).querySelector(':not(meta)');
 
 /**
  * What was last copied or cut in the note. A clipboard holds it without what was around it, and a browser
@@ -61,7 +67,18 @@ export class TakenContent {
 
   /** The form in which the note had it, if this is it. */
   formOf(html: string): string | null {
-    return this.payload.html && keyOf(html) === this.key ? this.payload.html : null;
+    const own = this.payload.html;
+    return own && keyOf(html) === this.key && this.isMarked(html) ? own : null;
+  }
+
+  /**
+   * What the page itself has put on the clipboard comes back with its mark, unless it is a bare text. The same text
+   * without has got other looks elsewhere. Only WebKit drops the mark.
+   */
+  private isMarked(html: string): boolean {
+    const { config, context } = this.editor;
+    if (!config.clipboard.intercept || browserChecks.isWebKit) return true;
+    return isBare(this.payload.html) ? isBare(html) : !context.copyPaste.externalContent;
   }
 
   beginCut(): void {

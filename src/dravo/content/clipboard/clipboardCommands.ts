@@ -35,10 +35,11 @@ export class Cut extends SingleCommand {
   override queryCommandValue(): unknown {
     const editor = this.editor!;
     const payload = editor.queryCommandValue('copy') as ClipboardPayload;
-    const taken = new TakenContent(editor, payload);
-    taken.beginCut();
+    // What stood in a text box the note has no place for to put it back.
+    const taken = editor.getFormField() ? null : new TakenContent(editor, payload);
+    taken?.beginCut();
     editor.execCommand('delete', 'selection', undefined, true);
-    taken.awaitPaste();
+    taken?.awaitPaste();
     return payload;
   }
 }

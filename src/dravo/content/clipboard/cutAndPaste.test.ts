@@ -101,6 +101,36 @@ test.each([true, false])(
 
 test.each([
   [
+    'a word that got other looks elsewhere',
+    'one two',
+    '<b>one</b>',
+    /^<div><span[^>]*bold[^>]*>one<\/span> two/,
+  ],
+  [
+    'a word that leads somewhere',
+    'one two',
+    '<a href="https://a.test/">one</a>',
+    /^<div><a href="https:\/\/a.test\/">one</,
+  ],
+  [
+    'another picture',
+    '<img src="data:,"/>',
+    '<img src="https://a.test/b.png">',
+    /^<div><img src="https:\/\/a.test\/b.png"/,
+  ],
+])('%s comes in the place of what was copied', async (_, content, html, expected) => {
+  editor = await startEditor(`<vq-note><div>${content}</div></vq-note>`, { clipboard: { intercept: true } });
+  editor.field.focus();
+  const text = editor.field.firstElementChild!.firstChild!;
+  if (content.startsWith('one')) selectLetters(editor, 0, 3);
+  else document.getSelection()!.setBaseAndExtent(text.parentNode!, 0, text.parentNode!, 1);
+  await userEvent.keyboard('{Control>}c{/Control}');
+  editor.execCommand('paste', { values: [{ type: 'text/html', value: html }] }, undefined, true);
+  expect(savedContent(editor)).toMatch(expected);
+});
+
+test.each([
+  [
     'words',
     '<div>one <b>two</b></div><div>x</div>',
     'one',
