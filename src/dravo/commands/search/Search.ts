@@ -1,7 +1,8 @@
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import type { Untie } from '../../../common/note/NoteLife';
 import { parseJson } from '../../../common/text/parseJson';
-import { closest } from '../../base/dom/walkNodes';
+import { isBr } from '../../base/dom/nodeKinds';
+import { blockAncestor, closest, nextNode } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { selectRange } from '../../base/range/rangePoints';
@@ -23,9 +24,12 @@ const pause = 200;
 const isWritable = (text: Text, field: Node) =>
   field.contains(text) && !closest(text, '[contenteditable="false"]');
 
-/** 1 and 2 in neighbouring cells or items are found as 12, but are no 12 to replace. */
-const isInOneField = ({ startNode, endNode }: MatchLocation) =>
-  closest(startNode, 'td, th, li') === closest(endNode, 'td, th, li');
+/** 1 at the end of a line and 2 at the start of the next are found as 12, but are no 12 to replace. */
+function isInOneLine({ startNode, endNode }: MatchLocation): boolean {
+  let at: Node = startNode;
+  while (at !== endNode && !isBr(at)) at = nextNode(at)!;
+  return at === endNode && blockAncestor(startNode) === blockAncestor(endNode);
+}
 
 /** The panel that finds text in the note and replaces it. */
 export class Search extends BasePlugin {
@@ -69,7 +73,7 @@ export class Search extends BasePlugin {
       this.search(false);
       return false;
     }
-    if (this.editor!.isFocused()) this.left = this.editor!.getRange()?.cloneRange();
+    this.notePlace();
     panel.show();
     panel.showTab(currentTab ?? 'replace');
     panel.find.focus();
@@ -85,6 +89,10 @@ export class Search extends BasePlugin {
   /** The hits follow what is written in the note. */
   override handleDelayedChange(): void {
     if (this.panel?.isShown && this.panel.find.value) this.search(false);
+  }
+
+  private notePlace(): void {
+    if (this.editor!.isFocused()) this.left = this.editor!.getRange()?.cloneRange();
   }
 
   private hide(): void {
@@ -208,7 +216,7 @@ export class Search extends BasePlugin {
     const index = this.index < items.length ? this.index : 0;
     const targets = (isAll ? items : items.slice(index, index + 1))
       .map(([box]) => box.rangeInfo!)
-      .filter(isInOneField)
+      .filter(isInOneLine)
       .filter(({ startNode, endNode }) =>
         [startNode, endNode].every(text => isWritable(text, editor!.field)),
       );
@@ -255,6 +263,8 @@ export class Search extends BasePlugin {
     panel.close.addEventListener('click', () => this.close());
     panel.tabs.addEventListener('click', ({ target }) => this.pickTab((target as HTMLElement).dataset.id));
     panel.element.addEventListener('keydown', event => this.handlePanelKey(event));
+    // One may have written elsewhere since the panel came.
+    panel.element.addEventListener('pointerdown', () => this.notePlace(), true);
     return panel;
   }
 

@@ -112,7 +112,7 @@ test.each([
   ['<div>cat two</div>', 'two', 'x', '<div>cat x</div>'],
   [`<div>${'cat,'.repeat(150)}</div>`, 'cat', 'x', `<div>${'x,'.repeat(150)}</div>`],
   ['<div>a</div><div><a href="h:a">cat</a></div>', 'cat', '', '<div>a</div><div><br /></div>'],
-  ['<div>a c</div><div>at</div>', 'cat', 'x', '<div>a x</div><div><br /></div>'],
+  ['<div>a c</div><div>at cat</div>', 'cat', 'x', '<div>a c</div><div>at x</div>'],
   [
     '<ul><li><div>c</div></li><li><div>at</div></li><li><div>cat</div></li></ul>',
     'cat',
@@ -150,7 +150,7 @@ test('all that the term means is replaced, in any looks, but nothing that is loc
   await open('<div>ab</div>');
   const markup = (line: [string, boolean][]) =>
     `<div>${line.map(([text, isBold]) => (isBold ? `<b>${text}</b>` : text)).join('')}</div>`;
-  const textOf = (lines: [string, boolean][][]) => lines.flatMap(line => line.map(([text]) => text)).join('');
+  const textOf = (line: [string, boolean][]) => line.map(([text]) => text).join('');
   const lines = fc.array(anyLine, { minLength: 1, maxLength: 3 });
   fc.assert(
     fc.property(
@@ -168,8 +168,16 @@ test('all that the term means is replaced, in any looks, but nothing that is loc
         editor.execCommand('search', { search: term }, undefined, true);
         document.querySelector<HTMLInputElement>('[placeholder="Replace with"]')!.value = by;
         document.querySelector<HTMLElement>('.vq-replace-all-btn')!.click();
-        const replaced = (text: string) => text.replace(new RegExp(term, 'gi'), by);
-        expect(editor.field.textContent).toBe(`${replaced(textOf(above))}-ab aba-${replaced(textOf(below))}`);
+        const replaced = (texts: string[]) => {
+          const ends = texts.map((_, line) => texts.slice(0, line).join('').length);
+          return texts
+            .join('')
+            .replace(new RegExp(term, 'gi'), (hit, at: number) =>
+              ends.some(end => at < end && end < at + hit.length) ? hit : by,
+            );
+        };
+        const [first, last] = [above, below].map(each => replaced(each.map(textOf)));
+        expect(editor.field.textContent).toBe(`${first}-ab aba-${last}`);
         expect(editor.field.children).toHaveLength(length);
         // In the panel it would be a step of what is written there.
         editor.field.focus();
