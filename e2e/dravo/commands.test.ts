@@ -127,6 +127,13 @@ test('who closes a panel writes on where they were, or at what they had searched
   await button('Close').click();
   await page.keyboard.type('four');
   expect(await host.saved()).toContain(lines('one two012', 'four'));
+  await host.exec('search');
+  await host.typeAfter('one two', '');
+  await page.getByPlaceholder('Find text in note').click();
+  await page.keyboard.type('nowhere');
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('3');
+  expect(await host.saved()).toContain(lines('one two0123', 'four'));
 });
 
 test('a host’s command is for the field that one writes in, and leaves the note as it is', async () => {
@@ -167,4 +174,32 @@ test('who links words in the app, or prints, and comes back writes on', async ()
   await host.call('execCommand', 'printpreview', {}, { disable: true });
   await page.keyboard.type('three');
   expect(await page.locator('vq-note').innerText()).toBe('onetwothree');
+});
+
+test('what the app cuts from the search comes into an empty note', async () => {
+  host = await DravoShellPage.open(browser);
+  await host.show(lines(''), { clipboard: { intercept: true } });
+  await host.exec('search');
+  await host.page.getByPlaceholder('Find text in note').fill('milk');
+  await host.exec('selectall');
+  await host.exec('cut');
+  await host.page.locator('vq-note').click();
+  await host.exec('paste', { type: 'html', value: 'milk' });
+  expect(await host.saved()).toBe(lines('milk'));
+});
+
+test('who drags a picture, if only back to its place, and writes on keeps it', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  const url = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="200" height="50"/>')}`;
+  await host.show(lines('<vq-media hash="a1" type="image/png" width="200" />'), {
+    rte: { resources: { a1: { hash: 'a1', mime: 'image/png', state: 'loaded', url } } },
+  });
+  const { x, y } = (await page.locator('vq-note img').boundingBox())!;
+  await page.mouse.move(x + 50, y + 20);
+  await page.mouse.down();
+  for (const by of [90, 60]) await page.mouse.move(x + by, y + 25, { steps: 4 });
+  await page.mouse.up();
+  await page.keyboard.type('ab');
+  expect(await host.saved()).toMatch(/<vq-media [^>]*\/>ab<\/div>$/);
 });
