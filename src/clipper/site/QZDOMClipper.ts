@@ -75,9 +75,19 @@ function prepare(copy: Element): void {
 
 /** Shorter texts are what is left of a page, such as the line that names its owner. */
 const leastArticle = 100;
+const longestNotice = 1000;
 
 /** Headings, paragraphs and code are named after what they say: a "comment" there is part of the article. */
 const boxes = 'div, section, aside, nav, header, footer, form, ul, ol';
+
+const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
+
+/** An article's notes, and boxes that hold a heading, are named like the foot and the head of a page. */
+function isPartOfText(box: Element): boolean {
+  const names = `${box.getAttribute('class') ?? ''} ${box.id}`;
+  const heading = box.querySelector('h2, h3, h4, h5, h6')?.textContent ?? '';
+  return /footnote/i.test(names) || (/header/i.test(names) && heading.length * 2 > textLength(box));
+}
 
 /** A copy of the element without what the page hides. Outside the page no rule would hide it any more. */
 function shownCopy(root: Element, isUnwanted?: (element: Element) => boolean): Element {
@@ -92,8 +102,15 @@ function shownCopy(root: Element, isUnwanted?: (element: Element) => boolean): E
   return copy;
 }
 
-const saysNothing = (copy: Element) =>
-  (copy.textContent?.trim().length ?? 0) < leastArticle && !copy.querySelector('img, video');
+const saysNothing = (copy: Element) => textLength(copy) < leastArticle && !copy.querySelector('img, video');
+
+/** Whether the page's title stands with the one text and not with the other, which is a notice or the foot. */
+function hasTitle(text: Element, other: Element): boolean {
+  if (text.contains(other) || other.contains(text)) return false;
+  let branch = text;
+  while (branch.parentElement && !branch.parentElement.contains(other)) branch = branch.parentElement;
+  return branch.querySelector('h1') !== null;
+}
 
 function markupOf(copy: Element): string {
   prepare(copy);
@@ -145,17 +162,23 @@ export const extension = {
     const copyOf = (place: Element, isUnlikely: (element: Element) => boolean) =>
       shownCopy(
         place,
-        element => element.matches(boxes) && !element.closest('pre, code') && isUnlikely(element),
+        element =>
+          element.matches(boxes) &&
+          !element.closest('pre, code') &&
+          isUnlikely(element) &&
+          !isPartOfText(element),
       );
     const isUnlikely = unlikelyTest(bridge());
     const place = findContent(body, bridge(), isUnlikely);
     let content = copyOf(place, isUnlikely);
-    if (saysNothing(content)) {
-      // Some pages name the box around everything after what stands at its side, and only their foot is left.
-      // What follows a short text is not its article but what others say to it.
+    const length = textLength(content);
+    if (length < longestNotice) {
+      // Some pages name the box around everything after what stands at its side: a notice or their foot is left.
+      // What follows a short text is not its article but what others say to it, unless the title is there.
       const any = findContent(body, bridge(), () => false);
       const follows = place.compareDocumentPosition(any) === Node.DOCUMENT_POSITION_FOLLOWING;
-      if (!follows) content = copyOf(any, () => false);
+      const isArticle = hasTitle(any, place) && textLength(any) > length * 3;
+      if (isArticle || (saysNothing(content) && !follows)) content = copyOf(any, () => false);
     }
     const imageSources = sourcesIn(content);
     return {

@@ -54,9 +54,14 @@ export function unlikelyTest(patterns: Patterns): (element: Element) => boolean 
   };
 }
 
+/** The numbers of columns are widths: what stands at an article's side has another one. */
+const columns = /(?:^|[\s:-])(?:w-|(?:col|span|grid|large|medium|small)[a-z_-]*)\d/i;
+
 /** Boxes of one name, but for their numbers, hold parts of one text. */
-const kindOf = (element: Element) =>
-  `${element.localName} ${(element.getAttribute('class') ?? '').replace(/\d+/g, '')}`;
+function kindOf(element: Element): string {
+  const names = element.getAttribute('class') ?? '';
+  return `${element.localName} ${columns.test(names) ? names : names.replace(/\d+/g, '')}`;
+}
 
 // biome-ignore lint/performance/useDomNodeTextContent: pages hide as much as they show.
 const lengthOf = (element: Element) => (element as HTMLElement).innerText?.length ?? 0;
@@ -76,27 +81,34 @@ function boxAround(best: Element, parts: ReadonlySet<Element>, root: Element): E
   return box && box !== root && length * 2 > lengthOf(box) ? box : best;
 }
 
-/** Some pages fold an article behind its first paragraphs: the box of the rest is not all of it. */
-function withBeginning(rest: Element, root: Element, isSkipped: (element: Element) => boolean): Element {
-  let length = lengthOf(rest);
-  for (let inner = rest; inner !== root; ) {
+/**
+ * Some pages fold an article behind its first paragraphs, and a long list, table or piece of code outweighs those
+ * around it: its box is not all of the article.
+ */
+function withParagraphs(part: Element, root: Element, isSkipped: (element: Element) => boolean): Element {
+  const length = lengthOf(part);
+  for (let inner = part; inner !== root; ) {
     const outer = inner.parentElement;
-    if (!outer || outer === root) break;
-    let found = 0;
-    for (let before = inner.previousElementSibling; before; before = before.previousElementSibling) {
-      if (before.localName !== 'p' || isSkipped(before) || lengthOf(before) < leastParagraph) continue;
-      length += lengthOf(before);
-      found++;
-    }
-    // A single one may be a notice.
-    if (found > 1) return length * 2 > lengthOf(outer) ? outer : rest;
+    if (!outer) break;
+    const found = [...outer.children].filter(
+      other =>
+        other !== inner && other.localName === 'p' && !isSkipped(other) && lengthOf(other) >= leastParagraph,
+    );
+    const before = found.filter(other => other.compareDocumentPosition(inner) & 4);
+    const around = found.reduce((sum, other) => sum + lengthOf(other), 0);
+    // A single one, or a few short ones, may be a notice.
+    if ((before.length > 1 && outer !== root) || (found.length > 1 && around * 3 > length))
+      return (length + around) * 2 > lengthOf(outer) ? outer : part;
     inner = outer;
   }
-  return rest;
+  return part;
 }
 
 /** The block that holds the article, told by its texts and by what the site calls its parts. */
 export function findContent(root: Element, patterns: Patterns, isUnlikely = unlikelyTest(patterns)): Element {
+  // Its texts stand so deep in boxes without names that each chapter would pass for the article.
+  const weChatArticle = root.querySelector('.rich_media_content');
+  if (weChatArticle?.textContent?.trim()) return weChatArticle;
   const positive = anyOf(
     patterns.positivePattern(),
     isSite('zhihu') ? patterns.positiveForZhihuPattern() : '',
@@ -151,5 +163,5 @@ export function findContent(root: Element, patterns: Patterns, isUnlikely = unli
     element =>
       element.className && kindOf(element) === kind && !isSkipped(element) && lengthOf(element) > leastPart,
   );
-  return withBeginning(boxAround(best, new Set([best, ...parts]), root), root, isSkipped);
+  return withParagraphs(boxAround(best, new Set([best, ...parts]), root), root, isSkipped);
 }

@@ -143,6 +143,32 @@ test.each([
     `<div class="post">${tides}</div><div class="comments">${other.repeat(30)}</div>`,
     1,
   ],
+  [
+    'has a column at its side',
+    `<div><div class="col-md-8">${tides.repeat(6)}</div><div class="col-md-4">${other.repeat(3)}</div></div>`,
+    6,
+  ],
+  [
+    'has more code than text',
+    `${menu}<div>${tides}<div><pre>${'f(a, b, c, d, e, f); '.repeat(30)}</pre></div>${tides.repeat(4)}</div>`,
+    5,
+  ],
+  [
+    'follows a notice, in a box named after what stands at its side',
+    `<div><div>${other}</div></div><div class="has-sidebar"><div><h1>Tides</h1>${tides.repeat(6)}</div></div>`,
+    6,
+  ],
+  [
+    'has notes and headings in boxes of their own',
+    `<div class="post"><div class="section-header"><h2>Twice</h2></div>${tides.repeat(4)}
+      <section class="footnotes"><ol><li>Twice in 25 hours</li></ol></section><div class="footer">${other}</div></div>`,
+    6,
+  ],
+  [
+    'stands deep in boxes without names',
+    `<div class="rich_media_content">${`<section><section><section>${tides}</section></section></section>`.repeat(4)}</div>`,
+    4,
+  ],
 ])('an article is whole and alone that %s', (_, html, count) => {
   document.body.innerHTML = html;
   const { content } = extension.clipArticle();
