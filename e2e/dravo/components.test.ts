@@ -179,6 +179,14 @@ test('who resizes, aligns or views a picture and writes on keeps it', async () =
       },
     ],
     [() => dravo.exec('justifycenter')],
+    // What the app puts in, too, comes behind it.
+    [
+      () => dravo.exec('justifycenter'),
+      async () => {
+        await dravo.exec('inserttext', 'a');
+        await page.keyboard.type('b');
+      },
+    ],
     // As keyboards on glass do it.
     [
       () => dravo.exec('justifycenter'),

@@ -25,6 +25,9 @@ export function selectedContent(editor: Editor, range = editor.getRange()): HTML
   return copy;
 }
 
+/** The editor's event before what is selected goes: some of it is only shown, and nobody means to replace it. */
+export const BEFORE_REPLACING = 'beforereplacing';
+
 /**
  * Makes room for what comes in, and gives the caret at which it goes. A range is deleted. Of selected
  * cells one is emptied, the top left one unless another is given, and the others stay as they are.
@@ -34,6 +37,7 @@ export function replaceSelection(editor: Editor, cell?: HTMLTableCellElement | n
   const target = multirange.cellSelection && (cell ?? multirange.cellSelection.getPasteCell());
   const isLent = multirange.cellSelection?.isLent();
   multirange.clear();
+  if (!target) editor.dispatchEvent(BEFORE_REPLACING);
   if (target && isLent) editor.selection.selectEnd(target);
   else if (target) {
     editor.dispatchBeforeChange();

@@ -6,6 +6,7 @@ import { pageCommands } from '../../base/host/pageCommands';
 import { loc } from '../../base/l10n/loc';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { fromInfo, selectFromInfo } from '../../base/range/rangePoints';
+import { BEFORE_REPLACING } from '../../base/range/selected';
 import { linkData } from '../resources/linkData';
 import { isResource } from '../resources/resource';
 import * as HoverButton from './HoverButton';
@@ -168,6 +169,7 @@ export class ImgListener extends BasePlugin<ImageClient> {
   /** Before all plugins: some delete what is selected. */
   private keepUsedImages(editor: Editor): void {
     let hasMoved = false;
+    editor.on(BEFORE_REPLACING, () => writeBehind(editor));
     editor.listen(editor.field, 'keydown', event => writes(event) && writeBehind(editor), true);
     editor.listen(editor.field, 'compositionstart', () => writeBehind(editor), true);
     editor.listen(
