@@ -264,6 +264,15 @@ test('who merges cells, or drags a row, if only back to its place, and writes on
   expect(await grid()).toBe('aYbc/def/ghi');
 
   await open();
+  await clickInto('a');
+  await cell('b').click({ modifiers: ['Shift'] });
+  await run('mergecells');
+  await cell('c').click({ modifiers: ['Shift'] });
+  await run('mergecells', false);
+  await page.keyboard.type('X');
+  expect(await grid()).toBe('ab-cX/def/ghi');
+
+  await open();
   await cell('a').hover();
   const handle = page.locator('.rows .handle').first();
   await handle.click();

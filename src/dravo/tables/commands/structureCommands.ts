@@ -185,6 +185,7 @@ export class MergeCells extends SingleCommand {
       clear();
       const parts = splitCells(cells);
       if (wasSelected) create(table, multirange, parts[0], parts.at(-1));
+      lend();
       layout(table);
     } else return false;
     this.editor!.dispatchStyleChange(undefined, true);
