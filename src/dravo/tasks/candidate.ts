@@ -1,3 +1,4 @@
+import { contentSelector } from '../base/dom/emptiness';
 import { matches } from '../base/dom/nodeKinds';
 import { windowRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
@@ -23,9 +24,11 @@ function lineAround(node: Node | null, field: Element): HTMLElement | null {
   return line;
 }
 
+/** A title holds only text: a picture, a file or a locked text of the line would be gone. */
 function isTaskLike(line: HTMLElement): boolean {
-  const [todo, ...others] = allTodos(line);
-  if (!todo || others.length || line.offsetTop <= 0 || line.offsetLeft <= 0) return false;
+  const [todo] = allTodos(line);
+  const isAlone = line.querySelectorAll(contentSelector).length === 1;
+  if (!todo || !isAlone || line.offsetTop <= 0 || line.offsetLeft <= 0) return false;
   for (let at: Node = todo; at !== line; at = at.parentNode!) {
     if (matches(at, structures)) return false;
     for (let before = at.previousSibling; before; before = before.previousSibling)

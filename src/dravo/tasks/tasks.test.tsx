@@ -413,6 +413,7 @@ test.each([
   '<ul><li><div><vq-todo />a</div></li></ul>',
   '<div><vq-todo />a<vq-todo />b</div>',
   '<div>a<vq-todo />b</div>',
+  '<div><vq-todo />a<vq-crypt>x1</vq-crypt></div>',
 ])('no task is made of %s', async line => {
   await start(`<div>before</div>${line}`);
   await userEvent.hover(editor.field.querySelector('.vq-todo')!);
