@@ -288,6 +288,8 @@ test('a head is renamed and styled in its editor, Escape drops the change, and o
   await head(1).click({ button: 'right', position: { x: 30, y: 15 } });
   await page.getByRole('menuitem', { name: 'Rename' }).click();
   await title.fill('Never');
+  // The host saves while it is being written.
+  expect((await heads())[1].text).toBe('Never');
   await page.keyboard.press('Escape');
   await title.waitFor({ state: 'detached' });
   expect((await heads())[1].text).toBe('Price');

@@ -61,13 +61,19 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
   const [color, background] = [stored?.style.color || undefined, stored?.cellStyle.background || undefined];
   useEffect(() => takeColours(color, background), [color, background]);
 
-  const store = () =>
-    // What others have changed of it meanwhile stays.
-    table.handleHeadInfosChange(
+  /** What the note has got of it already: the host may save meanwhile. */
+  const written = useRef(before);
+  const write = (wanted: HeadInfo, appliesToAll: boolean) => {
+    const isThere = table.handleHeadInfosChange(
       edit.column,
-      handleApplyAllSwitch,
-      stored => joinChanges(before, stored, head) as HeadInfo,
+      appliesToAll,
+      // What others have changed of it meanwhile stays.
+      stored => joinChanges(written.current, stored, wanted) as HeadInfo,
     );
+    if (isThere) written.current = wanted;
+    return isThere;
+  };
+  const store = () => write(head, handleApplyAllSwitch);
   const finish = () => {
     if (!store()) writeWhenBack(edit.column, store);
   };
@@ -80,7 +86,10 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
   };
   const cancel = () => {
     if (Object.values(editorStore.getState().menu.menus).some(({ enabled }) => enabled)) closeMenus();
-    else setEdit(null);
+    else {
+      write(before, false);
+      setEdit(null);
+    }
   };
   const handleSvgContainerClick = (operation: HeadOperation, button: Element) => {
     if (!operation.choices) change(toggleHeadStyle(head, operation));
