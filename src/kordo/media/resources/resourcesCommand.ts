@@ -34,10 +34,11 @@ const kinds: { [fileType: string]: string } = {
   [FileType.GENERIC_IMAGE]: 'photo',
 };
 
-/** The host tells what became of a recording with all it knows: memos that it only repeats may be others by now. */
-function dropOldMemos(record: ResourceAction): void {
-  const { hash, mark } = record;
-  if (Array.isArray(mark) && deepEqual(mark, ResourceManager.getResource(hash)?.mark)) delete record.mark;
+/** The host tells what became of a file with all it knows: memos and a size that it only repeats may be others by now. */
+function dropRepeated(record: ResourceAction): void {
+  const known = ResourceManager.getResource(record.hash);
+  for (const name of ['mark', 'width', 'height'])
+    if (known?.[name] && deepEqual(record[name], known[name])) delete record[name];
 }
 
 /** Whether somebody has gone on elsewhere since files were dropped. */
@@ -55,7 +56,7 @@ function carryOut(
 ): boolean {
   const { action, vqml, mime = '', filename = '', url = '' } = record;
   if (action === 'update') {
-    dropOldMemos(record);
+    dropRepeated(record);
     return updateResourceNodes(view, tr, state, record);
   }
   if (action === 'delete') return removeResourceNodes(view, tr, state, record);
