@@ -179,32 +179,6 @@ test('a file that is undone while the host stores it comes back as it was stored
   }
 });
 
-test('what one has changed of a recording is taken back alone, and is there where that is pasted', async () => {
-  const page = await open('win', '');
-  const run = (name: string, value?: unknown) => editor.call('execCommand', name, value);
-  await run('resources', { ...resources.audio, action: 'insert', mark: [{ time: 10, text: 'old' }] });
-  for (const [name, text] of [
-    ['Rename', 'named'],
-    ['Edit', 'new'],
-  ]) {
-    await button(name).click();
-    await page.locator('.audio-block input:focus').fill(text);
-    await page.keyboard.press('Enter');
-  }
-  await update('audio', { uploadstate: 'uploaded' });
-  await run('undo');
-  expect(await storedMarks()).toEqual([{ time: 10, text: 'old' }]);
-  expect(await editor.content()).toContain('--vq-uploadstate:uploaded');
-  await run('redo');
-
-  await page.getByText('named.wav').click();
-  const { html } = JSON.parse(await run('cut', {}));
-  await page.getByText('After').click();
-  await run('paste', { values: [{ type: 'text/html', value: html }] });
-  await page.getByText('named.wav').waitFor();
-  expect(await storedMarks()).toEqual([{ time: 10, text: 'new' }]);
-});
-
 test('the mark button goes by the playhead, and a memo outlives the removal of its mark', async () => {
   const page = await open('win', media('audio', [{ time: 10, text: 'old memo' }]));
   await page.locator('.audio-region').hover();

@@ -5,6 +5,7 @@ import { pluginKeys } from '../editor/pluginKeys';
 import { copyByPlatform } from '../page/browsers';
 import { stayInCell } from '../tables/stayInCell';
 import { lendSelection } from '../writer/lendSelection';
+import { SetAttrsStep } from './SetAttrsStep';
 
 /** A block as its menus know it. The note changes while they are open: it is looked up when something is chosen. */
 export interface BlockPlace {
@@ -54,9 +55,6 @@ export function setBlockAttrs(place: BlockPlace, change: Node['attrs']): boolean
   const { view } = place;
   const found = blockAt(place);
   if (!found || !view.editable) return false;
-  const { tr } = view.state;
-  // Undo takes back these alone, and not what the host has said of the file since.
-  for (const [name, value] of Object.entries(change)) tr.setNodeAttribute(found.pos, name, value);
-  view.dispatch(tr);
+  view.dispatch(view.state.tr.step(new SetAttrsStep(found.pos, { ...found.node.attrs, ...change })));
   return true;
 }

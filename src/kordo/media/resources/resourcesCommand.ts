@@ -34,11 +34,10 @@ const kinds: { [fileType: string]: string } = {
   [FileType.GENERIC_IMAGE]: 'photo',
 };
 
-/** The host tells what became of a file with all it knows: memos and a size that it only repeats may be others by now. */
-function dropRepeated(record: ResourceAction): void {
-  const known = ResourceManager.getResource(record.hash);
-  for (const name of ['mark', 'width', 'height'])
-    if (known?.[name] && deepEqual(record[name], known[name])) delete record[name];
+/** The host tells what became of a recording with all it knows: memos that it only repeats may be others by now. */
+function dropOldMemos(record: ResourceAction): void {
+  const { hash, mark } = record;
+  if (Array.isArray(mark) && deepEqual(mark, ResourceManager.getResource(hash)?.mark)) delete record.mark;
 }
 
 /** Whether somebody has gone on elsewhere since files were dropped. */
@@ -56,7 +55,7 @@ function carryOut(
 ): boolean {
   const { action, vqml, mime = '', filename = '', url = '' } = record;
   if (action === 'update') {
-    dropRepeated(record);
+    dropOldMemos(record);
     return updateResourceNodes(view, tr, state, record);
   }
   if (action === 'delete') return removeResourceNodes(view, tr, state, record);

@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { splitFileName } from '../../base/resources/fileTypes';
-import { ResourceManager } from '../../base/resources/ResourceManager';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { blockAt, setBlockAttrs } from '../../base/views/blockActions';
 import { changeMovedResource } from './resourcesPlugin';
@@ -28,11 +27,7 @@ export function useRename(block: NodeViewProps, more: object = {}) {
     const { hash, url, filename } = (found?.node ?? block.node).attrs;
     const newname = entry + ext;
     if (newname === filename) return;
-    const tell = () => {
-      // A newer copy of the note, which holds no names, takes them from there.
-      ResourceManager.setResource({ hash, filename: newname });
-      HostNotifier.send('rename', { hash, url, newname });
-    };
+    const tell = () => HostNotifier.send('rename', { hash, url, newname });
     if (!found) changeMovedResource(block, block.node, { filename: newname }, tell);
     else if (setBlockAttrs(block, { ...more, filename: newname })) tell();
   };

@@ -120,13 +120,6 @@ const length = (text: unknown) =>
       ? String(text)
       : `${text}px`;
 
-/** What writers change of a resource in the note: its record may only tell how it came. */
-function writersOwn({ marks, width, height, filename }: Attrs, { localName }: Element): Attrs {
-  // Notes don't hold names; an old one may hold that of another time.
-  const own = { marks, width, height, filename: localName === 'vq-media' ? null : filename };
-  return Object.fromEntries(Object.entries(own).filter(([, value]) => value));
-}
-
 /** The node attributes of an element that shows a resource, and whether it shows a plain image instead. */
 const readMedia = duringParse((element: HTMLElement): { attrs: Attrs; isPlainImage: boolean } => {
   const read = attrsFromMarkup(element, resourceTable, false);
@@ -136,9 +129,7 @@ const readMedia = duringParse((element: HTMLElement): { attrs: Attrs; isPlainIma
   }
   const hash: string | undefined = read.hash || hashByAddress(read) || lastPartOfThree(element.id);
   const record: ResourceRecord | null = hash ? ResourceManager.getResource(hash) : null;
-  const attrs: Attrs = record
-    ? { ...mergeAttrs(read, resourceAttrs(record)), ...writersOwn(read, element) }
-    : read;
+  const attrs: Attrs = record ? mergeAttrs(read, resourceAttrs(record)) : read;
 
   if (!attrs.marks && Array.isArray(record?.marks)) {
     attrs.marks = encodeURIComponent(JSON.stringify(record.marks));
