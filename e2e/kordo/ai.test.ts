@@ -216,6 +216,27 @@ test('far down in the note of a recording one comments where one looks, and come
   await expect.poll(() => isSeen(notice)).toBe(true);
 });
 
+test('far down in the note of a recording the assistant asks where one looks before it closes', async () => {
+  const { page } = await open('ai_media/index.html?lang=en');
+  await hears(page, 'mediaPageReady');
+  await page.evaluate(
+    `MP.execCommand('setupMediaPage', { wjurl: '../kordo-framed.html', mediaData: { contentClass: 'VOICE_NOTE' } })`,
+  );
+  await hears(page, 'ready');
+  await openNote(page, `${'<div>line</div>'.repeat(99)}<div>last</div>`);
+  const frame = page.frameLocator('iframe');
+  await frame.getByText('last').click();
+  await call(page, 'execCommand', 'ai');
+  await frame.getByRole('dialog').waitFor();
+  await page.keyboard.type('Gardens');
+  await page.keyboard.press('Enter');
+  await frame.getByRole('button', { name: 'Replace content' }).waitFor();
+  await page.keyboard.press('Escape');
+  const { y, height } = (await frame.getByRole('alertdialog').boundingBox())!;
+  expect(y).toBeGreaterThan(0);
+  expect(y + height).toBeLessThan(900);
+});
+
 test('an assistant that is switched on later opens, and inserts at once', async () => {
   const { page } = await open('kordo-mac.html');
   await openNote(page, '<div>Roses</div>', false);

@@ -1,7 +1,8 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
+import { frameTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { kordoL10n } from '../../base/l10n/localizer';
 import classes from './popover.module.css';
 
@@ -9,14 +10,23 @@ export interface AIStopConfirmProps {
   onClick: (event: { stopPropagation(): void }, answer: 'cancel' | 'sure') => void;
 }
 
+/** What lies above and below the window, of a frame that is as high as its note. */
+function unseen(): { paddingTop: number; paddingBottom: number } {
+  const top = frameTop();
+  const below = top + window.innerHeight - scrollingWindow().innerHeight;
+  return { paddingTop: Math.max(0, -top), paddingBottom: Math.max(0, below) };
+}
+
 /** Asks whether the user means to leave the assistant. */
 export function AIStopConfirm({ onClick }: AIStopConfirmProps) {
+  const [place] = useState(unseen);
   const sure = useRef<HTMLButtonElement>(null);
   useEffect(() => sure.current?.focus(), []);
   const dialog = (
     // biome-ignore lint/a11y/noStaticElementInteractions: a press beside the dialog only cancels it.
     <div
       className={classes.layer}
+      style={place}
       onMouseDown={event => {
         if (event.target !== event.currentTarget) return;
         // The layer goes, and the press mustn't move the caret in what is under it.
