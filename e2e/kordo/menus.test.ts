@@ -151,6 +151,27 @@ test('the block menu stays with its block while others write above it', async ()
   ]);
 });
 
+test('a copied line stays when others write above it while one scrolls by touch, and writes on', async () => {
+  const editor = await EditorPage.open(browser, 'win', { hasTouch: true });
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(note);
+  await openBlockMenu(page, 'Last');
+  await page.getByRole('menuitem', { name: 'Copy' }).click();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  const { x, y } = (await page.getByText('First line').boundingBox())!;
+  const touch = await page.context().newCDPSession(page);
+  const at = (top: number) => [{ x: x + 30, y: top }];
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(y + 10) });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(y + 80) });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.evaluate(
+    '{ const { view } = VQ.getEditor(); view.dispatch(view.state.tr.insertText("Somebody", 1)); }',
+  );
+  await page.keyboard.type('!');
+  expect((await linesOf(editor)).at(-1)).toBe('div:Last!');
+});
+
 test('the handle of an item opens the menu of that one, whatever others write above while it is pressed', async () => {
   const editor = await open();
   const { page } = editor;

@@ -1,6 +1,6 @@
 import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { keepRange } from '../document/keptRanges';
+import { type KeptRange, keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
 import { keyToFocus } from '../page/keyToFocus';
 
@@ -26,16 +26,22 @@ export function lendSelection(view: EditorView, selection = view.state.selection
   const end = () => {
     lent = undefined;
     writer.drop();
+    pressedAt?.drop();
     for (const untie of ties) untie();
   };
-  let pressedAt: Selection | undefined;
-  /** A press that only scrolls, or is refused, leaves selected what was: that is still lent. */
-  const hasChosen = () => !!pressedAt && !pressedAt.eq(view.state.selection);
+  let pressedAt: KeptRange | undefined;
+  /** A press that only scrolls, or is refused, leaves selected what was, wherever others move that: it is still lent. */
+  const hasChosen = () => {
+    const { from, to } = view.state.selection;
+    return !!pressedAt && (pressedAt.from !== from || pressedAt.to !== to);
+  };
   const onPress = ({ target }: Event) => {
     if (hasChosen()) end();
     // One may press the menu's button again.
-    else if (view.dom.contains(target as Node) && !(target as Element).closest('button'))
-      pressedAt = view.state.selection;
+    else if (view.dom.contains(target as Node) && !(target as Element).closest('button')) {
+      pressedAt?.drop();
+      pressedAt = keepRange(view, view.state.selection.from, view.state.selection.to);
+    }
   };
   const giveBack = () => {
     const isLeft = hasChosen();
