@@ -16,10 +16,14 @@ const content =
   '<table><tr><td><div>wx</div></td><td><div>yz</div></td></tr></table><div><vq-todo checked="false"/>AB</div>' +
   '<div style="-vq-codeblock:true;"><div>CD</div><div>EF</div></div><blockquote><div>GH</div></blockquote><div>IJ</div>';
 
+interface Clipboard {
+  values: { type: string; value: string }[];
+}
+
 /** By the browser's own keys, as the host is asked for the clipboard's content then. */
-async function clipboardAfter(keys: string): Promise<object> {
+async function clipboardAfter(keys: string): Promise<Clipboard> {
   if (keys) await userEvent.keyboard(keys);
-  const read = new Promise<object>(resolve =>
+  const read = new Promise<Clipboard>(resolve =>
     document.addEventListener(
       'paste',
       ({ clipboardData }) =>
@@ -52,11 +56,14 @@ function cutFrom(before: string, left: string): string {
 }
 
 /** All test files share the machine's clipboard: another may have cut something in between. */
-const retry = 2;
+async function untilUndisturbed(run: () => Promise<boolean>): Promise<void> {
+  for (let tries = 5; tries; tries--) if (await run()) return;
+  expect.fail('The clipboard never has what was put there.');
+}
 
 test.each([true, false])(
   'what is cut comes back whole; intercepted: %s',
-  { timeout: 300_000, retry },
+  { timeout: 300_000 },
   async intercept => {
     await fc.assert(
       fc.asyncProperty(
@@ -64,35 +71,38 @@ test.each([true, false])(
         fc.integer({ min: 1, max: 12 }),
         fc.constantFrom('nothing', 'a letter', 'another place'),
         fc.nat(45),
-        async (from, length, meanwhile, place) => {
-          editor = await startEditor(`<vq-note>${content}</vq-note>`, { clipboard: { intercept } });
-          editor.field.focus();
-          selectLetters(editor, from, from + length);
-          const before = savedContent(editor);
-          const { html } = editor.queryCommandValue('copy') as ClipboardPayload;
-          editor.execCommand('paste', html, undefined, true);
-          expect(savedContent(editor), 'pasted over itself').toBe(before);
-          selectLetters(editor, from, from + length);
-          await userEvent.keyboard('{Control>}x{/Control}');
-          const cut = cutFrom(before, savedContent(editor));
-          if (meanwhile === 'another place') {
-            // As the press does that puts the caret there.
-            editor.multirange.clear();
-            selectLetters(editor, place);
-          }
-          const clipboard = await clipboardAfter(meanwhile === 'a letter' ? 'Z{ArrowLeft}' : '');
-          const left = savedContent(editor);
-          const at = lettersBefore(getSelection()!);
-          editor.execCommand('paste', clipboard, undefined, true);
-          const after = savedContent(editor);
-          editor.cleanup();
-          if (left === before) return;
-          if (meanwhile === 'nothing') expect(after).toBe(before);
-          else {
-            const rest = letters(left);
-            expect(letters(after)).toBe(rest.slice(0, at) + cut + rest.slice(at));
-          }
-        },
+        (from, length, meanwhile, place) =>
+          untilUndisturbed(async () => {
+            editor = await startEditor(`<vq-note>${content}</vq-note>`, { clipboard: { intercept } });
+            editor.field.focus();
+            selectLetters(editor, from, from + length);
+            const before = savedContent(editor);
+            const { html } = editor.queryCommandValue('copy') as ClipboardPayload;
+            editor.execCommand('paste', html, undefined, true);
+            expect(savedContent(editor), 'pasted over itself').toBe(before);
+            selectLetters(editor, from, from + length);
+            await userEvent.keyboard('{Control>}x{/Control}');
+            const cut = cutFrom(before, savedContent(editor));
+            if (meanwhile === 'another place') {
+              // As the press does that puts the caret there.
+              editor.multirange.clear();
+              selectLetters(editor, place);
+            }
+            const clipboard = await clipboardAfter(meanwhile === 'a letter' ? 'Z{ArrowLeft}' : '');
+            const left = savedContent(editor);
+            const at = lettersBefore(getSelection()!);
+            editor.execCommand('paste', clipboard, undefined, true);
+            const after = savedContent(editor);
+            editor.cleanup();
+            if (left === before) return true;
+            if (letters(clipboard.values[1].value) !== cut) return false;
+            if (meanwhile === 'nothing') expect(after).toBe(before);
+            else {
+              const rest = letters(left);
+              expect(letters(after)).toBe(rest.slice(0, at) + cut + rest.slice(at));
+            }
+            return true;
+          }),
       ),
       { numRuns: 60 },
     );
@@ -138,18 +148,21 @@ test.each([
     7,
     '<div>one <b>two</b></div><div>xone <b>two</b></div>',
   ],
-])(
-  '%s that the browser copies keep their own looks only',
-  { retry },
-  async (_, vqml, __, to, length, expected) => {
+])('%s that the browser copies keep their own looks only', (_, vqml, __, to, length, expected) =>
+  untilUndisturbed(async () => {
     editor = await startEditor(`<vq-note>${vqml}</vq-note>`);
     editor.field.focus();
     selectLetters(editor, 0, length);
     const clipboard = await clipboardAfter('{Control>}c{/Control}');
     placeCaret(editor, to);
     editor.execCommand('paste', clipboard, undefined, true);
-    expect(savedContent(editor).replace(/<span style="font-weight: bold;">(.*?)<\/span>/g, '<b>$1</b>')).toBe(
-      expected,
+    const saved = savedContent(editor).replace(
+      /<span style="font-weight: bold;">(.*?)<\/span>/g,
+      '<b>$1</b>',
     );
-  },
+    editor.cleanup();
+    if (letters(clipboard.values[1].value) !== 'onetwo') return false;
+    expect(saved).toBe(expected);
+    return true;
+  }),
 );
