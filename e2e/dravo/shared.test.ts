@@ -646,8 +646,13 @@ test('shutdown says success only once the service has stored the last change', {
   await a.page.clock.install();
   await a.page.clock.pauseAt(Date.now() + 1000);
   await a.select('text', 'after');
-  await a.host.calls(['execCommand', 'inserttext', ' kept'], ['execCommand', 'shutdown']);
-  expect(await a.isSaved()).toBe(false);
+  // Asked in the same turn: a moment later the service may have stored it.
+  const isSaved = await a.page.evaluate(`
+    VQ.execCommand('inserttext', ' kept');
+    VQ.execCommand('shutdown');
+    VQ.getEditor('dravo').context.realtime.saved
+  `);
+  expect(isSaved).toBe(false);
   const report = async () => {
     await a.page.clock.runFor(1);
     return a.host.sent('shutdownComplete');
