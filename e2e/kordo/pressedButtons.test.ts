@@ -78,6 +78,16 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
     },
   ],
   [
+    'a tick, with some code just copied',
+    `${codeBlock('code')}<div><vq-todo></vq-todo>task</div>`,
+    async () => {
+      await page.getByText('code', { exact: true }).hover();
+      await page.getByText('Copy Code').click();
+      await page.locator('vq-todo').click();
+      await expect.poll(() => editor.content()).toContain('checked="true"');
+    },
+  ],
+  [
     'a line spacing',
     '',
     async () => {

@@ -17,23 +17,26 @@ export function onceOnWindow(callback: (event: Event) => void, types: readonly s
   for (const type of types) window.addEventListener(type, listener);
 }
 
-let lastClick: { x: number; y: number; target: Element | null } | undefined;
+let lastPress: MouseEvent | undefined;
 
 document.addEventListener(
   'mousedown',
-  ({ clientX: x, clientY: y, target }) => {
-    lastClick = { x, y, target: target instanceof Element ? target : null };
+  event => {
+    lastPress = event;
   },
   true,
 );
 
-/** Puts the selection where the view was clicked last. A click on code is the code editor's own business. */
+/**
+ * Puts the selection where the view was clicked last. A click on code is the code editor's own business, and a press on
+ * a tick or a button, which leaves the caret where it is, is no such click.
+ */
 export function selectLastClickedPoint(view: EditorView): void {
-  const { x, y, target } = lastClick ?? {};
-  if (x === undefined || y === undefined || !view.dom.contains(target ?? null)) return;
-  if (target?.closest('.codeblock-root')) return;
+  if (!lastPress || lastPress.defaultPrevented) return;
+  const { clientX: left, clientY: top, target } = lastPress;
+  if (!(target instanceof Element) || !view.dom.contains(target) || target.closest('.codeblock-root')) return;
   try {
-    const found = view.posAtCoords({ left: x, top: y });
+    const found = view.posAtCoords({ left, top });
     if (found) view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(found.pos))));
   } catch (error) {
     log.warn('selectLastClickedPoint error', error);
