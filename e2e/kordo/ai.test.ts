@@ -141,11 +141,15 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
   await page.getByRole('combobox').click();
   await page.keyboard.press('Escape');
   await page.keyboard.type('k');
+  for (const _ of ['opened', 'closed']) await page.getByRole('combobox').click();
+  // News of the recording leaves the title to be told.
+  await page.evaluate(`MP.execCommand('setMediaData', { title: 'Meeting' })`);
+  await page.keyboard.type('2');
   expect(
     await page.evaluate(
       `MP.execCommand('clear'); told.findLast(([name]) => name === 'titleChanged')[1].title`,
     ),
-  ).toBe('Notebook');
+  ).toBe('Notebook2');
 
   // The next note has a frame of its own, as high as it is.
   await page.evaluate(`told.length = 0`);
@@ -166,6 +170,28 @@ test('a note with a recording is the host’s editor, in a frame', async () => {
   expect(await content(page)).toMatch(/lines.*line<.*line</s);
   await page.keyboard.press('Control+End');
   await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(top + 500);
+});
+
+test('who gives up the assistant’s work on a recording writes, and each recording opens at its note', async () => {
+  const { page } = await open('ai_media/index.html?lang=en');
+  await page.setViewportSize({ width: 700, height: 900 });
+  await hears(page, 'mediaPageReady');
+  const show = (id: string) =>
+    page.evaluate(
+      mediaData =>
+        (window as any).MP.execCommand('setupMediaPage', { wjurl: '../kordo-framed.html', mediaData }),
+      { id, contentClass: 'VOICE_NOTE', status: { convertStatus: 'FAIL' } },
+    );
+  await show('first');
+  await hears(page, 'ready');
+  await openNote(page, '<div>me</div>');
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByRole('button', { name: 'Discard' }).click();
+  await page.keyboard.type('So');
+  expect(await content(page)).toContain('Some');
+  await page.getByRole('tab', { name: 'Transcript' }).click();
+  await show('second');
+  await page.getByText('Analysis Failed').waitFor();
 });
 
 test('far down in the note of a recording one comments where one looks, and comes back from the top', async () => {

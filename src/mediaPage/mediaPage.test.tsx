@@ -59,8 +59,20 @@ test('the host hands a note over; its token reaches the audio address and no log
   expect(run('nothing')).toBe(false);
   expect(JSON.stringify(lines)).not.toMatch(/sécret|秘密|c%2Blj/);
 
+  // What is told later adds to that, and another recording is another file.
+  const address = () =>
+    mediaState()
+      .mediaData?.url?.match(/guid=(\w+).*hash=(.*)&/)
+      ?.slice(1);
+  run('setMediaData', { title: 'Meeting' });
+  expect(address()).toEqual(['g', 'ab-5']);
+  run('setMediaData', { id: 'next' });
+  expect(address()).toBeUndefined();
+  run('setMediaData', { hash: 'cd', filesize: 7 });
+  expect(address()).toEqual(['next', 'cd-7']);
+
   run('statusChange', { convertStatus: 'FAIL' });
-  expect(mediaState().mediaData).toMatchObject({ id: 'g', status: { convertStatus: 'FAIL' } });
+  expect(mediaState().mediaData).toMatchObject({ id: 'next', status: { convertStatus: 'FAIL' } });
   for (let i = 0; i < 150; i++) run('startEditing');
   expect(page.MP.history).toHaveLength(101);
 });

@@ -198,8 +198,8 @@ export class MediaPageBridge {
 
   renderMediaPage(given: MediaPageSetup): void {
     const { mediaData, serverUrl, auth, wjurl, protectedResources, originalContentData, lang } = given;
-    const setup = { ...given };
-    if (mediaData && serverUrl && auth) setup.mediaData = { ...mediaData, url: generateMediaUrl(given) };
+    const url = generateMediaUrl(given);
+    const setup = url ? { ...given, mediaData: { ...mediaData, url } } : given;
     // Until the next page has loaded, the old one would tell of its note as if it were the next.
     if (this.frameWindow?.VQ?.cleanup) this.forwardCall('cleanup', []);
     change('SETUP_MEDIA_PAGE', setup);
@@ -211,12 +211,15 @@ export class MediaPageBridge {
     if (isLanguage(lang)) setLanguage(lang);
   }
 
-  renderMediaData(mediaData: MediaData, serverUrl?: string, auth?: string): void {
+  renderMediaData(given: MediaData, serverUrl?: string, auth?: string): void {
+    const known = mediaState().mediaData ?? {};
+    // Another recording is another file.
+    const isOther = known.id && given?.id && given.id !== known.id;
+    const mediaData = isOther ? { hash: undefined, filesize: undefined, url: undefined, ...given } : given;
+    const all = { ...known, ...mediaData };
     // Another kind of note has a view, and with it a frame, of its own.
-    const { contentClass } = mediaState().mediaData ?? {};
-    if (contentClass && contentClass !== mediaData?.contentClass) this.closeNote();
-    const isKnown = mediaData && serverUrl && auth;
-    const url = isKnown ? generateMediaUrl({ mediaData, serverUrl, auth }) : undefined;
+    if (known.contentClass && all.contentClass !== known.contentClass) this.closeNote();
+    const url = generateMediaUrl({ mediaData: all, serverUrl, auth });
     change('SET_MEDIA_DATA', url ? { ...mediaData, url } : mediaData);
   }
 
@@ -231,6 +234,11 @@ export class MediaPageBridge {
 
   private get hasFrameFocus(): boolean {
     return ['content', 'wj'].includes(document.activeElement?.getAttribute('title') ?? '');
+  }
+
+  /** One writes in the note from here on. */
+  focusNote(): void {
+    this.frameWindow?.VQ?.execCommand?.('focus');
   }
 
   private dropFrameSelection(): void {

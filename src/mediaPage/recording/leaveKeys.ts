@@ -24,5 +24,11 @@ export function leaveKeys(event: MouseEvent<HTMLElement>): void {
   // A list that is left as it was tells of no change.
   for (const name of pressed instanceof HTMLSelectElement ? ['change', 'keyup'] : ['mouseup'])
     document.addEventListener(name, goOn, { signal: end.signal });
+  // Nor does one that a second press closes.
+  pressed.addEventListener(
+    'mousedown',
+    () => document.addEventListener('click', goOn, { signal: end.signal }),
+    { signal: end.signal },
+  );
   pressed.addEventListener('blur', () => end.abort(), { signal: end.signal });
 }

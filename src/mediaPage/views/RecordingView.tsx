@@ -33,9 +33,15 @@ export function RecordingView(props: RecordingViewProps) {
   const { showMedia } = useMediaState();
   const [tab, setTab] = useState<'note' | 'transcript'>('note');
   const player = useRecording();
-  const overlay = useWorkOverlay(mediaData, group);
+  const overlay = useWorkOverlay(mediaData, group, bridge);
   const written = useRef<HTMLElement>(undefined);
   const transcript = useRef<HTMLDivElement>(null);
+  const recording = mediaData?.id;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each recording opens at its note.
+  useLayoutEffect(() => {
+    written.current = undefined;
+    setTab('note');
+  }, [recording]);
   useLayoutEffect(() => {
     // What is away would still take the keys. In Safari a frame does until something else is in focus.
     const shown = tab === 'note' ? written.current : written.current && transcript.current;
@@ -74,7 +80,7 @@ export function RecordingView(props: RecordingViewProps) {
           {/* The editor looks for this place when it loads, and draws its toolbar into it. */}
           <div id="top-menu-container" className={classes.toolbarPlace} />
           <EditorFrame wjurl={wjurl} bridge={bridge} />
-          <Overlay {...overlay} />
+          <Overlay key={recording} {...overlay} />
         </div>
         <div
           ref={transcript}
