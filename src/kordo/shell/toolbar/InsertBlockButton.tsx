@@ -5,7 +5,7 @@ import { getEditorInstance } from '../../base/editor/editorInstance';
 import { hideInsertMenu, showInsertMenu, type TopMenuState } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { editorIcons } from '../../base/widgets/editorIcons';
-import { closeSubmenu, focusNote } from './runToolbarItem';
+import { closeSubmenu } from './runToolbarItem';
 import { ToolbarButton } from './ToolbarButton';
 import classes from './toolbar.module.css';
 import type { ToolbarState } from './toolbarState';
@@ -25,8 +25,6 @@ function toggleMenu(event: MouseEvent): void {
   const view = getEditorInstance()?.view;
   const { topMenu, insertMenu } = editorStore.getState();
   if (isDimmed(topMenu) || !view) return;
-  // The note's keys lead the menu.
-  focusNote(event.detail === 0);
   dispatchToStore(
     insertMenu.show
       ? hideInsertMenu()

@@ -10,7 +10,7 @@ import { hideConvertMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { parentToolbarPlace } from '../parentPage';
-import { closeSubmenu, focusNote, runToolbarItem } from './runToolbarItem';
+import { closeSubmenu, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
 import { tooltipContainer } from './ToolbarButton';
 import { TopToolbar } from './TopToolbar';
@@ -22,16 +22,23 @@ const isDisabled = (control: HTMLElement) => control.getAttribute('aria-disabled
 
 let endSingleClick: Untie = () => {};
 
-function run(control: HTMLElement, byKeyboard: boolean): void {
-  if (!control.dataset.submenu) focusNote(byKeyboard);
+function run(control: HTMLElement): void {
   runToolbarItem(control);
   dispatchToStore(hideConvertMenu());
 }
 
-/** What was typed in a submenu's field counts before what is pressed beside its row, and one writes on in the note. */
-function leaveField({ currentTarget, target }: MouseEvent): void {
+/** These open a menu, or change what it shows: one goes on there. */
+const keepsKeys = '[aria-disabled="true"], [aria-expanded], [role="menu"] button:not([role])';
+
+/**
+ * One writes on in the note. A press leaves the focus there; from the keyboard, or from text beside the note's frame, it
+ * goes back. What was typed in a submenu's field counts before what is pressed beside its row.
+ */
+function focusNote({ currentTarget, target, detail }: MouseEvent): void {
+  const pressed = target as Element;
   const row = currentTarget.querySelector('input:focus')?.closest('div');
-  if (row && !row.contains(target as Node)) getEditorInstance()?.view.focus();
+  const isAway = detail === 0 || !document.hasFocus();
+  if (row ? !row.contains(pressed) : isAway && !pressed.closest(keepsKeys)) getEditorInstance()?.view.focus();
 }
 
 function onClick(event: MouseEvent): void {
@@ -40,13 +47,12 @@ function onClick(event: MouseEvent): void {
   const control = controlOf(event.target);
   if (!control) closeSubmenu();
   else if (!isDisabled(control)) {
-    const byKeyboard = event.detail === 0;
     const { value = '' } = control.dataset;
     // The format painter waits whether a second click makes it a double click.
-    if (byKeyboard || !['onetimeformat', 'cancelformatpainter'].includes(value)) run(control, byKeyboard);
+    if (event.detail === 0 || !['onetimeformat', 'cancelformatpainter'].includes(value)) run(control);
     else {
       endSingleClick();
-      endSingleClick = noteLives.current.setTimeout(() => run(control, false), 300);
+      endSingleClick = noteLives.current.setTimeout(() => run(control), 300);
     }
   }
 }
@@ -103,7 +109,7 @@ export function TopToolbarContainer() {
       data-theme={parentToolbarPlace ? (isDark ? 'dark' : 'light') : undefined}
       className={`${classes.toolbar} ${parentToolbarPlace ? '' : classes.fixed}`}
       onMouseDown={keepFocus}
-      onClickCapture={leaveField}
+      onClickCapture={focusNote}
       onClick={onClick}
       onDoubleClick={doubleClickHandler}
       onKeyDown={onKeyDown}

@@ -109,11 +109,6 @@ export function runToolbarCommand(command: string, value?: string): void {
   else run(command, value);
 }
 
-/** A press leaves the focus in the note; from the keyboard, or from text beside the note's frame, it goes back there. */
-export function focusNote(byKeyboard: boolean): void {
-  if (byKeyboard || !document.hasFocus()) getEditorInstance()?.view.focus();
-}
-
 export function closeSubmenu(): void {
   if (editorStore.getState().topMenu.expandedSubmenu)
     dispatchToStore(updateTopMenu({ expandedSubmenu: null }));

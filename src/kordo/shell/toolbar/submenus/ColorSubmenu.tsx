@@ -11,7 +11,7 @@ import {
   type PaletteChoice,
   palettes,
 } from '../../../base/widgets/forms/ColorPaletteSelector';
-import { closeSubmenu, focusNote } from '../runToolbarItem';
+import { closeSubmenu } from '../runToolbarItem';
 import { shownTextColor } from '../toolbarState';
 import type { SubmenuProps } from './Submenu';
 import { SubmenuBox } from './SubmenuBox';
@@ -84,9 +84,9 @@ export function ColorSubmenu({
               {!platform.getIsWeb() && (
                 <button
                   type="button"
+                  role="menuitem"
                   onClick={event => {
                     event.stopPropagation();
-                    focusNote(event.detail === 0);
                     askHostForColor();
                   }}
                 >

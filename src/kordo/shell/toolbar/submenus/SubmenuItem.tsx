@@ -2,7 +2,6 @@ import type { CSSProperties, ReactNode } from 'react';
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../../common/ui/icons/iconSprite';
-import { focusNote } from '../runToolbarItem';
 import type { ControlData } from '../ToolbarButton';
 import classes from './submenu.module.css';
 
@@ -42,7 +41,6 @@ export function SubmenuItem({
         onClick &&
         (event => {
           event.stopPropagation();
-          focusNote(event.detail === 0);
           onClick();
         })
       }
