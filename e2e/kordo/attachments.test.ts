@@ -179,6 +179,81 @@ test('a file that is undone while the host stores it comes back as it was stored
   }
 });
 
+test('what one has changed of a file stays while the host repeats itself, and is taken back alone', async () => {
+  const page = await open('win', '');
+  const run = (name: string, value?: unknown) => editor.call('execCommand', name, value);
+  const shown = async () =>
+    JSON.parse(await editor.call('queryCommandValue', 'resources')).map(
+      ({ filename, width }: { filename: string; width: unknown }) => [
+        filename,
+        Number.parseInt(`${width}`, 10),
+      ],
+    );
+  const memo = (time: number, text: string) => ({ time, text });
+  const told: Record<string, unknown>[] = [
+    { ...resources.audio, mark: [memo(10, 'old')] },
+    { ...resources.picture, width: 400 },
+  ];
+  for (const record of told) await run('resources', { ...record, action: 'insert' });
+  const repeat = () =>
+    run(
+      'resources',
+      told.map(record => ({ ...record, action: 'update', uploadstate: 'uploaded' })),
+    );
+
+  await page.locator('.vq-media-image img').hover();
+  const { x, y } = (await page.locator('.vq-media-image__size-handle.bottom.right').boundingBox())!;
+  await page.mouse.move(x + 3, y + 3);
+  await page.mouse.down();
+  await page.mouse.move(x - 150, y - 40, { steps: 3 });
+  await page.mouse.up();
+  const [, [, width]] = await shown();
+  expect(width).toBeLessThan(300);
+  for (const [name, text] of [
+    ['Rename', 'named'],
+    ['Edit', 'new'],
+  ]) {
+    await button(name).click();
+    await page.locator('.audio-block input:focus').fill(text);
+    await page.keyboard.press('Enter');
+  }
+  const asChanged = [
+    ['named.wav', Number.NaN],
+    ['a.svg', width],
+  ];
+  await repeat();
+  expect(await shown()).toEqual(asChanged);
+
+  // What the host really changes counts, and outlasts undo.
+  told[0].mark = [memo(10, 'new'), memo(20, 'of the app')];
+  await repeat();
+  await run('undo');
+  expect(await storedMarks()).toEqual([memo(10, 'old'), memo(20, 'of the app')]);
+  expect((await editor.content()).match(/uploadstate:uploaded/g)).toHaveLength(2);
+  await run('redo');
+
+  for (const file of [page.getByText('named.wav'), page.locator('.vq-media-image img')]) {
+    await file.click();
+    const { html } = JSON.parse(await run('cut', {}));
+    await expect.poll(shown).toHaveLength(1);
+    await page.getByText('After').click();
+    await run('paste', { values: [{ type: 'text/html', value: html }] });
+    await expect.poll(shown).toHaveLength(2);
+  }
+  await run('content', { content: (await editor.content()).replace('Before', 'Before all') });
+  await repeat();
+  expect((await shown()).sort()).toEqual(asChanged.sort());
+  expect(await storedMarks()).toEqual([memo(10, 'new'), memo(20, 'of the app')]);
+
+  await page.getByText('named.wav').click();
+  const { html } = JSON.parse(await run('copy', {}));
+  await update('audio', { mark: [memo(30, 'newest')] });
+  await page.getByText('After').click();
+  await run('paste', { values: [{ type: 'text/html', value: html }] });
+  await expect.poll(shown).toHaveLength(3);
+  expect(await editor.content()).not.toContain('of%20the%20app');
+});
+
 test('the mark button goes by the playhead, and a memo outlives the removal of its mark', async () => {
   const page = await open('win', media('audio', [{ time: 10, text: 'old memo' }]));
   await page.locator('.audio-region').hover();

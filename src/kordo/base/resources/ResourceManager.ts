@@ -1,3 +1,4 @@
+import { deepEqual } from '../../../common/data/deepEqual';
 import { withoutSecrets } from '../../../common/host/redaction';
 import { getLogger } from '../../../common/log/loggers';
 
@@ -24,6 +25,9 @@ export interface ResourceRecord {
 const log = getLogger('resources');
 let resourceMap = new Map<string, ResourceRecord>();
 
+/** What the host had said of each resource before the note went on from there. */
+let overtaken = new Map<string, Partial<ResourceRecord>>();
+
 function withDefaults(record: ResourceRecord): ResourceRecord {
   if (typeof record.metaexist !== 'boolean') record.metaexist = Boolean(record.url);
   record.state ||= 'unloaded';
@@ -33,13 +37,15 @@ function withDefaults(record: ResourceRecord): ResourceRecord {
 
 /** States only go forward: what is loaded, uploaded or known to exist stays so. */
 function merge(entry: ResourceRecord, news: ResourceRecord): void {
-  for (const field of ['filesize', 'mime', 'src', 'url', 'filename', 'mark'])
+  for (const field of ['filesize', 'mime', 'src', 'url', 'filename', 'mark', 'vqml', 'width', 'height'])
     if (news[field]) entry[field] = news[field];
   if (news.state && entry.state !== 'loaded') entry.state = news.state;
   if (news.uploadstate && entry.uploadstate !== 'uploaded') entry.uploadstate = news.uploadstate;
   if (typeof news.viewAsAttachment === 'boolean') entry.viewAsAttachment = news.viewAsAttachment;
   if (typeof news.metaexist === 'boolean' && !entry.metaexist) entry.metaexist = news.metaexist;
 }
+
+const isNothing = (value: unknown) => !value || (Array.isArray(value) && !value.length);
 
 /** What the host has said of the note's images, audio, video and files, by hash. */
 export const ResourceManager = {
@@ -49,8 +55,33 @@ export const ResourceManager = {
       return;
     }
     const entry = resourceMap.get(record.hash);
-    if (entry) merge(entry, record);
-    else resourceMap.set(record.hash, withDefaults(record));
+    if (!entry) resourceMap.set(record.hash, withDefaults(record));
+    else if (entry !== record) {
+      const news = ResourceManager.withoutRepeated(record);
+      const old = overtaken.get(record.hash);
+      for (const field in old) if (news[field]) delete old[field];
+      merge(entry, news);
+    }
+  },
+
+  /** The note has something else by now than the host has said: that no longer counts, nor does it when repeated. */
+  overtake(hash: string, now: Partial<ResourceRecord>): void {
+    const entry = resourceMap.get(hash);
+    if (!entry) return;
+    const old = overtaken.get(hash) ?? {};
+    overtaken.set(hash, old);
+    for (const field in now) {
+      if (!(field in old)) old[field] = entry[field];
+      entry[field] = now[field];
+    }
+  },
+
+  /** The host tells what became of a file with all it knows, also what is otherwise in the note by now. */
+  withoutRepeated<R extends ResourceRecord>(record: R): R {
+    const old = overtaken.get(record.hash) ?? {};
+    const isNews = ([field, value]: [string, unknown]) =>
+      !(field in old) || !(deepEqual(value, old[field]) || (isNothing(value) && isNothing(old[field])));
+    return Object.fromEntries(Object.entries(record).filter(isNews)) as R;
   },
 
   setResourceList(records: unknown): void {
@@ -73,5 +104,6 @@ export const ResourceManager = {
 
   clear(): void {
     resourceMap = new Map();
+    overtaken = new Map();
   },
 };

@@ -33,7 +33,8 @@ export function joinMarks(before: unknown, first: unknown, second: unknown): unk
   const [old, one, other] = [before, first, second].map(decoded);
   const encode = (marks: unknown) => encodeURIComponent(JSON.stringify(marks));
   if (isRecord(one) && isRecord(other)) return encode(joinChanges(isRecord(old) ? old : {}, one, other));
-  if (!Array.isArray(one) || !Array.isArray(other)) return second;
+  // One that has none yet may get some from both.
+  if (!Array.isArray(one ?? other) || !Array.isArray(other ?? one)) return second;
   const [start, ...texts] = [old, one, other].map(textsOf);
   const times = [...new Set(texts.flatMap(known => [...known.keys()]))].sort((a, b) => Number(a) - Number(b));
   const memos = times.map(time => ({

@@ -1,11 +1,11 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection } from 'prosemirror-state';
+import { NodeSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { pluginKeys } from '../editor/pluginKeys';
 import { copyByPlatform } from '../page/browsers';
 import { stayInCell } from '../tables/stayInCell';
 import { lendSelection } from '../writer/lendSelection';
-import { SetAttrsStep } from './SetAttrsStep';
+import { ChangeAttrStep } from './ChangeAttrStep';
 
 /** A block as its menus know it. The note changes while they are open: it is looked up when something is chosen. */
 export interface BlockPlace {
@@ -50,11 +50,19 @@ export function deleteBlock(place: BlockPlace): void {
   view.dispatch(stayInCell(tr, view.state));
 }
 
+/** Changes some attributes of a node. Undo takes back these alone. */
+export function changeAttrs(tr: Transaction, pos: number, change: Node['attrs']): Transaction {
+  const before = tr.doc.nodeAt(pos)!.attrs;
+  for (const [name, value] of Object.entries(change))
+    if (value !== before[name]) tr.step(new ChangeAttrStep(pos, name, before[name], value));
+  return tr;
+}
+
 /** Changes some attributes of the block; the others stay as the note has them now. False when it couldn't. */
 export function setBlockAttrs(place: BlockPlace, change: Node['attrs']): boolean {
   const { view } = place;
   const found = blockAt(place);
   if (!found || !view.editable) return false;
-  view.dispatch(view.state.tr.step(new SetAttrsStep(found.pos, { ...found.node.attrs, ...change })));
+  view.dispatch(changeAttrs(view.state.tr, found.pos, change));
   return true;
 }

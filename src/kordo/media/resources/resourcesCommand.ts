@@ -1,7 +1,6 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { deepEqual } from '../../../common/data/deepEqual';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
@@ -34,12 +33,6 @@ const kinds: { [fileType: string]: string } = {
   [FileType.GENERIC_IMAGE]: 'photo',
 };
 
-/** The host tells what became of a recording with all it knows: memos that it only repeats may be others by now. */
-function dropOldMemos(record: ResourceAction): void {
-  const { hash, mark } = record;
-  if (Array.isArray(mark) && deepEqual(mark, ResourceManager.getResource(hash)?.mark)) delete record.mark;
-}
-
 /** Whether somebody has gone on elsewhere since files were dropped. */
 function hasGoneOn({ state: { selection }, caretAtDrop }: ResourceView): boolean {
   return !!caretAtDrop && (caretAtDrop.from !== selection.from || caretAtDrop.to !== selection.to);
@@ -54,10 +47,7 @@ function carryOut(
   multiple: boolean,
 ): boolean {
   const { action, vqml, mime = '', filename = '', url = '' } = record;
-  if (action === 'update') {
-    dropOldMemos(record);
-    return updateResourceNodes(view, tr, state, record);
-  }
+  if (action === 'update') return updateResourceNodes(view, tr, state, record);
   if (action === 'delete') return removeResourceNodes(view, tr, state, record);
   if (action !== 'insert') return true;
   if (vqml) return insertMindMapImage(view, tr, state, record);
@@ -94,7 +84,9 @@ function showInserted(view: EditorView): void {
 export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> = {
   execCommand({ value, state, dispatch, view }) {
     if (!dispatch) return true;
-    const records: ResourceAction[] = [value ?? []].flat().map(record => ({ ...record }));
+    const records: ResourceAction[] = [value ?? []]
+      .flat()
+      .map(record => (record.action === 'update' ? ResourceManager.withoutRepeated(record) : { ...record }));
     const { tr } = state;
     const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
     const dropped = dropPoint(view);

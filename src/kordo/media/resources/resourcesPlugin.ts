@@ -7,8 +7,12 @@ import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asResourceUpdate, asUpkeep } from '../../base/editor/sharedMetas';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
-import { allResourcePositions, updateResourceNodes } from '../../base/resources/resourceInsertion';
-import type { BlockPlace } from '../../base/views/blockActions';
+import {
+  allResourcePositions,
+  resourceAttrs,
+  updateResourceNodes,
+} from '../../base/resources/resourceInsertion';
+import { type BlockPlace, changeAttrs } from '../../base/views/blockActions';
 
 type Attrs = Node['attrs'];
 
@@ -39,10 +43,24 @@ function changedResources(before: Node, after: Node): ChangedResources {
 const named = (resources: Set<Attrs>) =>
   new Map([...resources].map(attrs => [`${attrs.reference} ${attrs.hash}`, attrs]));
 
+/** What the host has said of a resource no longer counts where a writer, undo or another client has changed that. */
+function overtakeHost(before: Attrs, now: Attrs): void {
+  const said = resourceAttrs(ResourceManager.getResource(now.hash) ?? {});
+  const isOther = (name: string) => now[name] !== before[name] && now[name] !== said[name];
+  ResourceManager.overtake(now.hash, {
+    // Stored notes and copies hold all but the name.
+    ...(isOther('filename') && { filename: now.filename }),
+    ...(isOther('marks') && { mark: undefined, vqml: undefined, marks: undefined }),
+    ...(isOther('width') && { width: undefined }),
+    ...(isOther('height') && { height: undefined }),
+  });
+}
+
 interface Update {
   record: ResourceRecord;
   /** The note held no such resource just then. */
   isMissed: boolean;
+  /** Of what a writer has changed. */
   whenDone?: () => void;
 }
 
@@ -75,16 +93,20 @@ export function changeMovedResource(
   { view }: BlockPlace,
   shown: Node,
   change: Partial<ResourceRecord>,
-  whenDone?: () => void,
+  whenDone = () => {},
 ): void {
   if (!view.editable) return;
   const { reference, hash } = shown.attrs;
   noteLives.current.setTimeout(() => {
     const { state } = view;
     const { tr } = state;
-    if (updateResourceNodes(view, tr, state, { ...change, reference, hash })) {
+    const { reference: _own, ...given } = resourceAttrs(change);
+    const isMoved = ({ attrs }: Node) => (reference ? attrs.reference === reference : attrs.hash === hash);
+    for (const { pos, nodeAfter } of allResourcePositions(state))
+      if (isMoved(nodeAfter!)) changeAttrs(tr, pos, given);
+    if (tr.docChanged) {
       view.dispatch(tr);
-      whenDone?.();
+      whenDone();
     } else keepUpdates(view, state, [{ ...change, hash }], whenDone);
   });
 }
@@ -103,7 +125,7 @@ function bringUpToDate(view: EditorView, come: Set<Attrs>): void {
   );
   if (!found.length) return;
   const missed = found.filter(({ isMissed }) => isMissed);
-  ResourceManager.setResourceList(missed.map(({ record }) => record));
+  ResourceManager.setResourceList(missed.filter(({ whenDone }) => !whenDone).map(({ record }) => record));
   for (const update of missed) {
     update.isMissed = false;
     if (update.whenDone) noteLives.current.setTimeout(update.whenDone);
@@ -124,9 +146,10 @@ export function resourcesPlugin(): Plugin {
       update({ state }, before) {
         const { gone, come } = changedResources(before.doc, state.doc);
         for (const attrs of gone) if (!saidBefore.has(attrs)) saidBefore.set(attrs, updates.length);
+        const [leaving, coming] = [named(gone), named(come)];
+        for (const [name, attrs] of coming) if (leaving.has(name)) overtakeHost(leaving.get(name)!, attrs);
         const sync = pluginKeys.ySync.getState(state);
         if (sync?.binding && (gone.size || come.size)) {
-          const [leaving, coming] = [named(gone), named(come)];
           for (const name of leaving.keys()) if (!coming.has(name)) leftAt.set(name, updates.length);
           for (const [name, attrs] of coming) {
             const said = leftAt.get(name);
