@@ -135,6 +135,47 @@ test('a file comes to the cell that it was asked for, whatever others do until t
   expect(await writer.page.locator('vq-note td', { hasText: '.pdf' }).count()).toBe(0);
 });
 
+test.each([
+  ['a plain', table.replace(/ style="[^"]*"/, ''), 'inserttablerow'],
+  ['a smart', table, 'insertsmarttablerow'],
+])(
+  'a row of %s table is held and dropped as one sees it, though another writes above',
+  async (_kind, body, insert) => {
+    const { pages, settled } = await share(`<p>above</p>${body}<p>below</p>`, 'web', 'web');
+    const [holder, other] = pages;
+    const { mouse } = holder.page;
+    await settled();
+    await cell(holder, 2).hover();
+    const handle = (await holder.page.getByRole('button', { name: 'Edit row 2' }).boundingBox())!;
+    const press = async () => {
+      await mouse.move(handle.x + handle.width / 2, handle.y + handle.height / 2);
+      await mouse.down();
+    };
+    await press();
+    await cell(other, 0).click();
+    await other.call('execCommand', insert, 'before');
+    await settled();
+    await mouse.up();
+    await expect.poll(() => holder.page.locator('.selectedCell').allTextContents()).toEqual(['b', '2']);
+
+    await press();
+    await mouse.move(handle.x + 5, (await cell(holder, 0).boundingBox())!.y + 3, { steps: 10 });
+    // The browser tells only now and then that the pointer rests: this comes in between.
+    await inEditor(holder, ({ view }) =>
+      addEventListener('drop', () => view.dispatch(view.state.tr.insertText('something else ', 1)), true),
+    );
+    await mouse.up();
+    await expect
+      .poll(() => wordsIn(holder))
+      .toEqual([
+        ['a', '1'],
+        ['', ''],
+        ['b', '2'],
+      ]);
+    expect(await holder.page.locator('vq-note table').count()).toBe(1);
+  },
+);
+
 const placeCaret = ({ page }: EditorPage, share: number) =>
   page.evaluate(`{
     const { view } = VQ.getEditor();

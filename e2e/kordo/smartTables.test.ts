@@ -297,13 +297,20 @@ test('a head is renamed and styled in its editor, Escape drops the change, and o
   expect(await texts()).toBe('axx b');
 });
 
-test('an option that is being added to a column is in a save, and stays when the note is locked', async () => {
+test('an option that is being added to a column is in a save, goes at Escape, and stays when the note is locked', async () => {
   await open(smart([type('singleSelect', { options: [] })], ['', '']));
-  await openType(0);
-  await page.getByRole('dialog').getByRole('textbox').click();
-  await page.keyboard.type('gre');
   const options = async () => (await saved()).types[0].data.options.map(({ title }: any) => title);
-  expect(await options()).toEqual(['gre']);
+  const add = async () => {
+    await openType(0);
+    await page.getByRole('dialog').getByRole('textbox').click();
+    await page.keyboard.type('gre');
+    expect(await options()).toEqual(['gre']);
+  };
+  await add();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await options()).toEqual([]);
+  await add();
   await page.keyboard.type('en');
   await editor.call('execCommand', 'active', false);
   await page.getByRole('dialog').waitFor({ state: 'detached' });

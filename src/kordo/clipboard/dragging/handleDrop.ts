@@ -67,9 +67,12 @@ function selectDropped(tr: Transaction, pos: number, single: Node | null, conten
 export function handleDrop(view: EditorView, event: DragEvent): boolean {
   if (!view.editable) return false;
   const dragging = dragOf(view);
-  setDrag(view, null);
   const data = event.dataTransfer;
   const $drop = getDropContext(view, event);
+  // A table that others have moved since the pointer did is asked anew which of its lines are there.
+  if (dragging?.tableDrag && $drop)
+    view.someProp('handleDropCursor', ask => ask(view, $drop.pos, event.clientX, event.clientY, 0));
+  setDrag(view, null);
   if (!data || !$drop) return false;
   const { selection, doc } = view.state;
   // Only the selection that is being dragged can't take what is dropped.

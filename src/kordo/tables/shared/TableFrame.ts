@@ -8,6 +8,7 @@ import { debounce } from '../../../common/timing/debounce';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
+import { type KeptRange, keepNode } from '../../base/document/keptRanges';
 import { noteLives } from '../../base/editor/noteLives';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/geometry/noteLayout';
 import { lendCells } from '../../base/tables/LentCells';
@@ -91,6 +92,8 @@ export abstract class TableFrame implements NodeView {
   protected isSelected = false;
   protected destroyed = false;
   options: TableOptions;
+
+  private held?: { kind: LineKind; index: number; cell: KeptRange; line: number };
 
   private readonly untie: Untie;
   readonly updateAdornments = debounce(() => this.drawAdornments(), 0);
@@ -361,7 +364,21 @@ export abstract class TableFrame implements NodeView {
     return endsOfLine(this.node, this.pos, kind, index);
   }
 
-  handleHandleClick(kind: LineKind, isPressed: boolean, index: number, extend: boolean): void {
+  /** Where the column or row of a held handle is now: somebody else may have put one before it. */
+  private lineOf(kind: LineKind, index: number, isPressed: boolean): number {
+    const lineAt = (cell: number) =>
+      TableMap.get(this.node).findCell(cell - this.pos - 1)[kind === 'column' ? 'left' : 'top'];
+    const { held } = this;
+    held?.cell.drop();
+    this.held = undefined;
+    const ends = isPressed && this.endsOfLine(kind, index);
+    if (ends) this.held = { kind, index, cell: keepNode(this.view, ends[0]), line: lineAt(ends[0]) };
+    if (isPressed || held?.kind !== kind || held.index !== index) return index;
+    return held.cell.isGone ? -1 : index + lineAt(held.cell.from) - held.line;
+  }
+
+  handleHandleClick(kind: LineKind, isPressed: boolean, handle: number, extend: boolean): void {
+    const index = this.lineOf(kind, handle, isPressed);
     const ends = this.endsOfLine(kind, index);
     if (!this.editable || !ends) return;
     holdHandle(this.view, isPressed ? kind : null);

@@ -49,7 +49,8 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
   const [asks, setAsks] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const result = withAllFields(typeInfo);
-  const written = useRef(withAllFields(popup.typeData));
+  const before = withAllFields(popup.typeData);
+  const written = useRef(before);
 
   useEffect(() => {
     if (!isLeaving) return;
@@ -61,9 +62,14 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
     // While it fades, one writes on already.
     getEditorInstance()?.view.focus();
   };
-  const store = () => {
-    written.current = result;
-    popup.onClose(result, popup.typeData.type);
+  const store = (type = result) => {
+    written.current = type;
+    popup.onClose(type, popup.typeData.type);
+  };
+  const cancel = () => {
+    if (isLeaving) return;
+    remove();
+    if (!deepEqual(written.current, before)) store(before);
   };
   // Options that are added take nothing from a cell. All else may be half-written, and waits for the end.
   const write = () => {
@@ -89,7 +95,7 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
       setAsks(true);
       // Its end goes to the dialog: the note would have the caret at some edge.
       press?.preventDefault();
-      confirmTypeChange(isConfirmed => (isConfirmed ? save() : remove()));
+      confirmTypeChange(isConfirmed => (isConfirmed ? save() : cancel()));
     }
   };
 
@@ -99,7 +105,7 @@ function TablePopup({ popup, darkmodeEnabled }: { popup: TablePopupRecord; darkm
       {...popup}
       label={popup.title}
       isLeaving={isLeaving}
-      onDismiss={remove}
+      onDismiss={cancel}
       onLeave={closeAndSaveMenu}
       onWrite={write}
     >
