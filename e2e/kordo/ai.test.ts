@@ -253,10 +253,18 @@ test('far down in the note of a recording the assistant asks where one looks bef
   const frame = page.frameLocator('iframe');
   await frame.getByText('last').click();
   await call(page, 'execCommand', 'ai');
-  await frame.getByRole('dialog').waitFor();
+  const panel = frame.getByRole('dialog');
+  await panel.waitFor();
   await page.keyboard.type('Gardens');
   await page.keyboard.press('Enter');
-  await frame.getByRole('button', { name: 'Replace content' }).waitFor();
+  // The page goes along while the panel grows below the note, and leads back to its beginning.
+  await frame.getByText('What makes a good title?').waitFor();
+  const hidden = async () => {
+    const { y, height } = (await panel.boundingBox())!;
+    return y + height - 900;
+  };
+  await expect.poll(hidden).toBeLessThan(2);
+  expect(await page.frames()[1].evaluate(() => scrollY)).toBe(0);
   await page.keyboard.press('Escape');
   const { y, height } = (await frame.getByRole('alertdialog').boundingBox())!;
   expect(y).toBeGreaterThan(0);

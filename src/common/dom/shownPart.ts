@@ -12,3 +12,6 @@ export function shownPart(): DOMRect | undefined {
   if (bottom <= top || bottom - top >= window.innerHeight) return undefined;
   return new DOMRect(0, top, window.innerWidth, bottom - top);
 }
+
+/** Where what is seen of our window ends. */
+export const shownBottom = (): number => shownPart()?.bottom ?? window.innerHeight;

@@ -6,13 +6,15 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { asNoChange } from '../../base/editor/sharedMetas';
+import { scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { AIWriter } from '../gateway/AIWriter';
 import { AIWriteStatus } from '../gateway/aiConstants';
 import '../gateway/viewAIHelper';
 
 const scrollToBottom = () => {
-  const page = document.scrollingElement ?? document.documentElement;
+  const { scrollingElement, documentElement } = scrollingWindow().document;
+  const page = scrollingElement ?? documentElement;
   page.scrollTo({ top: page.scrollHeight });
 };
 

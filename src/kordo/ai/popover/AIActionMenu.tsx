@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { shownBottom } from '../../../common/dom/shownPart';
 import classes from './menu.module.css';
 import type { AIMenuItem } from './menuEntries';
 import { chosenEntry, moveSelection, nothingSelected } from './menuSelection';
@@ -37,7 +38,7 @@ function OpenMenu({
 
   useLayoutEffect(() => {
     const { offsetLeft, offsetTop, offsetHeight } = anchorEl;
-    const fits = window.innerHeight - anchorEl.getBoundingClientRect().bottom > roomBelow;
+    const fits = shownBottom() - anchorEl.getBoundingClientRect().bottom > roomBelow;
     const overflow =
       anchorEl.getBoundingClientRect().left + (box.current?.offsetWidth ?? 0) + margin - window.innerWidth;
     setPlace({

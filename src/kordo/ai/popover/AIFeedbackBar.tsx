@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { EventAction } from '../../../common/analytics/vocabulary';
 import { deployment } from '../../../common/deployment';
+import { shownBottom } from '../../../common/dom/shownPart';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
@@ -68,7 +69,7 @@ function Usage({ counter, limit, remaining }: { counter: number; limit: number; 
         aria-expanded={isOpen}
         onClick={event => {
           const { bottom } = event.currentTarget.getBoundingClientRect();
-          setAbove(window.innerHeight - bottom < roomBelow);
+          setAbove(shownBottom() - bottom < roomBelow);
           setOpen(!isOpen);
         }}
       >

@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { shownBottom } from '../../../common/dom/shownPart';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -17,6 +18,7 @@ import { keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteHeader } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
+import { scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { kordoL10n } from '../../base/l10n/localizer';
 import {
   hideAIPopover,
@@ -103,6 +105,25 @@ function usePlace(): { left: number; top: number; width: number } | undefined {
   return place;
 }
 
+/** A frame is as high as its note: a panel that reaches below the last line needs room there. */
+function useRoomInFrame(panel: RefObject<HTMLElement | null>, view: EditorView, place: object | undefined) {
+  useLayoutEffect(() => {
+    const { current } = panel;
+    if (!current || !place || scrollingWindow() === window) return;
+    const { style } = view.dom;
+    const { minHeight } = style;
+    const sizes = new ResizeObserver(() => {
+      const height = current.getBoundingClientRect().bottom - view.dom.getBoundingClientRect().top;
+      style.minHeight = `max(${minHeight || '0px'}, ${height}px)`;
+    });
+    sizes.observe(current);
+    return () => {
+      sizes.disconnect();
+      style.minHeight = minHeight;
+    };
+  }, [panel, view, place]);
+}
+
 const readerEvents = ['wheel', 'touchmove', 'mousedown', 'keydown'];
 
 /** The page goes along with the end of the growing panel, until the reader scrolls back from an answer. */
@@ -118,7 +139,8 @@ function useFollowedEnd(
   useEffect(() => {
     const { current } = panel;
     if (!current || !isPlaced) return;
-    const hidden = () => current.getBoundingClientRect().bottom - window.innerHeight;
+    const page = scrollingWindow();
+    const hidden = () => current.getBoundingClientRect().bottom - shownBottom();
     let isReaderScrolling = false;
     const noteReader = () => {
       isReaderScrolling = true;
@@ -126,17 +148,21 @@ function useFollowedEnd(
     const onScroll = () => {
       if (isReaderScrolling) isFollowed.current = hidden() < 1;
     };
-    const sizes = new ResizeObserver(() => {
+    const follow = () => {
       if (!isFollowed.current || hidden() <= 0) return;
       isReaderScrolling = false;
-      window.scrollBy(0, hidden());
-    });
+      page.scrollBy(0, hidden());
+    };
+    const sizes = new ResizeObserver(follow);
     sizes.observe(current);
-    window.addEventListener('scroll', onScroll);
+    // A frame grows after what is in it.
+    if (page !== window) window.addEventListener('resize', follow);
+    page.addEventListener('scroll', onScroll);
     for (const type of readerEvents) window.addEventListener(type, noteReader, { passive: true });
     return () => {
       sizes.disconnect();
-      window.removeEventListener('scroll', onScroll);
+      window.removeEventListener('resize', follow);
+      page.removeEventListener('scroll', onScroll);
       for (const type of readerEvents) window.removeEventListener(type, noteReader);
     };
   }, [panel, isPlaced]);
@@ -194,6 +220,7 @@ function OpenPopover({ view }: { view: EditorView }) {
   useEffect(() => session.subscribe(() => setHasInput(Boolean(session.getState().input))), [session]);
 
   const isPlaced = Boolean(place);
+  useRoomInFrame(box, view, place);
   const isFollowed = useFollowedEnd(box, isPlaced, isWriting);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the input is there again after every answer.
   useEffect(() => {
