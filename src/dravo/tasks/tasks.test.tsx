@@ -238,6 +238,15 @@ test.each([
   expect(titles()).toHaveLength(1);
 });
 
+test('a title grows to 1024 characters; a longer one of the app’s can be shortened', async () => {
+  await startWithTasks('a,b', { a: { title: 'x'.repeat(1030) }, b: { title: 'x'.repeat(1023) } });
+  for (const title of titles()) {
+    await userEvent.click(title);
+    await userEvent.keyboard('{End}yz{Backspace}');
+  }
+  expect(titles().map(({ value }) => value.length)).toEqual([1029, 1023]);
+});
+
 test('the arrow keys leave a title at its first and its last line only', async () => {
   await startWithTasks('a,b', { b: { title: 'word '.repeat(150) } });
   const focused = () => titles().indexOf(document.activeElement as HTMLTextAreaElement);

@@ -53,7 +53,6 @@ export function TaskRow(props: TaskRowProps) {
       const { start, end } = left?.id === id ? left : { start: 0, end: 0 };
       box.focus();
       box.setSelectionRange(start, end);
-      left = undefined;
     } else if (!focus && before === 'field') box.blur();
   });
 
@@ -157,9 +156,14 @@ export function TaskRow(props: TaskRowProps) {
           data-of-note
           placeholder={checked || readOnly ? undefined : loc.t('Write task')}
           onChange={({ target }) => {
-            if (!checked && target.value.length <= maxLength) dispatch('mutate', { id, title: target.value });
+            // The app can have a longer one, which may still become shorter.
+            const isShortEnough = target.value.length <= Math.max(maxLength, title.length);
+            if (!checked && isShortEnough) dispatch('mutate', { id, title: target.value });
           }}
-          onFocus={() => dispatch('focus', { id, type: 'field' })}
+          onFocus={() => {
+            left = undefined;
+            dispatch('focus', { id, type: 'field' });
+          }}
           onBlur={event => {
             if (!isWindowLeft(event)) dispatch('focus', { id: null });
           }}
