@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { composeWord, launch } from '../browser.ts';
-import { DravoShellPage, lines } from './dravoShellPage.ts';
+import { DravoShellPage, type HostCall, lines } from './dravoShellPage.ts';
 
 let browser: Browser;
 let host: DravoShellPage;
@@ -103,4 +103,26 @@ test('on a phone a tap into text that the app has selected puts the caret there'
   await word.tap();
   await host.page.keyboard.press('x');
   expect((await host.saved())!.replace(/<[^>]*>/g, '')).toBe('onetwox');
+});
+
+const locked = '<div><vq-crypt cipher="AES" length="128" hint="h">AAAA</vq-crypt></div>';
+const crypt = (value: object): HostCall => ['execCommand', 'crypt', value];
+const decrypted = crypt({ decrypt: { cryptInfo: { id: 'crypt-1' }, plainText: '<div>secret</div>' } });
+
+test.each<[string, string, HostCall[]]>([
+  ['the assistant has formatted the note', '', [['execCommand', 'aiformatresult', {}]]],
+  ['a section was opened', '', [decrypted]],
+  ['all sections were locked', '', [decrypted, crypt({ close: { all: true } })]],
+  ['one looked for something', 'thr', [['execCommand', 'focus']]],
+])('after %s one writes on where one was', async (_, search, calls) => {
+  host = await DravoShellPage.open(browser);
+  await host.show(lines('1. one') + locked + lines('two', 'three'));
+  await host.typeAfter('two', 'X');
+  if (search) {
+    await host.exec('search');
+    await host.page.keyboard.type(search);
+  }
+  await host.calls(...calls);
+  await host.page.keyboard.type('Y');
+  expect(await host.saved()).toContain('twoXY<');
 });

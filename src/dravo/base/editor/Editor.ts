@@ -73,6 +73,8 @@ export class Editor extends EditableField {
   private readonly toolbar = new ToolbarState(this);
   private readonly selectionLeft = new RememberedSelection(this);
   private readonly focusHold = new FocusHold(this.field);
+  /** Where one was when the focus left for a box beside the note, which takes the selection along. */
+  private placeLeft: Range | null = null;
   private waitingTasks: [action: string, data: unknown][] = [];
   private isLoadDue = false;
 
@@ -140,6 +142,10 @@ export class Editor extends EditableField {
 
   initEvents(): void {
     this.on(EventType.LOAD, () => this.onLoad());
+    this.on(EventType.BLUR, () => {
+      const range = this.getRange();
+      if (range && this.field.contains(range.commonAncestorContainer)) this.placeLeft = range.cloneRange();
+    });
     this.on(EventType.DELAYEDCHANGE, () => this.updateEmpty(!this.realtime?.changedByOthers));
     this.on(EventType.CONTENT_LOADED, () => this.sendWaitingTasks());
     for (const type of [EventType.DELAYEDCHANGE, EventType.CONTENT_LOADED])
@@ -240,6 +246,7 @@ export class Editor extends EditableField {
       if (range) this.restoreRange(range);
     }
     if (focus) {
+      this.returnToPlace();
       field.focus();
       this.undoRedo?.updateUndoCursorPosition();
     }
@@ -247,6 +254,15 @@ export class Editor extends EditableField {
       for (const own of ['enableObjectResizing', 'enableInlineTableEditing'])
         document.execCommand(own, false, 'false');
     if (isEntering) this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
+  }
+
+  /** Before the note takes the focus: the browser would put the caret before all text. False: nobody was in the note. */
+  returnToPlace(): boolean {
+    const isInNote = (range: Range | null) => this.field.contains(range?.commonAncestorContainer ?? null);
+    if (isInNote(this.getRange())) return true;
+    if (!isInNote(this.placeLeft)) return false;
+    selectRange(this.placeLeft!);
+    return true;
   }
 
   leaveEditMode(force = false): void {

@@ -1,6 +1,7 @@
 import { matches } from '../../base/dom/nodeKinds';
 import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { normalize } from '../../base/range/normalize';
 import { formatStyle } from './formatStyle';
 import { type Heading, headingOf } from './headingOf';
 import { textBlocks } from './noteBlocks';
@@ -51,7 +52,9 @@ export class AIFormatResult extends SingleCommand {
   }
 
   override execCommandInternal(): true {
-    const { field } = this.editor!;
+    const { field, selection } = this.editor!;
+    const left = document.activeElement === field ? this.editor!.getRange()?.cloneRange() : undefined;
+    const { endContainer, endOffset } = normalize(left) ?? {};
     for (const [name, format] of Object.entries({ markdown: applyHeadings, style: formatStyle }))
       try {
         format(field);
@@ -59,6 +62,9 @@ export class AIFormatResult extends SingleCommand {
         this.log.severe(`format ${name} error: `, error);
       }
     document.getSelection()?.removeAllRanges();
+    // A heading is a new element, with the text that it had. Of an empty line that has gone the range keeps the place.
+    if (endContainer?.isConnected) selection.select(endContainer, endOffset);
+    else if (left) selection.select(left.endContainer, left.endOffset);
     pageCommands().notifyAsync('contentChanged', { module: 'content' });
     pageCommands().notify('aiFormatingDone', { result: true });
     return true;

@@ -5,7 +5,6 @@ import { isBr } from '../../base/dom/nodeKinds';
 import { blockAncestor, closest, nextNode } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { selectRange } from '../../base/range/rangePoints';
 import type { AccentuateOptions } from './Accentuate';
 import type { FindOptions, FindResult } from './Find';
 import type { FindMatchBox, MatchLocation } from './findInElement';
@@ -36,8 +35,6 @@ export class Search extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   private panel?: SearchPanel;
   private cancelSearch?: Untie;
-  /** Where one was in the note before the panel took the keyboard. */
-  private left?: Range;
   private items: FindMatchBox[][] = [];
   private index = 0;
 
@@ -73,7 +70,6 @@ export class Search extends BasePlugin {
       this.search(false);
       return false;
     }
-    this.notePlace();
     panel.show();
     panel.showTab(currentTab ?? 'replace');
     panel.find.focus();
@@ -91,15 +87,10 @@ export class Search extends BasePlugin {
     if (this.panel?.isShown && this.panel.find.value) this.search(false);
   }
 
-  private notePlace(): void {
-    if (this.editor!.isFocused()) this.left = this.editor!.getRange()?.cloneRange();
-  }
-
   private hide(): void {
     this.cancelSearch?.();
     this.index = 0;
     this.items = [];
-    this.left = undefined;
     this.panel?.hide();
   }
 
@@ -122,14 +113,13 @@ export class Search extends BasePlugin {
 
   /** Who was searching has the hit selected, or is where they were before. */
   private goOn(): void {
-    const { panel, editor, left } = this;
+    const { panel, editor } = this;
     const { field } = editor!;
     if (!editor!.inEditMode() || !panel!.element.contains(document.activeElement)) return;
     const hit = this.find()?.items?.[this.index]?.[0].rangeInfo;
     if (hit && isWritable(hit.startNode, field) && isWritable(hit.endNode, field))
       getSelection()!.setBaseAndExtent(hit.startNode, hit.startOffset, hit.endNode, hit.endOffset);
-    else if (left && field.contains(left.commonAncestorContainer)) selectRange(left);
-    else return;
+    else if (!editor!.returnToPlace()) return;
     field.focus({ preventScroll: true });
   }
 
@@ -263,8 +253,6 @@ export class Search extends BasePlugin {
     panel.close.addEventListener('click', () => this.close());
     panel.tabs.addEventListener('click', ({ target }) => this.pickTab((target as HTMLElement).dataset.id));
     panel.element.addEventListener('keydown', event => this.handlePanelKey(event));
-    // One may have written elsewhere since the panel came.
-    panel.element.addEventListener('pointerdown', () => this.notePlace(), true);
     return panel;
   }
 

@@ -24,6 +24,7 @@ export class Focus extends SingleCommand {
     if (editor.readOnly) return false;
     const { force = false, pos = 'top', scroll = false, selection } = Object(value) as FocusOptions;
     editor.enterEditMode({ range: true, focus: false });
+    editor.returnToPlace();
     editor.field.focus();
     if (force && pos === 'top') editor.selection.placeCursorAtStart();
     if (force && pos === 'bottom') editor.selection.placeCursorAtEnd();

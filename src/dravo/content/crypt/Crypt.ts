@@ -171,8 +171,7 @@ export class Crypt extends SingleCommand {
     // The browser takes a block within formatting apart when it edits beside it.
     const [formatting] = inlineAncestors(placeholder.parentNode!);
     if (formatting) liftOutOf(formatting, placeholder);
-    placeholder.replaceWith(section);
-    placeCaretAfter(section);
+    this.exchange(placeholder, section);
   }
 
   private replaceByContent(section: HTMLElement, content: DocumentFragment): boolean {
@@ -227,20 +226,23 @@ export class Crypt extends SingleCommand {
     else {
       const placeholder = createCryptoPlaceholder(getCryptInfoFromNode(section));
       this.locked.set(section.id, placeholder.cloneNode() as HTMLElement);
-      section.replaceWith(placeholder);
-      placeCaretAfter(placeholder);
+      this.exchange(section, placeholder);
     }
+  }
+
+  /** The caret leaves the section that goes. Anywhere else it stays: the host may lock and open them at any time. */
+  private exchange(section: HTMLElement, next: HTMLElement): void {
+    const isSelected = this.editor!.getRange()?.intersectsNode(section);
+    section.replaceWith(next);
+    if (isSelected) placeCaretAfter(next);
   }
 
   /** Only the pass phrase opens a locked section: a step back to when it was open doesn't. */
   override handleAfterExecCommand({ command }: CommandEvent): void {
     if (!this.locked.size || (command !== 'undo' && command !== 'redo')) return;
     for (const section of allCrypt(this.editor!.field).filter(isOpen)) {
-      const placeholder = this.locked.get(section.id)?.cloneNode();
-      if (!placeholder) continue;
-      const hadCaret = section.contains(this.editor!.getRange()?.startContainer ?? null);
-      section.replaceWith(placeholder);
-      if (hadCaret) placeCaretAfter(placeholder);
+      const placeholder = this.locked.get(section.id)?.cloneNode() as HTMLElement | undefined;
+      if (placeholder) this.exchange(section, placeholder);
     }
   }
 
