@@ -138,6 +138,22 @@ test('a large branch can be dragged to where the last one stands', async () => {
   expect((await saved()).children!.map(({ name }) => name)).toEqual(['Black', 'Green']);
 });
 
+test.each([
+  ['its picture was clicked', () => page.click('.node__image')],
+  ['all on the page was selected', () => page.keyboard.press('Control+a')],
+])('a node is dragged by its picture after %s', async (_, select) => {
+  const [first, second, last] = tea().children!;
+  const folded = { ...second, _children: [{ id: 'own', name: 'Assam' }] };
+  await open('mac', { id: '1', name: 'Tea', children: [first, folded, last] });
+  await select();
+  await page.hover('.node--c .node__image-container');
+  await page.mouse.down();
+  const { x, y } = await boxOf('.node--a .node__content-text');
+  await page.mouse.move(x + 20, y + 4, { steps: 9 });
+  await page.mouse.up();
+  expect(outline(await saved())).toBe('Tea(White Green Black)');
+});
+
 test('undo and redo bring back a remark that was being written, and a place in a folded branch', async () => {
   await open('mac');
   await command('navigateto', 'a');

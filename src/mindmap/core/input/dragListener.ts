@@ -116,5 +116,10 @@ export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEve
     layout.changes.handleNodeDrag(data.id, { parentId, index, direction: placeholder.direction });
   };
 
-  const listeners = [life.listen(window, 'mousemove', move), life.listen(window, 'mouseup', end)];
+  const listeners = [
+    life.listen(window, 'mousemove', move),
+    life.listen(window, 'mouseup', end),
+    // Of what is selected, such as a clicked picture, the browser would begin a drag of its own, and tell no more.
+    life.listen(window, 'dragstart', event => event.preventDefault()),
+  ];
 }
