@@ -86,7 +86,8 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     if (!dispatch) return true;
     const records: ResourceAction[] = [value ?? []]
       .flat()
-      .map(record => (record.action === 'update' ? ResourceManager.withoutRepeated(record) : { ...record }));
+      .map(record => ({ ...record }))
+      .map(record => (record.action === 'update' ? ResourceManager.withoutRepeated(record) : record));
     const { tr } = state;
     const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
     const dropped = dropPoint(view);
