@@ -203,3 +203,22 @@ test('who drags a picture, if only back to its place, and writes on keeps it', a
   await page.keyboard.type('ab');
   expect(await host.saved()).toMatch(/<vq-media [^>]*\/>ab<\/div>$/);
 });
+
+test('who selects a word, presses a card, a check box or a file elsewhere, and writes on keeps the word', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  const address = 'https://docs.google.com/document/d/abc/edit';
+  const pressed = [
+    ['web', `<a href="${address}" rev="vq_rl_small">${address}</a>`],
+    ['web', '<vq-todo checked="false"/>milk'],
+    ['ios', '<vq-media hash="a1" type="application/zip" />'],
+  ];
+  for (const [client, content] of pressed) {
+    await host.show(lines('one two', content), { env: { client }, rte: { richLinks: true } });
+    await page.getByText('one two').dblclick({ position: { x: 40, y: 5 } });
+    await page.locator('vq-note img').click();
+    expect(await page.evaluate(() => String(getSelection()))).toBe('two');
+    await page.keyboard.type('!');
+    expect(await host.saved()).toContain('one two!');
+  }
+});

@@ -13,17 +13,7 @@ import { layout } from './adornments/adornments';
 import * as drag from './gestures/dragLines';
 import { resetTd } from './model/cells';
 import { allTables, type Cell, cellsForNode, tdFor, vqTablefor } from './model/findTables';
-import {
-  clear,
-  create,
-  exists,
-  getCells,
-  isLent,
-  isParked,
-  isPending,
-  parkCaret,
-  selectTo,
-} from './selection/cellSelection';
+import { clear, create, exists, isParked, isPending, parkCaret, selectTo } from './selection/cellSelection';
 import {
   createKeyState,
   enterColumn,
@@ -83,8 +73,6 @@ export class TableKeys extends BasePlugin {
   /** How far to the right the caret stood when it began to move up or down outside the tables. */
   private caretX: number | null = null;
   private tableOffsets: number[] | null = null;
-  /** The selected cell that has been emptied for the text that the browser is about to write. */
-  private writtenCell: Cell | null = null;
 
   constructor() {
     super('dravo.listeners.TableKeys');
@@ -115,7 +103,6 @@ export class TableKeys extends BasePlugin {
     if (editor.readOnly) return false;
     this.lastKeyState = null;
     this.arrow = event.key.startsWith('Arrow') && !event.shiftKey ? event.key : null;
-    if (event.isTrusted) this.writtenCell = null;
     const [table, cell] = [getActive(), getActiveCell()];
     const range = !cell && /Up|Down/.test(this.arrow ?? '') && editor.getRange();
     this.caretX = (range && caretBox(range)?.left) || null;
@@ -135,10 +122,9 @@ export class TableKeys extends BasePlugin {
     return false;
   }
 
-  override handleInputMethodKey({ isTrusted }: KeyboardEvent): void {
+  override handleInputMethodKey(): void {
     this.lastKeyState = null;
     this.arrow = null;
-    if (isTrusted) this.writtenCell = null;
     const table = getActive();
     if (table && getActiveCell() && exists(table)) parkCaret();
   }
@@ -149,6 +135,7 @@ export class TableKeys extends BasePlugin {
     if (event.key === 'Escape' && this.state.gesture === 'dragging') {
       drag.cancel();
       this.state.gesture = null;
+      editor.lentSelection.lend();
     } else if (event.key === 'Escape') {
       clear();
       editor.selection.selectStart(cell);
@@ -172,16 +159,14 @@ export class TableKeys extends BasePlugin {
   private makeRoom(): void {
     const editor = this.editor!;
     const range = editor.getRange();
-    if (editor.readOnly || !range) return;
+    if (editor.readOnly || !range || editor.lentSelection.giveBack()) return;
     const isSelected = (node: Node) => closest(node, 'vq-table.selected') !== null;
     const replace = () => {
-      const cell = getActiveCell();
-      const caret = replaceSelection(editor, cell && getCells().includes(cell) ? cell : null);
+      const caret = replaceSelection(editor, editor.multirange.cellSelection?.getWrittenCell());
       setActive(caret?.startContainer, tdFor(caret?.startContainer));
       return true;
     };
-    if (isLent()) replace();
-    else if (exists()) editor.undoRedo?.makeRoom(replace);
+    if (exists()) editor.undoRedo?.makeRoom(replace);
     else if (!range.collapsed && [range.startContainer, range.endContainer].some(isSelected))
       editor.undoRedo?.makeRoom(() => replaceSelection(editor) !== null);
   }
@@ -207,16 +192,7 @@ export class TableKeys extends BasePlugin {
   private prepareInput({ inputType, target }: InputEvent): void {
     const editor = this.editor!;
     if (!inputType.startsWith('insert') || inputType === 'insertFromDrop') return;
-    if (!editor.field.contains(target as Node)) return;
-    const wasSelected = exists();
-    this.makeRoom();
-    if (!wasSelected) return;
-    this.writtenCell = getActiveCell();
-    // No input is told of text that a plugin has written in the browser's place.
-    editor.life.setTimeout(() => {
-      this.handleInput();
-      this.writtenCell = null;
-    });
+    if (editor.field.contains(target as Node)) this.makeRoom();
   }
 
   /** The browser's own shortcuts would act on the parked caret. */
@@ -230,13 +206,6 @@ export class TableKeys extends BasePlugin {
     event.preventDefault();
     if (command) editor.execCommand(command, undefined, undefined, true);
     return true;
-  }
-
-  /** After a keyboard on glass has written, the browser counts the caret on from where it was parked. */
-  override handleInput(): void {
-    const cell = this.writtenCell;
-    if (cell?.isConnected && !cell.contains(this.editor!.getRange()?.startContainer ?? null))
-      this.editor!.selection.selectEnd(cell);
   }
 
   private isInList(): boolean {

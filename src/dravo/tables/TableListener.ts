@@ -198,6 +198,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
       this.hasDragged = true;
       editor.dispatchBeforeChange();
       if (drag.end(editor.multirange)) editor.dispatchChange();
+      editor.lentSelection.lend();
     } else if (gesture === 'resizing') {
       const resized = resizer.getTarget();
       resizer.end();

@@ -16,6 +16,7 @@ import * as touch from '../input/touch';
 import { loc } from '../l10n/loc';
 import type { BasePlugin } from '../plugins/BasePlugin';
 import { EditorMultiRange, Mode } from '../plugins/EditorMultiRange';
+import { LentSelection } from '../range/LentSelection';
 import { RememberedSelection } from '../range/RememberedSelection';
 import { containerElement, equal, selectRange } from '../range/rangePoints';
 import { closeNote } from '../store/actions';
@@ -61,6 +62,7 @@ export class Editor extends EditableField {
   readonly plugins = new EditorPlugins(this);
   readonly multirange = new EditorMultiRange(this);
   readonly selection = new EditorSelection(this);
+  readonly lentSelection = new LentSelection(this);
   readonly caretFormat = new CaretFormat(this);
   readonly cache?: Cache;
   readonly auth?: Auth;
@@ -196,6 +198,7 @@ export class Editor extends EditableField {
 
   private onLoad(): void {
     const { defaults } = this.config;
+    this.lentSelection.listen();
     this.plugins.listen();
     this.caretFormat.listen();
     writeWhereMoved(this);

@@ -1,4 +1,3 @@
-import { browserChecks } from '../../../common/dom/browserChecks';
 import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import type { EditableField } from './EditableField';
 
@@ -11,11 +10,11 @@ function selectedPoints(): unknown[] {
 }
 
 /**
- * WebKit has settled where it will write before it tells of it. When a listener then makes room and moves the
- * caret there, the text would go to the old place, or nowhere: it is written anew.
+ * The browser has settled where it will write before it tells of it. When a listener then makes room and moves the
+ * caret there, WebKit would write in the old place, or nowhere, and Chromium count the caret on from there: the text is
+ * written anew.
  */
 export function writeWhereMoved(editor: EditableField): void {
-  if (!browserChecks.isWebKit) return;
   let announced: unknown[] = [];
   editor.listen(window, 'beforeinput', () => (announced = selectedPoints()), true);
   editor.listen(window, 'beforeinput', (event: InputEvent) => {

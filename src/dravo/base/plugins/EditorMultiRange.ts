@@ -30,8 +30,8 @@ export interface CellSelection {
   /** The cell at the first selected row and column. */
   getPasteCell(): HTMLTableCellElement | null;
   getPastableHtml(dark: boolean): string;
-  /** It only shows what was done with the cells: what comes in goes on in their text. */
-  isLent(): boolean;
+  /** The one that keys write in. */
+  getWrittenCell(): HTMLTableCellElement | null;
   /** Takes its marks off the table. */
   end(): void;
 }
@@ -46,7 +46,7 @@ export class EditorMultiRange {
   /** What was selected before the last visit, and again after it. */
   private before?: Range;
 
-  constructor(private readonly editor: Editor) {}
+  constructor(readonly editor: Editor) {}
 
   getTextRanges(): readonly Range[] {
     return this.ranges;

@@ -25,21 +25,17 @@ export function selectedContent(editor: Editor, range = editor.getRange()): HTML
   return copy;
 }
 
-/** The editor's event before what is selected goes: some of it is only shown, and nobody means to replace it. */
-export const BEFORE_REPLACING = 'beforereplacing';
-
 /**
  * Makes room for what comes in, and gives the caret at which it goes. A range is deleted. Of selected
- * cells one is emptied, the top left one unless another is given, and the others stay as they are.
+ * cells one is emptied, the top left one unless another is given, and the others stay as they are. What is only lent
+ * stays whole.
  */
 export function replaceSelection(editor: Editor, cell?: HTMLTableCellElement | null): Range | null {
   const { multirange, context } = editor;
+  if (editor.lentSelection.giveBack()) return editor.getRange();
   const target = multirange.cellSelection && (cell ?? multirange.cellSelection.getPasteCell());
-  const isLent = multirange.cellSelection?.isLent();
   multirange.clear();
-  if (!target) editor.dispatchEvent(BEFORE_REPLACING);
-  if (target && isLent) editor.selection.selectEnd(target);
-  else if (target) {
+  if (target) {
     editor.dispatchBeforeChange();
     target.innerHTML = CELL_HTML;
     editor.selection.selectStart(target);

@@ -82,10 +82,11 @@ export class CreateLink extends SingleCommand {
     const linked = document.createRange();
     linked.setStart(links[0], 0);
     linked.setEnd(links.at(-1)!, links.at(-1)!.childNodes.length);
-    const written = normalize(linked);
-    // Who comes back from the host's dialog writes on, and doesn't mean to replace the link.
-    written.collapse(false);
-    selectRange(written);
+    const selected = normalize(linked);
+    if (isCaret) selected.collapse(false);
+    selectRange(selected);
+    // Who comes back from the host's dialog writes on.
+    editor.lentSelection.lend();
     editor.dispatchEvent(EventType.LINKS_CREATED, { links });
     if (scrolldown === true) {
       const page = document.scrollingElement ?? document.body;

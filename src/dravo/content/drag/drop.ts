@@ -122,6 +122,7 @@ export function dropItems(event: MouseEvent, state: DragState, editor: Editor): 
 /** Ends a drag or a hint, and leaves no trace of it. With `animate` the ghost flies back. */
 export function clear(state: DragState, animate = false): boolean {
   if (!state.dragging && !state.isAboutToDrag) return false;
+  if (state.dragging) state.editor?.lentSelection.lend();
   unmark(state);
   removeGhost(state, animate);
   clearInterval(state.scrollId);

@@ -6,22 +6,18 @@ import { pageCommands } from '../../base/host/pageCommands';
 import { loc } from '../../base/l10n/loc';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { fromInfo, selectFromInfo } from '../../base/range/rangePoints';
-import { BEFORE_REPLACING } from '../../base/range/selected';
 import { linkData } from '../resources/linkData';
 import { isResource } from '../resources/resource';
 import * as HoverButton from './HoverButton';
 import {
   getSelectedImage,
-  goBehind,
   hideToolsOnScrollIfNeeded,
   IMAGE_SELECTION,
   isSelected,
   layoutResizer,
-  noteUse,
   preloadTools,
   releaseImage,
   setSelected,
-  writeBehind,
 } from './imageSelection';
 import { isImageSlug } from './imageSlug';
 import { clearPopoverMenu, presentImagePopoverMenu, setupPopoverMenus } from './popoverMenu';
@@ -100,10 +96,6 @@ function handleImgMouseOut({ target }: MouseEvent, editor: Editor): boolean {
   return true;
 }
 
-/** A blank opens the picture. */
-const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
-  !(ctrlKey || metaKey || altKey) && (key === 'Enter' || ([...key].length === 1 && key !== ' '));
-
 const hasModifier = ({ metaKey, ctrlKey, altKey, shiftKey }: MouseEvent) =>
   metaKey || ctrlKey || altKey || shiftKey;
 
@@ -155,8 +147,10 @@ export class ImgListener extends BasePlugin<ImageClient> {
     preloadTools(editor);
     setupPopoverMenus();
     editor.on(EventType.ZOOM_CHANGED, layoutResizer);
-    editor.on('change', ({ isByOthers }) => isByOthers || noteUse());
-    this.keepUsedImages(editor);
+    // Resized or aligned, it stays selected.
+    editor.on('change', ({ isByOthers }) => {
+      if (!isByOthers && isSelected(editor.getRange())) editor.lentSelection.lend();
+    });
     for (const type of ['error', 'load'])
       editor.listen(editor.field, type, event => this.markMissing(event), true);
     editor.on(IMAGE_SELECTION, () => {
@@ -164,31 +158,6 @@ export class ImgListener extends BasePlugin<ImageClient> {
       if (image) presentImagePopoverMenu(image, editor);
       else clearPopoverMenu();
     });
-  }
-
-  /** Before all plugins: some delete what is selected. */
-  private keepUsedImages(editor: Editor): void {
-    let hasMoved = false;
-    editor.on(BEFORE_REPLACING, () => writeBehind(editor));
-    editor.listen(editor.field, 'keydown', event => writes(event) && writeBehind(editor), true);
-    editor.listen(editor.field, 'compositionstart', () => writeBehind(editor), true);
-    editor.listen(
-      document,
-      'beforeinput',
-      ({ inputType }) => {
-        hasMoved = /^insert(?!From(?:Drop|Paste))/.test(inputType) && writeBehind(editor);
-      },
-      true,
-    );
-    editor.listen(
-      window,
-      'input',
-      (event: InputEvent) => {
-        if (hasMoved && event.data) goBehind(event.data);
-        hasMoved = false;
-      },
-      true,
-    );
   }
 
   /** What can't be fetched looks like what is still to come. */

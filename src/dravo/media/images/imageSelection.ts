@@ -1,7 +1,6 @@
-import { isTextNode } from '../../base/dom/nodeKinds';
 import { getContainer } from '../../base/dom/tools';
 import type { Editor } from '../../base/editor/Editor';
-import { placeCaretAfter, selectFromInfo, selectNode } from '../../base/range/rangePoints';
+import { selectNode } from '../../base/range/rangePoints';
 import { ImageResizer } from './ImageResizer';
 import { watchLayout } from './watchLayout';
 
@@ -10,8 +9,6 @@ let scrollContainer: Element | null = null;
 let scrollTimer: ReturnType<typeof setTimeout> | undefined;
 let resizer: ImageResizer | null = null;
 let stopWatching = () => {};
-/** A picture that was looked at or changed since it was selected: who writes on doesn't mean to replace it. */
-let used: HTMLImageElement | null = null;
 let owner: Editor | null = null;
 
 /** The editor's event for another selected picture, or none. */
@@ -35,24 +32,6 @@ export function preloadTools(editor: Editor): void {
 
 export const getSelectedImage = (): HTMLImageElement | null => (selected?.isConnected ? selected : null);
 
-export function noteUse(image = selected): void {
-  used = image;
-}
-
-/** What is about to be written goes behind such a picture. */
-export function writeBehind(editor: Editor): boolean {
-  if (!used?.isConnected || !holdsJust(used, editor.getRange())) return false;
-  placeCaretAfter(used);
-  return true;
-}
-
-/** Of text without a key the browser counts the caret on from where it was before. */
-export function goBehind(written: string): void {
-  const text = used?.nextSibling;
-  if (isTextNode(text) && text.data.startsWith(written))
-    selectFromInfo({ container: text, offset: written.length });
-}
-
 const holdsJust = (image: Node, range: Range | null): boolean =>
   range?.collapsed === false &&
   range.startContainer === range.endContainer &&
@@ -71,7 +50,6 @@ export function setSelected(image: HTMLImageElement | null, editor = owner): voi
   if (selected?.getAttribute('class') === '') selected.removeAttribute('class');
   stopWatching();
   selected = image;
-  if (image) used = null;
   scrollContainer = image && findScrollContainer(image);
   if (!image) {
     resizer?.detach();

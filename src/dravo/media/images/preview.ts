@@ -4,7 +4,7 @@ import { renderPreview } from '../../base/store/ComponentManager';
 import { scrollCellIntoView } from '../../tables/adornments/activeTable';
 import { tdFor } from '../../tables/model/findTables';
 import { fileNameFor, findByHash, hashFor, urlFor } from '../resources/resource';
-import { noteUse, setSelected } from './imageSelection';
+import { setSelected } from './imageSelection';
 import { allImages, isImageSlug } from './imageSlug';
 
 let initialNode: HTMLImageElement | null = null;
@@ -14,7 +14,7 @@ export function requestOpen(editor: Editor, image: HTMLImageElement | null): voi
   // Somebody else may have deleted it since its menu opened.
   if (!image || !(image.isConnected || findByHash(hashFor(image) ?? '', editor.field).length)) return;
   initialNode = image;
-  noteUse(image);
+  editor.lentSelection.lend();
   openFullSize(editor, 'preview', {
     hash: hashFor(image) ?? undefined,
     url: urlFor(image) ?? undefined,
@@ -25,7 +25,10 @@ export function requestOpen(editor: Editor, image: HTMLImageElement | null): voi
 
 /** Scrolls the frozen note along, with a little room around the picture. */
 function follow(editor: Editor, image: HTMLImageElement): void {
-  if (!editor.readOnly) setSelected(image, editor);
+  if (!editor.readOnly) {
+    setSelected(image, editor);
+    editor.lentSelection.lend();
+  }
   const { field } = editor;
   const frame = field.getBoundingClientRect();
   const { top, bottom } = image.getBoundingClientRect();

@@ -6,7 +6,7 @@ import { selectRange } from '../../base/range/rangePoints';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { showMenu } from '../../base/store/uiHelpers';
 import { mergeable, unmergeable } from '../model/mergeCells';
-import { exists, getCells, getColumnIndexes, lend, parkCaret } from '../selection/cellSelection';
+import { exists, getCells, getColumnIndexes, parkCaret } from '../selection/cellSelection';
 import { getActiveCell } from './activeTable';
 
 const divider: MenuEntry = { type: 'divider' };
@@ -24,7 +24,7 @@ export function presentTableContextMenu(anchor: Element | null, editor: Editor):
     if (exists()) parkCaret();
     else if (range) selectRange(range);
     editor.execCommand(command, chosen ?? value, undefined, true);
-    lend();
+    editor.lentSelection.lend();
   };
   const item = (label: string, command: string, value?: unknown, more?: Partial<MenuEntry>): MenuEntry => ({
     type: 'item',

@@ -17,15 +17,7 @@ import {
   normalizeStructure,
   normalize as normalizeTables,
 } from '../normalizing/normalizeTable';
-import {
-  clear,
-  create,
-  exists,
-  getCells,
-  getColumnIndexes,
-  getRowIndexes,
-  lend,
-} from '../selection/cellSelection';
+import { clear, create, exists, getCells, getColumnIndexes, getRowIndexes } from '../selection/cellSelection';
 
 class StructureCommand extends SingleCommand {
   /** While cells are selected as wholes, the caret is in none of them. */
@@ -171,7 +163,7 @@ export class MergeCells extends SingleCommand {
   }
 
   override execCommandInternal(_: string, merges?: boolean | null): boolean {
-    const { multirange } = this.editor!;
+    const { multirange, lentSelection } = this.editor!;
     const cells = this.cells();
     const wasSelected = exists();
     const table = getActive();
@@ -180,12 +172,12 @@ export class MergeCells extends SingleCommand {
     if ((merges === true || isOpen) && mergeable(cells)) {
       clear();
       create(table, multirange, mergeCells(cells));
-      lend();
+      lentSelection.lend();
     } else if ((merges === false || isOpen) && unmergeable(cells)) {
       clear();
       const parts = splitCells(cells);
       if (wasSelected) create(table, multirange, parts[0], parts.at(-1));
-      lend();
+      lentSelection.lend();
       layout(table);
     } else return false;
     this.editor!.dispatchStyleChange(undefined, true);

@@ -4,7 +4,7 @@ import type { EditorMultiRange } from '../../base/plugins/EditorMultiRange';
 import { Axis, type AxisValue, State } from '../../base/structure/tableDefs';
 import { setLine } from '../adornments/adornments';
 import { handleToObject } from '../adornments/handles';
-import { exists, getColumnIndexes, getRowIndexes, lend } from '../selection/cellSelection';
+import { exists, getColumnIndexes, getRowIndexes } from '../selection/cellSelection';
 import { type DropZone, dropZones } from './dropZones';
 import { moveLines } from './moveLines';
 
@@ -154,7 +154,6 @@ export function end(multirange: EditorMultiRange): boolean {
 export function cancel(): void {
   prepared = null;
   if (!running) return;
-  lend();
   cancelAnimationFrame(running.frame);
   running.preview.remove();
   if (running.over) setLine(running.over.vqTable);

@@ -33,8 +33,6 @@ interface TableSelectionState {
   matrix: Matrix;
   /** One for each selected cell. */
   ranges: Map<Cell, Range>;
-  /** Nobody has selected the cells to replace them. */
-  isLent: boolean;
 }
 
 type WholeCellRange = Range & { fillContainer?: boolean };
@@ -53,13 +51,6 @@ export const exists = (table?: Element | null): boolean => selection !== null &&
 
 const handlesOf = (table: Element, part: string): HandleState[] =>
   [...table.querySelectorAll(`.${part} .handles > .handle`)].map(node => ({ node, state: 0 }));
-
-/** After something was done with the cells, like a merge. */
-export function lend(): void {
-  if (selection) selection.isLent = true;
-}
-
-export const isLent = (): boolean => selection?.isLent === true;
 
 function wholeCell(cell: Cell): Range {
   const range: WholeCellRange = document.createRange();
@@ -184,18 +175,20 @@ export function create(
     rowVector: handlesOf(vqTable, 'rows'),
     matrix: matrix(vqTable)!,
     ranges: new Map(),
-    isLent: !startCell,
   };
   const state = selection;
   multirange.cellSelection = {
     getCells,
     getPasteCell,
     getPastableHtml: dark => getPastableHtml(getCells(), dark),
-    isLent,
+    getWrittenCell,
     end: () => end(state),
   };
   activate(state);
-  return startCell ? selectTo(endCell ?? startCell, axis) : apply(selection, marked, true);
+  if (startCell) return selectTo(endCell ?? startCell, axis);
+  const isAny = apply(selection, marked, true);
+  multirange.editor.lentSelection.lend();
+  return isAny;
 }
 
 function end(state: TableSelectionState): void {
@@ -231,7 +224,6 @@ function leadingCell(grid: Matrix, cell: Cell, axis?: AxisValue): Cell {
 
 export function selectTo(cell: Cell, axis?: AxisValue): boolean {
   if (!selection) throw new Error('Calling util.table.selection.selectTo on inactive model.');
-  selection.isLent = false;
   const grid = matrix(selection.vqTable)!;
   const from = infoForCell(selection.anchorCell, grid);
   const to = infoForCell(cell, grid);
@@ -251,7 +243,6 @@ export function selectTo(cell: Cell, axis?: AxisValue): boolean {
 
 export function toggleAt(cell: Cell, axis?: AxisValue): boolean {
   if (!selection) throw new Error('Calling util.table.selection.toggleAt on inactive model.');
-  selection.isLent = false;
   const grid = matrix(selection.vqTable, { selection: true })!;
   const info = infoForCell(cell, grid);
   if (!info) return false;
@@ -294,12 +285,14 @@ const placesOf = (grid: Matrix) =>
  */
 export function followTable(): boolean {
   if (!selection) return false;
-  const { vqTable, multirange, isLent } = selection;
+  const { vqTable, multirange } = selection;
+  const { lentSelection } = multirange.editor;
+  const wasLent = lentSelection.isLent;
   const [before, now] = [selection.matrix, matrix(vqTable) ?? []].map(placesOf);
   if (before.length === now.length && before.every((each, i) => each === now[i])) return false;
   const wasParked = isParked(currentRange());
   if (vqTable.isConnected && create(vqTable, multirange)) {
-    selection.isLent = isLent;
+    if (!wasLent) lentSelection.end();
     if (!getActiveCell()) setActive(vqTable, getCells()[0]);
     if (wasParked) parkCaret();
   } else {
@@ -329,6 +322,11 @@ function getPasteCell(): Cell | null {
   const [row] = getRowIndexes();
   const [column] = getColumnIndexes();
   return selection?.matrix[row]?.[column]?.info?.node ?? null;
+}
+
+function getWrittenCell(): Cell | null {
+  const active = getActiveCell();
+  return active && getCells().includes(active) ? active : getPasteCell();
 }
 
 /** A double click in the last cell can't take the caret out of it, and so selects it. */

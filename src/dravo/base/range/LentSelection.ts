@@ -1,0 +1,96 @@
+import type { Editor } from '../editor/Editor';
+import { truncateTrailingOpenTag } from './normalize';
+import { equal, selectRange } from './rangePoints';
+
+/** A blank may open what is selected. Where it writes instead, the input that follows tells so. */
+const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  !(ctrlKey || metaKey || altKey) && (key === 'Enter' || ([...key].length === 1 && key !== ' '));
+
+/** Not what a keyboard corrects, nor what is pasted or dropped: that makes its own room. */
+const isWriting = ({ inputType }: InputEvent) => /^insert(?!From|Replacement)/.test(inputType);
+
+/**
+ * After a command, a drag, a closed panel or a press elsewhere something stays selected, which only shows where one was.
+ * Nobody means to replace it: what comes next goes behind it, or behind the text of the cell.
+ */
+export class LentSelection {
+  /** The browser's range, or those of the selected cells. */
+  private lent: Range | readonly Range[] | null = null;
+
+  constructor(private readonly editor: Editor) {}
+
+  listen(): void {
+    const { editor } = this;
+    const { field } = editor;
+    // Before all plugins: some write the text themselves, or delete what is selected.
+    editor.listen(
+      document,
+      'keydown',
+      event => {
+        if (writes(event) && field.contains(event.target as Node)) this.giveBack();
+      },
+      true,
+    );
+    editor.listen(field, 'compositionstart', () => this.giveBack(), true);
+    editor.listen(
+      document,
+      'beforeinput',
+      (event: InputEvent) => {
+        if (!field.contains(event.target as Node)) return;
+        if (isWriting(event)) this.giveBack();
+        // WebKit deletes before it tells that a word begins.
+        else if (event.inputType === 'deleteByComposition' && this.giveBack()) event.preventDefault();
+      },
+      true,
+    );
+    editor.listen(document, 'selectionchange', () => {
+      const isInNote = field.contains(editor.getRange()?.startContainer ?? null);
+      if (isInNote && !this.isLent) this.end();
+    });
+    // On a card, a file or a check box a press leaves selected what was.
+    editor.listen(
+      field,
+      'click',
+      ({ target }) => {
+        const isElsewhere = editor.getRange()?.intersectsNode(target as Node) === false;
+        if (isElsewhere && editor.multirange.isEmpty()) this.lend();
+      },
+      true,
+    );
+  }
+
+  lend(): void {
+    const { multirange } = this.editor;
+    const range = this.editor.getRange();
+    if (!multirange.isEmpty()) this.lent = multirange.getTextRanges();
+    else this.lent = range?.collapsed === false ? range.cloneRange() : null;
+  }
+
+  get isLent(): boolean {
+    const { lent, editor } = this;
+    const { multirange } = editor;
+    return lent instanceof Range
+      ? multirange.isEmpty() && equal(lent, editor.getRange())
+      : lent !== null && lent === multirange.getTextRanges();
+  }
+
+  end(): void {
+    this.lent = null;
+  }
+
+  /** The caret goes to where the next text belongs. False: what is selected is to be replaced. */
+  giveBack(): boolean {
+    if (!this.isLent) return false;
+    this.end();
+    const { multirange, selection } = this.editor;
+    const cell = multirange.cellSelection?.getWrittenCell();
+    multirange.clear();
+    if (cell) selection.selectEnd(cell);
+    else {
+      const behind = truncateTrailingOpenTag(this.editor.getRange()!);
+      behind.collapse(false);
+      selectRange(behind);
+    }
+    return true;
+  }
+}
