@@ -179,6 +179,26 @@ test('a file that is undone while the host stores it comes back as it was stored
   }
 });
 
+test('a file that the host stores under another hash is the same one where a newer copy comes, or it is pasted', async () => {
+  const page = await open('win', '');
+  const run = (name: string, value?: unknown) => editor.call('execCommand', name, value);
+  const file = { ...resources.pdf, hash: 'a'.repeat(32), url: 'res/unsaved.pdf' };
+  const stored = { hash: 'b'.repeat(32), url: 'res/stored.pdf' };
+  await run('resources', { ...file, action: 'insert' });
+  await run('resources', { ...stored, action: 'update', originalURL: file.url });
+  const shown = async () => JSON.parse(await editor.call('queryCommandValue', 'resources'));
+  await run('content', { content: (await editor.content()).replace('Before', 'Before all') });
+  expect(await shown()).toMatchObject([{ ...stored, filename: 'a.pdf' }]);
+
+  const [{ reference }] = await shown();
+  await run('resources', { action: 'update', reference, url: 'res/moved.pdf' });
+  await page.getByText('a.pdf').click();
+  const { html } = JSON.parse(await run('cut', {}));
+  await page.getByText('After').click();
+  await run('paste', { values: [{ type: 'text/html', value: html }] });
+  await expect.poll(shown).toMatchObject([{ hash: stored.hash, url: 'res/moved.pdf', filename: 'a.pdf' }]);
+});
+
 test('what one has changed of a file stays while the host repeats itself, and is taken back alone', async () => {
   const page = await open('win', '');
   const run = (name: string, value?: unknown) => editor.call('execCommand', name, value);

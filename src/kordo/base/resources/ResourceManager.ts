@@ -76,9 +76,17 @@ export const ResourceManager = {
     }
   },
 
+  /** The host has given a resource another hash. */
+  follow(before: string, hash: string): void {
+    const entry = resourceMap.get(before);
+    if (!entry || resourceMap.has(hash)) return;
+    resourceMap.set(hash, { ...entry, hash });
+    overtaken.set(hash, { ...overtaken.get(before) });
+  },
+
   /** The host tells what became of a file with all it knows, also what is otherwise in the note by now. */
-  withoutRepeated<R extends ResourceRecord>(record: R): R {
-    const old = overtaken.get(record.hash) ?? {};
+  withoutRepeated<R extends ResourceRecord>(record: R, hash = record.hash): R {
+    const old = overtaken.get(hash) ?? {};
     const isNews = ([field, value]: [string, unknown]) =>
       !(field in old) || !(deepEqual(value, old[field]) || (isNothing(value) && isNothing(old[field])));
     return Object.fromEntries(Object.entries(record).filter(isNews)) as R;

@@ -14,7 +14,7 @@ import { findAnyTable, findCellById } from '../tables/tableFinders';
 import { SetAttrsStep } from '../views/SetAttrsStep';
 import { belowPassage } from '../writer/placeBelow';
 import { isAudioFile, isImageFile, isVideoFile } from './fileTypes';
-import type { ResourceRecord } from './ResourceManager';
+import { ResourceManager, type ResourceRecord } from './ResourceManager';
 
 /** What the view remembers between a request to the host and the resource that answers it. */
 export interface ResourceView extends EditorView {
@@ -60,6 +60,17 @@ function matching(state: EditorState, { reference, originalURL, hash }: Resource
       : ['hash', hash];
   if (!key) return [];
   return allResourcePositions(state).filter(({ nodeAfter }) => nodeAfter?.attrs[name] === key);
+}
+
+/** By which hash the note knows the resource: the host may be giving it another, or tell none. */
+export const hashInNote = (state: EditorState, record: ResourceRecord): string =>
+  matching(state, record)[0]?.nodeAfter?.attrs.hash || record.hash;
+
+/** Keeps what the host has said, `state` being the note from before. */
+export function registerResources(state: EditorState, records: ResourceRecord[]): void {
+  for (const record of records)
+    if (record.hash) ResourceManager.follow(hashInNote(state, record), record.hash);
+  ResourceManager.setResourceList(records);
 }
 
 const isShared = () => !!editorStore.getState().noteInformation.realtime;

@@ -15,9 +15,11 @@ import { FileType } from '../../base/resources/fileTypeTables';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import {
   dropPoint,
+  hashInNote,
   insertMindMapImage,
   insertResourceNode,
   type ResourceView,
+  registerResources,
   removeResourceNodes,
   updateResourceNodes,
 } from '../../base/resources/resourceInsertion';
@@ -32,6 +34,13 @@ const kinds: { [fileType: string]: string } = {
   [FileType.GENERIC_PDF]: 'pdf',
   [FileType.GENERIC_IMAGE]: 'photo',
 };
+
+/** What is new of what the host says. */
+function newsIn(state: EditorState, given: ResourceAction): ResourceAction {
+  if (given?.action !== 'update') return { ...given };
+  const hash = hashInNote(state, given);
+  return ResourceManager.withoutRepeated({ ...given, hash: given.hash || hash }, hash);
+}
 
 /** Whether somebody has gone on elsewhere since files were dropped. */
 function hasGoneOn({ state: { selection }, caretAtDrop }: ResourceView): boolean {
@@ -84,10 +93,7 @@ function showInserted(view: EditorView): void {
 export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> = {
   execCommand({ value, state, dispatch, view }) {
     if (!dispatch) return true;
-    const records: ResourceAction[] = [value ?? []]
-      .flat()
-      .map(record => ({ ...record }))
-      .map(record => (record.action === 'update' ? ResourceManager.withoutRepeated(record) : record));
+    const records = [value ?? []].flat().map(record => newsIn(state, record));
     const { tr } = state;
     const onlyInserts = records.length > 0 && records.every(({ action }) => action === 'insert');
     const dropped = dropPoint(view);
@@ -100,7 +106,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     }
     const isBeside = onlyInserts && dropped !== undefined && hasGoneOn(view);
     if (isBeside) tr.setSelection(state.selection.map(tr.doc, tr.mapping));
-    ResourceManager.setResourceList(records);
+    registerResources(state, records);
     asResourceUpdate(tr);
     if (records.every(({ action }) => action === 'update')) {
       asNoChange(tr);

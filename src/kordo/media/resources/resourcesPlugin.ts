@@ -9,6 +9,7 @@ import { asResourceUpdate, asUpkeep } from '../../base/editor/sharedMetas';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import {
   allResourcePositions,
+  registerResources,
   resourceAttrs,
   updateResourceNodes,
 } from '../../base/resources/resourceInsertion';
@@ -125,7 +126,10 @@ function bringUpToDate(view: EditorView, come: Set<Attrs>): void {
   );
   if (!found.length) return;
   const missed = found.filter(({ isMissed }) => isMissed);
-  ResourceManager.setResourceList(missed.filter(({ whenDone }) => !whenDone).map(({ record }) => record));
+  registerResources(
+    state,
+    missed.filter(({ whenDone }) => !whenDone).map(({ record }) => record),
+  );
   for (const update of missed) {
     update.isMissed = false;
     if (update.whenDone) noteLives.current.setTimeout(update.whenDone);
