@@ -138,6 +138,11 @@ test.each([
     '<p>The <span>ebb</span> <a>follows</a> <span><span>flow</span></span>.</p><p><span>Jo </span></p>',
   ],
   [
+    'so does one that a list’s item begins with',
+    '<ul><li><button>Ebb</button> is when it leaves</li><li>Share <button>Link</button></li></ul>',
+    '<ul><li><span>Ebb</span> is when it leaves</li><li>Share </li></ul>',
+  ],
+  [
     'a large picture that a press enlarges stays, a small one is a sign',
     `<button><img src="http://b.test/a.jpg" width="300" height="200"></button><button><img width="30" height="20"></button>
      <button><img src="http://b.test/b.jpg" width="300" height="200"><i>Enlarge</i></button>
@@ -451,6 +456,22 @@ test('what fades in as the reader comes near is seen in the clip', async () => {
     'section, i{opacity:0}',
   );
   expect(await serialize(root)).toContain('<div>a</div><p>b</p><i style="opacity:0;"></i>');
+});
+
+test.each([
+  ['a section that is hidden', 'div{visibility:hidden}'],
+  ['a column that is hidden', 'div{visibility:hidden;float:left}'],
+  ['a column that is transparent', 'div{opacity:0;float:left}'],
+])('%s until the reader comes near is seen in the clip', async (_, css) => {
+  const seen = 'Words to be read. '.repeat(9);
+  const root = page(
+    `<section>${seen}<div><h2>Ebb</h2><p>Flow</p></div><a class="anchor">#</a></section>`,
+    `${css} .anchor{float:left;opacity:0}`,
+  );
+  const clip = await serialize(root);
+  expect(clip).toMatch(/<h2>Ebb<\/h2><p>Flow<\/p>/);
+  expect(clip.match(/opacity|visibility/g)).toHaveLength(1);
+  expect(clip).not.toContain('#');
 });
 
 test('a picture that the page loads and fades in when the reader comes near is there', async () => {

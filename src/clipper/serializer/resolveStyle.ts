@@ -1,6 +1,5 @@
 import { sourceRuns } from '../../common/trust/addresses';
 import { computedStyleOf, documentOf, getAttribute, isElement, nodeName, parentNode } from '../page/dom';
-import { isLargePicture, isPictureToCome } from './attributeText';
 import type { Counters } from './Counters';
 import { applyOwn, applyRules, type StyleMap } from './cascade';
 import { addressesIn, type DeclarationMap, parseCssText, reconstituteUrl, replaceUrls } from './cssText';
@@ -9,7 +8,7 @@ import type { PageRules } from './PageRules';
 import { settleAll } from './settle';
 import { strippableProperties } from './strippableProperties';
 import { styleAttribute } from './styleText';
-import { isUnseen } from './unseen';
+import { isToCome, isUnseen } from './unseen';
 
 export interface StyleResolution {
   /** A blank and the whole `style` attribute, or the empty text. */
@@ -60,19 +59,8 @@ function fixHeight(element: Element, map: StyleMap): void {
   if (computedStyleOf(element).position !== 'fixed' && !computedStyleOf(parent).height) height.value = 'auto';
 }
 
-/**
- * Pages and their sections fade in, many of them only when the reader comes near, and the clip may be taken
- * before; so do pictures. What is unseen for another reason lies over the page, or in a line.
- */
 function fixOpacity(element: Element, map: StyleMap, isAround: boolean): void {
-  if (!isUnseen(map)) return;
-  if (!isPictureToCome(element)) {
-    if (Number(map.get('opacity')?.value) !== 0) return;
-    const { position, display, cssFloat } = computedStyleOf(element);
-    const isInText = /^(?:static|relative)$/.test(position) && cssFloat === 'none';
-    const isSection = isInText && (!/^inline/.test(display) || isLargePicture(element));
-    if (!isAround && !isSection) return;
-  }
+  if (!isUnseen(map) || !(isAround || isToCome(element, Number(map.get('opacity')?.value) === 0))) return;
   map.delete('opacity');
   map.delete('visibility');
 }

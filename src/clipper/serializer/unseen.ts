@@ -1,9 +1,29 @@
-import { textContent } from '../page/dom';
+import { computedStyleOf, matches, queryAll, queryFirst, textContent } from '../page/dom';
+import { isLargePicture, isPictureToCome } from './attributeText';
 import type { StyleMap } from './cascade';
 
 /** Whether the declarations leave a place, but nothing to be seen in it. */
 export const isUnseen = (map: StyleMap): boolean =>
   /^(?:hidden|collapse)/.test(map.get('visibility')?.value ?? '') || Number(map.get('opacity')?.value) === 0;
+
+const texts = 'h1, h2, h3, h4, h5, h6, p, table, pre, blockquote';
+
+const holdsText = (element: Element) =>
+  matches(element, `${texts}, li`) ||
+  queryFirst(element, texts) !== null ||
+  Array.from(queryAll(element, 'img')).some(picture => isLargePicture(picture) || isPictureToCome(picture));
+
+/**
+ * Pages and their sections fade in, many of them only when the reader comes near, and the clip may be taken
+ * before; so do pictures. What is unseen for another reason lies over the page, or in a line, or is a menu.
+ */
+export function isToCome(element: Element, isTransparent: boolean): boolean {
+  if (isPictureToCome(element)) return true;
+  const { position, display, cssFloat } = computedStyleOf(element);
+  if (!/^(?:static|relative)$/.test(position)) return false;
+  if (/^inline/.test(display)) return isLargePicture(element);
+  return (isTransparent && cssFloat === 'none') || holdsText(element);
+}
 
 export const lengthOf = (element: Element) => textContent(element)?.length ?? 0;
 

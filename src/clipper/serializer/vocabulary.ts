@@ -90,7 +90,7 @@ function hasTextBeside(button: Element, sibling: (node: Node) => Node | null): b
 /** Terms that a press explains are buttons too: without them, their sentence says something else. */
 const isInSentence = (button: Element) =>
   hasTextBeside(button, nextSibling) &&
-  (hasTextBeside(button, previousSibling) || /^p$/i.test(nodeName(boxOf(button) ?? button)));
+  (hasTextBeside(button, previousSibling) || /^(?:p|li|dd|td)$/i.test(nodeName(boxOf(button) ?? button)));
 
 /**
  * Pages enlarge their pictures at a press: the button is only the frame of one that is large already, or has no
