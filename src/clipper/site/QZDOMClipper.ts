@@ -1,7 +1,8 @@
-import { computedStyleOf } from '../page/dom';
 import { waitingAddress } from '../serializer/attributeText';
 import { serializeTree } from '../serializer/serializeTree';
-import { findContent, unlikelyTest } from './findContent';
+import { findContent } from './findContent';
+import { furnitureTest } from './furniture';
+import { hiddenTest } from './hiddenTest';
 import { QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
 
@@ -48,6 +49,9 @@ const sourcesIn = (root: ParentNode): string[] => [
   ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(Boolean)),
 ];
 
+/** Inline styles by which a page lets its parts appear. */
+const seen = ['opacity', 'visibility'];
+
 function prepare(copy: Element): void {
   const settings = bridge();
   const placeholder = new RegExp(settings.weChatPlaceHolderPattern());
@@ -69,48 +73,28 @@ function prepare(copy: Element): void {
       element.removeAttribute('bgcolor');
     }
     // A site shows its article when its scripts have run; the clip shows it at once.
-    if (element === copy) element.style?.removeProperty('visibility');
+    if (element === copy) for (const name of seen) element.style?.removeProperty(name);
   }
 }
 
 /** Shorter texts are what is left of a page, such as the line that names its owner. */
 const leastArticle = 100;
-const longestNotice = 1000;
-
-/** Headings, paragraphs and code are named after what they say: a "comment" there is part of the article. */
-const boxes = 'div, section, aside, nav, header, footer, form, ul, ol';
 
 const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
 
-/** An article's notes, and boxes that hold a heading, are named like the foot and the head of a page. */
-function isPartOfText(box: Element): boolean {
-  const names = `${box.getAttribute('class') ?? ''} ${box.id}`;
-  const heading = box.querySelector('h2, h3, h4, h5, h6')?.textContent ?? '';
-  return /footnote/i.test(names) || (/header/i.test(names) && heading.length * 2 > textLength(box));
-}
-
-/** A copy of the element without what the page hides. Outside the page no rule would hide it any more. */
-function shownCopy(root: Element, isUnwanted?: (element: Element) => boolean): Element {
+/** A copy of the element without what is left out. Outside the page no rule would hide it any more. */
+function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): Element {
   const copy = root.cloneNode(true) as Element;
-  const copies = copy.querySelectorAll('*');
-  const isRevealed = computedStyleOf(root).visibility === 'visible';
+  const copies = copy.querySelectorAll<HTMLElement>('*');
   root.querySelectorAll('*').forEach((element, i) => {
-    const { display, visibility } = computedStyleOf(element);
-    if (display === 'none' || (isRevealed && visibility === 'hidden') || isUnwanted?.(element))
-      copies[i].remove();
+    if (isLeftOut(element)) copies[i].remove();
+    // What isn't hidden for good is seen in the clip.
+    for (const name of seen) copies[i].style?.removeProperty(name);
   });
   return copy;
 }
 
 const saysNothing = (copy: Element) => textLength(copy) < leastArticle && !copy.querySelector('img, video');
-
-/** Whether the page's title stands with the one text and not with the other, which is a notice or the foot. */
-function hasTitle(text: Element, other: Element): boolean {
-  if (text.contains(other) || other.contains(text)) return false;
-  let branch = text;
-  while (branch.parentElement && !branch.parentElement.contains(other)) branch = branch.parentElement;
-  return branch.querySelector('h1') !== null;
-}
 
 function markupOf(copy: Element): string {
   prepare(copy);
@@ -153,32 +137,31 @@ export const extension = {
     ]);
     const imageSources = gallery ? sourcesIn(gallery) : [];
     if (imageSources.length === 0) return;
-    return { title: titleHere(), content: text ? markupOf(shownCopy(text)) : '', imageSources };
+    return {
+      title: titleHere(),
+      content: text ? markupOf(copyWithout(text, hiddenTest(text))) : '',
+      imageSources,
+    };
   },
 
   /** The article of any other page. */
   clipArticle(): SiteClip {
     const body = articleBody();
-    const copyOf = (place: Element, isUnlikely: (element: Element) => boolean) =>
-      shownCopy(
-        place,
-        element =>
-          element.matches(boxes) &&
-          !element.closest('pre, code') &&
-          isUnlikely(element) &&
-          !isPartOfText(element),
-      );
-    const isUnlikely = unlikelyTest(bridge());
-    const place = findContent(body, bridge(), isUnlikely);
-    let content = copyOf(place, isUnlikely);
-    const length = textLength(content);
-    if (length < longestNotice) {
-      // Some pages name the box around everything after what stands at its side: a notice or their foot is left.
-      // What follows a short text is not its article but what others say to it, unless the title is there.
-      const any = findContent(body, bridge(), () => false);
-      const follows = place.compareDocumentPosition(any) === Node.DOCUMENT_POSITION_FOLLOWING;
-      const isArticle = hasTitle(any, place) && textLength(any) > length * 3;
-      if (isArticle || (saysNothing(content) && !follows)) content = copyOf(any, () => false);
+    const clipWithout = (isLeftOut: (element: Element) => boolean) => {
+      const { place, strangers } = findContent(body, bridge(), isLeftOut);
+      return { place, copy: copyWithout(place, element => strangers.has(element) || isLeftOut(element)) };
+    };
+    const isHidden = hiddenTest(body);
+    const isFurniture = furnitureTest(bridge());
+    const { place, copy } = clipWithout(element => isHidden(element) || isFurniture(element));
+    let content = copy;
+    if (saysNothing(content)) {
+      // Some pages name the box around everything after what stands at its side: only their foot is left.
+      // What follows a short text is not its article but what others say to it.
+      const any = clipWithout(element => element === place || isHidden(element));
+      const follows = place.compareDocumentPosition(any.place) === Node.DOCUMENT_POSITION_FOLLOWING;
+      const isAround = any.place !== place && any.place.contains(place);
+      if (!follows && !isAround) content = any.copy;
     }
     const imageSources = sourcesIn(content);
     return {

@@ -1,167 +1,192 @@
 import { computedStyleOf } from '../page/dom';
-import type { QZClipperBridge } from './QZClipperBridge';
+import { isLargePicture, isPictureToCome } from '../serializer/attributeText';
+import { anyOf, leadsAway, namesOf, type Patterns } from './furniture';
 import { isSite } from './sites';
 
-type Patterns = Pick<
-  QZClipperBridge,
-  | 'unlikelyCandidatesPattern'
-  | 'okMaybeItsACandidatePattern'
-  | 'positivePattern'
-  | 'negativePattern'
-  | 'nodeReservePattern'
-  | 'unlikelyCandidatesForZhihuPattern'
-  | 'okMaybeItsACandidateForZhihuPattern'
-  | 'positiveForZhihuPattern'
->;
-
-const blocks = 'p, pre, td, blockquote, section, div, li';
+/** Shorter ones are labels, dates and buttons. */
 const leastText = 25;
 const leastParagraph = 80;
+const pictureWorth = 100;
 
-const anyOf = (...patterns: string[]) => new RegExp(patterns.filter(Boolean).join('|') || '(?!)', 'i');
-const namesOf = (element: Element) => `${element.getAttribute('class') ?? ''} ${element.id}`;
-
-function linkShare(element: Element, length: number): number {
-  let linked = 0;
-  for (const link of element.querySelectorAll('a')) linked += link.textContent?.length ?? 0;
-  return length ? Math.min(1, linked / length) : 0;
-}
-
-/** Text that stands in the block itself, not in blocks inside it. */
-function ownText(block: Element): string {
-  let text = '';
-  for (const child of block.childNodes) {
-    if (child.nodeType === 3 || !(child as Element).matches?.(blocks)) text += child.textContent ?? '';
-  }
-  return text.trim();
-}
-
-/** Tells by its class and id what is likely no part of an article: comments, menus, recommendations. */
-export function unlikelyTest(patterns: Patterns): (element: Element) => boolean {
-  const zhihu = isSite('zhihu');
-  const unlikely = anyOf(
-    patterns.unlikelyCandidatesPattern(),
-    zhihu ? patterns.unlikelyCandidatesForZhihuPattern() : '',
-  );
-  const maybe = anyOf(
-    patterns.okMaybeItsACandidatePattern(),
-    patterns.nodeReservePattern(),
-    zhihu ? patterns.okMaybeItsACandidateForZhihuPattern() : '',
-  );
-  return element => {
-    const names = namesOf(element);
-    return unlikely.test(names) && !maybe.test(names);
-  };
-}
+/** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
+const boxes = /^(?:div|section|article|aside|main|header|footer|form|.*-.*)$/;
 
 /** The numbers of columns are widths: what stands at an article's side has another one. */
-const columns = /(?:^|[\s:-])(?:w-|(?:col|span|grid|large|medium|small)[a-z_-]*)\d/i;
+const column = /^(?:\w+:)?(?:w-|(?:col|span|grid|large|medium|small)[a-z_-]*)\d/i;
 
-/** Boxes of one name, but for their numbers, hold parts of one text. */
-function kindOf(element: Element): string {
-  const names = element.getAttribute('class') ?? '';
-  return `${element.localName} ${columns.test(names) ? names : names.replace(/\d+/g, '')}`;
+const isColumn = (name: string) => column.test(name);
+
+/** What many builders of pages add to tell one box from another. */
+const isSerial = (name: string) => /\d[a-z]/i.test(name);
+
+const columnsOf = ({ classList }: Element) => [...classList].filter(isColumn).join(' ');
+
+const kindsOf = ({ classList }: Element) =>
+  [...classList].filter(name => !isColumn(name) && !isSerial(name)).map(name => name.replace(/\d+/g, ''));
+
+/** Boxes of one name, but for their numbers, hold parts of one text. Some have another name besides. */
+function isKin(one: Element, other: Element): boolean {
+  const [some, more] = [kindsOf(one), kindsOf(other)].sort((a, b) => a.length - b.length);
+  return (
+    one.localName === other.localName &&
+    some.length > 0 === more.length > 0 &&
+    some.every(name => more.includes(name))
+  );
 }
 
-// biome-ignore lint/performance/useDomNodeTextContent: pages hide as much as they show.
-const lengthOf = (element: Element) => (element as HTMLElement).innerText?.length ?? 0;
+/** What an element shows, counted in letters. */
+interface Content {
+  element: Element;
+  /** Its own lines: all of them, and what of them is in links. */
+  length: number;
+  linked: number;
+  pictures: number;
+  /** All of its text. */
+  size: number;
+  /** How much more of an article than of menus it holds. */
+  worth: number;
+  /** Its first heading. */
+  heading?: Element;
+  hasTitle: boolean;
+  /** What isn't in its own lines. */
+  inner: Content[];
+}
 
-/** The box that holds all parts and little else; without one, the greatest part. */
-function boxAround(best: Element, parts: ReadonlySet<Element>, root: Element): Element {
-  const isWithinPart = (part: Element) => {
-    let outer = part.parentElement;
-    while (outer && outer !== root && !parts.has(outer)) outer = outer.parentElement;
-    return outer !== null && outer !== root;
-  };
-  let length = 0;
-  for (const part of parts) if (!isWithinPart(part)) length += lengthOf(part);
-  const all = [...parts];
-  let box: Element | null = best;
-  while (box && box !== root && !all.every(part => box?.contains(part))) box = box.parentElement;
-  return box && box !== root && length * 2 > lengthOf(box) ? box : best;
+const isTeaser = ({ heading }: Content) => heading !== undefined && leadsAway(heading);
+
+/** Teasers of other articles may together be longer than a short article. */
+const weightOf = (content: Content) => (isTeaser(content) ? content.worth / 4 : content.worth);
+
+/** Headings and data say much in few letters. */
+const isTerse = (element: Element) => /^(?:h\d|t[dh]|d[td])$/.test(element.localName);
+
+function worthOfLines({ element, length, linked, pictures }: Content): number {
+  if (linked * 2 > length) return -linked;
+  return (length >= leastText || isTerse(element) ? length : 0) + pictures * pictureWorth;
+}
+
+/** Whether there are paragraphs around the parts. Those of the page itself may be a notice. */
+function hasParagraphs(inner: Content[], isRoot: boolean): boolean {
+  const paragraphs = inner.filter(
+    ({ element, worth }) => element.localName === 'p' && worth >= leastParagraph,
+  );
+  const length = paragraphs.reduce((sum, { worth }) => sum + worth, 0);
+  return paragraphs.length > 1 && (!isRoot || inner.every(({ worth }) => worth < length * 3));
+}
+
+/** Whether the page shows one beside the other, not above or below it. */
+function isBeside(one: Element, other: Element): boolean {
+  const [a, b] = [one, other].map(element => element.getBoundingClientRect());
+  return a.bottom > b.top + 1 && b.bottom > a.top + 1;
 }
 
 /**
- * Some pages fold an article behind its first paragraphs, and a long list, table or piece of code outweighs those
- * around it: its box is not all of the article.
+ * The parts of a box that don't belong to the greatest: a column at the side, a notice before the title, or what
+ * follows the article. The article's own are as long, named alike, or stand among those.
  */
-function withParagraphs(part: Element, root: Element, isSkipped: (element: Element) => boolean): Element {
-  const length = lengthOf(part);
-  for (let inner = part; inner !== root; ) {
-    const outer = inner.parentElement;
-    if (!outer) break;
-    const found = [...outer.children].filter(
-      other =>
-        other !== inner && other.localName === 'p' && !isSkipped(other) && lengthOf(other) >= leastParagraph,
-    );
-    const before = found.filter(other => other.compareDocumentPosition(inner) & 4);
-    const around = found.reduce((sum, other) => sum + lengthOf(other), 0);
-    // A single one, or a few short ones, may be a notice.
-    if ((before.length > 1 && outer !== root) || (found.length > 1 && around * 3 > length))
-      return (length + around) * 2 > lengthOf(outer) ? outer : part;
-    inner = outer;
-  }
-  return part;
+function strangersIn(outer: Element, inner: Content[], isText: boolean): Content[] {
+  const parts = inner.filter(({ element }) => boxes.test(element.localName));
+  if (isText || parts.length === 0) return parts.filter(isTeaser);
+  const main = parts.reduce((best, part) => (weightOf(best) >= weightOf(part) ? best : part));
+  const isApart = (part: Content) =>
+    columnsOf(part.element) !== columnsOf(main.element) ||
+    (isTeaser(part) && !isTeaser(main)) ||
+    (isBeside(part.element, main.element) && !isKin(part.element, main.element));
+  const own = parts.map(
+    part =>
+      part === main || (!isApart(part) && (isKin(part.element, main.element) || part.worth * 3 > main.worth)),
+  );
+  const title = parts.findIndex(({ hasTitle }) => hasTitle);
+  const start = main.hasTitle ? own.indexOf(true) : title;
+  const end = outer.localName === 'article' ? parts.length : own.lastIndexOf(true);
+  return parts.filter(
+    (part, i) => !own[i] && part.size >= leastParagraph && (i < start || i > end || isApart(part)),
+  );
+}
+
+export interface FoundContent {
+  place: Element;
+  /** What is in it, but doesn't belong to the article. */
+  strangers: ReadonlySet<Element>;
 }
 
 /** The block that holds the article, told by its texts and by what the site calls its parts. */
-export function findContent(root: Element, patterns: Patterns, isUnlikely = unlikelyTest(patterns)): Element {
-  // Its texts stand so deep in boxes without names that each chapter would pass for the article.
-  const weChatArticle = root.querySelector('.rich_media_content');
-  if (weChatArticle?.textContent?.trim()) return weChatArticle;
+export function findContent(
+  root: Element,
+  patterns: Patterns,
+  isLeftOut: (element: Element) => boolean,
+): FoundContent {
   const positive = anyOf(
     patterns.positivePattern(),
     isSite('zhihu') ? patterns.positiveForZhihuPattern() : '',
   );
   const negative = anyOf(patterns.negativePattern());
-  const skipped = new Map<Element, boolean>();
-  const isSkipped = (element: Element): boolean => {
-    let known = skipped.get(element);
-    if (known === undefined) {
-      const parent = element.parentElement;
-      known =
-        element !== root &&
-        (isUnlikely(element) ||
-          computedStyleOf(element).display === 'none' ||
-          (parent !== null && isSkipped(parent)));
-      skipped.set(element, known);
+  const contents = new Map<Element, Content>();
+  const strangers = new Set<Element>();
+
+  const contentOf = (element: Element): Content => {
+    const content: Content = {
+      element,
+      length: 0,
+      linked: 0,
+      pictures: Number(isLargePicture(element) || isPictureToCome(element)),
+      size: 0,
+      worth: 0,
+      heading: /^h\d$/.test(element.localName) ? element : undefined,
+      hasTitle: element.localName === 'h1' && !leadsAway(element),
+      inner: [],
+    };
+    for (const child of element.childNodes) {
+      const text = child.nodeType === 3 ? (child.nodeValue?.trim().length ?? 0) : 0;
+      content.length += text;
+      content.size += text;
+      const inner = contents.get(child as Element);
+      if (!inner) continue;
+      content.size += inner.size;
+      content.heading ??= inner.heading;
+      content.hasTitle ||= inner.hasTitle;
+      if (inner.inner.length === 0 && /^inline/.test(computedStyleOf(inner.element).display)) {
+        content.length += inner.length;
+        content.linked += inner.linked;
+        content.pictures += inner.pictures;
+      } else content.inner.push(inner);
     }
-    return known;
+    if (element.matches('a[href]'))
+      Object.assign(content, { length: content.size, linked: content.size, pictures: 0, inner: [] });
+    const isAround = hasParagraphs(content.inner, element === root);
+    // What stands within a text is part of it as a whole.
+    if (isAround) for (const other of strangers) if (element.contains(other)) strangers.delete(other);
+    const others = strangersIn(element, content.inner, isAround);
+    for (const other of others) strangers.add(other.element);
+    content.worth = content.inner.reduce(
+      (sum, inner) => sum + (others.includes(inner) ? 0 : inner.worth),
+      worthOfLines(content),
+    );
+    return content;
   };
 
-  const scores = new Map<Element, number>();
-  const add = (element: Element | null, points: number) => {
-    if (!element || (element !== root && !root.contains(element))) return;
-    let score = scores.get(element);
-    if (score === undefined) {
-      const names = namesOf(element);
-      score = (positive.test(names) ? 25 : 0) - (negative.test(names) ? 25 : 0);
-    }
-    scores.set(element, score + points);
-  };
-  for (const block of root.querySelectorAll(blocks)) {
-    const text = ownText(block);
-    if (text.length < leastText || isSkipped(block)) continue;
-    const points = 1 + text.split(/[,，、]/).length + Math.min(3, Math.floor(text.length / 100));
-    add(block.parentElement, points);
-    add(block.parentElement?.parentElement ?? null, points / 2);
+  const elements = [root, ...root.querySelectorAll('*')];
+  // What is inside has its worth before what is around it.
+  for (let i = elements.length - 1; i >= 0; i--) {
+    const element = elements[i];
+    if (element === root || !isLeftOut(element)) contents.set(element, contentOf(element));
   }
 
-  let best = root;
+  let place = root;
   let most = 0;
-  for (const [element, score] of scores) {
-    const total = score * (1 - linkShare(element, element.textContent?.length ?? 0));
-    if (total > most) {
-      best = element;
-      most = total;
+  for (const element of elements) {
+    const content = contents.get(element);
+    if (!content) continue;
+    if (element !== root && !contents.has(element.parentElement as Element)) {
+      contents.delete(element);
+      continue;
     }
+    const names = element === root ? '' : namesOf(element);
+    const liking = 1 + 0.1 * (Number(positive.test(names)) - Number(negative.test(names)));
+    const worth = weightOf(content) * liking;
+    if (worth < most || (worth === most && !place.contains(element))) continue;
+    place = element;
+    most = worth;
   }
-  const kind = kindOf(best);
-  const leastPart = lengthOf(best) / 5;
-  // A reply's or a newsletter's box may have the same name.
-  const parts = [...scores.keys()].filter(
-    element =>
-      element.className && kindOf(element) === kind && !isSkipped(element) && lengthOf(element) > leastPart,
-  );
-  return withParagraphs(boxAround(best, new Set([best, ...parts]), root), root, isSkipped);
+  return { place, strangers };
 }

@@ -165,6 +165,30 @@ test.each([
     6,
   ],
   [
+    'has chapters named like what stands around an article',
+    `${menu}<main><section id="tides"><h2>Tides</h2>${tides.repeat(4)}</section>
+      <section id="footer-notes"><h2>Footer notes</h2>${tides.repeat(2)}</section>
+      <section id="comments"><h2>Comments<a href="#comments">#</a></h2>${tides}</section></main>`,
+    7,
+  ],
+  [
+    'is shorter than the teasers behind it, whose boxes have the same name',
+    `<main><div class="post"><h1>Tides</h1>${tides}</div>
+      ${`<div class="post"><h2><a href="/moon">Moon</a></h2>${other}</div>`.repeat(4)}</main>`,
+    1,
+  ],
+  [
+    'is an interview',
+    `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
+    12,
+  ],
+  [
+    'fades in as one reads',
+    `${menu}<div><div>${tides}</div><div style="visibility:hidden">${tides}<b>Twice</b></div>
+      <div style="opacity:0">${tides}<div style="position:absolute;opacity:0">${other}</div></div></div>`,
+    4,
+  ],
+  [
     'stands deep in boxes without names',
     `<div class="rich_media_content">${`<section><section><section>${tides}</section></section></section>`.repeat(4)}</div>`,
     4,
@@ -173,7 +197,7 @@ test.each([
   document.body.innerHTML = html;
   const { content } = extension.clipArticle();
   expect(content.match(/Twice/g)).toHaveLength(count);
-  expect(content).not.toMatch(/Menu|Not a day/);
+  expect(content).not.toMatch(/Menu|Not a day|opacity|visibility/);
 });
 
 test('a function is named with its arguments where the engine tells them', () => {

@@ -1,0 +1,82 @@
+import type { QZClipperBridge } from './QZClipperBridge';
+import { isSite } from './sites';
+
+export type Patterns = Pick<
+  QZClipperBridge,
+  | 'unlikelyCandidatesPattern'
+  | 'okMaybeItsACandidatePattern'
+  | 'positivePattern'
+  | 'negativePattern'
+  | 'nodeReservePattern'
+  | 'unlikelyCandidatesForZhihuPattern'
+  | 'okMaybeItsACandidateForZhihuPattern'
+  | 'positiveForZhihuPattern'
+>;
+
+export const anyOf = (...patterns: string[]) => new RegExp(patterns.filter(Boolean).join('|') || '(?!)', 'i');
+
+export const namesOf = (element: Element) => `${element.getAttribute('class') ?? ''} ${element.id}`;
+
+/** Headings, paragraphs and code are named after what they say: a "comment" there is part of the article. */
+const boxes = 'div, section, article, aside, nav, header, footer, form, ul, ol';
+
+const headings = 'h1, h2, h3, h4, h5, h6';
+
+const lengthOf = (element: Element) => element.textContent?.trim().length ?? 0;
+
+/** Whether the heading is only the name of another page, such as that of a teaser or the site's first one. */
+export function leadsAway(heading: Element): boolean {
+  const link = heading.closest('a') ?? heading.querySelector('a');
+  if (!link?.href || lengthOf(link) * 2 < lengthOf(heading)) return false;
+  return link.href.split('#', 1)[0] !== location.href.split('#', 1)[0];
+}
+
+const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '');
+
+/** Manuals name each chapter after its heading: what it is about says nothing of what it is. */
+function isNamedAfterHeading(box: Element): boolean {
+  const id = lettersOf(box.id);
+  return id !== '' && lettersOf(box.querySelector(headings)?.textContent ?? '').includes(id);
+}
+
+function isChapter(box: Element): boolean {
+  const outer = box.parentElement;
+  return (
+    outer !== null &&
+    isNamedAfterHeading(box) &&
+    [outer, ...outer.children].some(
+      other => other !== box && other.localName === box.localName && isNamedAfterHeading(other),
+    )
+  );
+}
+
+/** An article's notes, and boxes that hold its title or a heading, are named like the foot and the head of a page. */
+function isPartOfText(box: Element): boolean {
+  const names = namesOf(box);
+  if (/footnote/i.test(names)) return true;
+  const title = box.querySelector('h1');
+  if (title && !leadsAway(title)) return true;
+  const heading = box.querySelector(headings);
+  return /header/i.test(names) && heading !== null && lengthOf(heading) * 2 > lengthOf(box);
+}
+
+/** Tells by its class and id which box is likely no part of an article: comments, menus, recommendations. */
+export function furnitureTest(patterns: Patterns): (element: Element) => boolean {
+  const zhihu = isSite('zhihu');
+  const unlikely = anyOf(
+    patterns.unlikelyCandidatesPattern(),
+    zhihu ? patterns.unlikelyCandidatesForZhihuPattern() : '',
+  );
+  const maybe = anyOf(
+    patterns.okMaybeItsACandidatePattern(),
+    patterns.nodeReservePattern(),
+    zhihu ? patterns.okMaybeItsACandidateForZhihuPattern() : '',
+  );
+  return element => {
+    if (!element.matches(boxes) || element.closest('pre, code')) return false;
+    if (element.localName === 'nav') return true;
+    const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
+    if (!isNamed(namesOf(element)) || isPartOfText(element)) return false;
+    return isNamed(element.getAttribute('class') ?? '') || !isChapter(element);
+  };
+}

@@ -1,0 +1,19 @@
+import { computedStyleOf } from '../page/dom';
+import { isPictureToCome } from '../serializer/attributeText';
+import { isToCome } from '../serializer/unseen';
+
+/** Tells what the page hides in the root, but for what it shows as soon as the reader comes near. */
+export function hiddenTest(root: Element): (element: Element) => boolean {
+  return element => {
+    if (element === root) return false;
+    const { display, visibility, opacity, position } = computedStyleOf(element);
+    if (display === 'none') return true;
+    const isTransparent = Number(opacity) === 0;
+    if (!isTransparent && visibility === 'visible') return false;
+    const outer = element.parentElement;
+    // What is around it is to come, and it with that.
+    if (!isTransparent && outer && computedStyleOf(outer).visibility === visibility)
+      return /^(?:absolute|fixed)$/.test(position) && !isPictureToCome(element);
+    return !isToCome(element, isTransparent);
+  };
+}
