@@ -162,7 +162,7 @@ test('the viewer zooms, drags, turns and closes', async () => {
   expect(await page.locator('vq-note').evaluate(field => getComputedStyle(field).position)).not.toBe('fixed');
 });
 
-test('who resizes, aligns or views a picture and writes on keeps it', async () => {
+test('who resizes, aligns, views or gets back a picture and writes on keeps it', async () => {
   const dravo = await open();
   const { page } = dravo;
   const url = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>')}`;
@@ -179,6 +179,12 @@ test('who resizes, aligns or views a picture and writes on keeps it', async () =
       },
     ],
     [() => dravo.exec('justifycenter')],
+    [
+      async () => {
+        await page.keyboard.press('Backspace');
+        await dravo.exec('undo');
+      },
+    ],
     // What the app puts in, too, comes behind it.
     [
       () => dravo.exec('justifycenter'),

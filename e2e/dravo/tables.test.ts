@@ -296,6 +296,23 @@ test('a table is dragged by the button in its corner', async () => {
   expect(await saved()).toMatch(/more<\/div><table/);
 });
 
+test('a picture that is dragged out of a cell leaves no press behind', async () => {
+  const url = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="60" height="50"/>')}`;
+  const picture = '<vq-media hash="a1" type="image/png" width="60" />';
+  await dravo.show(
+    `<table><tr><td><div>a</div></td><td><div>${picture}</div></td></tr></table><div>below</div>`,
+    { rte: { resources: { a1: { hash: 'a1', mime: 'image/png', state: 'loaded', url } } } },
+  );
+  await drag(await middle('td img'), await middle(page.getByText('below')));
+  expect(await grid()).toBe('a-');
+  // Over the edge of a column a line shows, unless a button is held.
+  const { x, y, width } = await box(cell('a'));
+  for (const by of [20, width - 2]) await page.mouse.move(x + by, y + 10);
+  await page.locator('vq-table.yline-visible').waitFor({ timeout: 5000 });
+  await page.keyboard.type('X');
+  expect(await grid()).toBe('a-');
+});
+
 test('a column that is being resized stands still once the host makes the note read-only', async () => {
   await open();
   const { x, y, width } = await box(cell('a'));

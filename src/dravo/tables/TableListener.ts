@@ -81,6 +81,8 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
   override registerFieldObject(editor: Editor): void {
     super.registerFieldObject(editor);
     editor.on(EventType.CONTENT_LOADED, () => this.showWideTables());
+    // The browser tells of no release after a drag of its own, which another plugin has taken by now.
+    editor.listen(window, 'dragstart', event => event.defaultPrevented || this.handleWindowMouseUp());
     editor.life.listen(document.body, 'wheel', event => this.handleMouseWheel(event), { passive: false });
   }
 
@@ -219,11 +221,6 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
 
   override handleContextMenu(): void {
     this.editor!.life.setTimeout(() => this.handleWindowMouseUp());
-  }
-
-  /** The browser tells of no release after a drag of its own. */
-  override handleDragStart(): void {
-    this.handleWindowMouseUp();
   }
 
   override handleWindowMouseMove(event: MouseEvent): boolean {

@@ -47,6 +47,10 @@ export class LentSelection {
       const isInNote = field.contains(editor.getRange()?.startContainer ?? null);
       if (isInNote && !this.isLent) this.end();
     });
+    // A picture that was resized, or that an undo has brought back.
+    editor.on('change', ({ isByOthers }) => {
+      if (!isByOthers && editor.multirange.isEmpty() && !String(editor.getRange())) this.lend();
+    });
     // On a card, a file or a check box a press leaves selected what was.
     editor.listen(
       field,

@@ -147,10 +147,6 @@ export class ImgListener extends BasePlugin<ImageClient> {
     preloadTools(editor);
     setupPopoverMenus();
     editor.on(EventType.ZOOM_CHANGED, layoutResizer);
-    // Resized or aligned, it stays selected.
-    editor.on('change', ({ isByOthers }) => {
-      if (!isByOthers && isSelected(editor.getRange())) editor.lentSelection.lend();
-    });
     for (const type of ['error', 'load'])
       editor.listen(editor.field, type, event => this.markMissing(event), true);
     editor.on(IMAGE_SELECTION, () => {
