@@ -265,6 +265,13 @@ test.each([
     'IVaVc',
   ],
   [
+    'numbers, signs and badges apart from the words that only style parts them from',
+    '<ol><li>a</li></ol><b>b</b><i>c</i>',
+    `li::before{content:counter(list-item);position:absolute} b::before{content:"\u2713";margin-right:9px}
+     b::after{content:"new";padding:9px} i::before{content:"\u201c";margin:9px}`,
+    '1 a\u2713 b new\u201cc',
+  ],
+  [
     'only the rule that wins',
     '<b>a</b><b>b</b>',
     'b{counter-increment:n} div b{counter-increment:n -2} div::after{content:counter(n)}',

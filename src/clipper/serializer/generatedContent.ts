@@ -1,5 +1,5 @@
 import { sourceRuns } from '../../common/trust/addresses';
-import { getAttribute } from '../page/dom';
+import { computedStyleOf, getAttribute, textContent } from '../page/dom';
 import type { Counters } from './Counters';
 import { applyRules, type StyleMap } from './cascade';
 import { counterText } from './counterText';
@@ -54,6 +54,18 @@ function textOf(item: string, element: Element, which: PseudoElement, counters: 
 const boxProperty =
   /^(?:display|position|float|background|border|padding|margin|width|height|outline|box-shadow)/;
 
+/** Whether the page parts the generated words from the element's own by style alone, as numbers of steps and badges. */
+function needsBlank(words: string, element: Element, which: PseudoElement): boolean {
+  const text = textContent(element) ?? '';
+  const [first, second] = which === 'before' ? [words, text] : [text, words];
+  if (!/[^\s\p{Ps}\p{Pi}]$/u.test(first) || !/^[^\s\p{Pe}\p{Pf}.,;:!?]/u.test(second)) return false;
+  const style = computedStyleOf(element, which);
+  if (style.display !== 'inline') return true;
+  const lengths =
+    which === 'before' ? [style.marginRight, style.paddingRight] : [style.marginLeft, style.paddingLeft];
+  return lengths.reduce((sum, length) => sum + (Number.parseFloat(length) || 0), 0) >= 3;
+}
+
 /** The markup that the rules generate in front of the element's content, or behind it. */
 export function generatedContent(
   element: Element,
@@ -80,13 +92,20 @@ export function generatedContent(
     map.set('display', { value: 'none' });
 
   let markup = '';
+  let words = '';
   // Behind a slash stands what is read aloud in its place.
   for (const item of splitOutside(splitOutside(content, '/')[0], ' ')) {
     if (/^url\(/i.test(item)) {
       const [address] = addressesIn(item);
       if (!sourceRuns(address)) markup += `<img src='${escapeAttr(address)}'></img>`;
     } else if (/^(?:-webkit-)?image-set\(/i.test(item)) map.set('background', { value: item });
-    else markup += escapeHTML(textOf(item, element, which, counters).replace(iconSigns, ''));
+    else {
+      const text = textOf(item, element, which, counters).replace(iconSigns, '');
+      words += text;
+      markup += escapeHTML(text);
+    }
   }
-  return `<span style="${styleText(map)}">${markup}</span>`;
+  const span = `<span style="${styleText(map)}">${markup}</span>`;
+  if (!needsBlank(words, element, which)) return span;
+  return which === 'before' ? `${span} ` : ` ${span}`;
 }
