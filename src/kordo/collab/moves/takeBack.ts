@@ -38,6 +38,7 @@ import {
   parentOf,
   type SharedType,
   sharedId,
+  spansOne,
   stoodBefore,
   typeIn,
   writtenIn,
@@ -835,6 +836,11 @@ class TakeBack {
     const { lines, transaction, ledger } = this.mover;
     const roleOf = (type: SharedType) => lines.nodeTypeOf(type)?.spec.tableRole;
     const heldColumns = new Map<SharedType | undefined, Set<number | undefined>>();
+    const isNew = addedIn(transaction);
+    const isMergedNow = (cell: Item) => {
+      const spans = ['colspan', 'rowspan'].map(name => typeIn(cell)!._map.get(name));
+      return !spansOne(cell) && spans.some(span => span && isNew(span));
+    };
     /** Others have written in the column that this step added. */
     const isHeld = (cell: SharedType) => {
       const row = parentOf(cell)!;
@@ -847,7 +853,9 @@ class TakeBack {
       let held = heldColumns.get(table);
       if (!held) {
         const cells = [...itemsOf(table)].filter(isLive).flatMap(row => [...itemsOf(typeIn(row)!)]);
-        const full = cells.filter(item => isLive(item) && !lines.isBlank(typeIn(item)!));
+        const live = cells.filter(isLive);
+        // A merged cell takes the place of others, and of no column.
+        const full = live.some(isMergedNow) ? [] : live.filter(item => !lines.isBlank(typeIn(item)!));
         held = new Set(full.map(item => ledger.columns.columnOf(item)));
         held.delete(undefined);
         heldColumns.set(table, held);

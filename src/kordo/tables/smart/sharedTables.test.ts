@@ -1,3 +1,4 @@
+import fc from 'fast-check';
 import { TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -286,6 +287,72 @@ it('all texts stay under their titles when two who are cut off move, add and del
     closeAll();
   }
 }, 120_000);
+
+const tableSteps = fc.array(
+  fc.tuple(
+    fc.constantFrom(
+      'insertColumn',
+      'insertRow',
+      'deleteColumn',
+      'deleteRow',
+      'merge',
+      'split',
+      'column',
+      'row',
+    ),
+    fc.nat(99),
+    fc.nat(99),
+  ),
+  { minLength: 1, maxLength: 4 },
+);
+
+it('who alone changes a table, merges cells and parts them takes each step back, and does it again', () =>
+  fc.assert(
+    fc.asyncProperty(tableSteps, async steps => {
+      const [page] = await pair();
+      const { view } = page;
+      fill(page, row => ` in ${row}`);
+      const history = pluginKeys.yUndo.getState(view.state)!.undoManager;
+      history.stopCapturing();
+      const shown = () => {
+        const cells: unknown[] = [];
+        view.state.doc.descendants(({ type, attrs: { colspan, rowspan }, textContent }) => {
+          if (type.name === 'td') cells.push([textContent, colspan, rowspan]);
+        });
+        return [view.state.doc.firstChild!.type.name === 'smarttable' && textsOf(page)[0], cells];
+      };
+      const seen = [shown()];
+      for (const [kind, x, y] of steps) {
+        const { doc, tr } = view.state;
+        if (doc.firstChild!.type.name !== 'smarttable') break;
+        const { map, width, height } = TableMap.get(doc.firstChild!);
+        const { length } = history.undoStack;
+        if (kind === 'column') drag(page, kind, x % width, y % (width + 1));
+        else if (kind === 'row') drag(page, kind, x % height, y % (height + 1));
+        else {
+          const [first, last] = [x, kind === 'merge' ? y : x].map(slot => map[slot % map.length] + 1);
+          view.dispatch(tr.setSelection(CellSelection.create(doc, first, last)));
+          const value = kind === 'split' ? false : kind === 'merge' || ['before', 'after'][y % 2];
+          const dispatch = (change: Transaction) => view.dispatch(asUndoStep(change));
+          const command = smartTable[kind === 'split' ? 'merge' : kind];
+          command.execCommand!({ name: '', value, state: view.state, dispatch, view });
+        }
+        await started();
+        if (history.undoStack.length > length) seen.push(shown());
+      }
+      for (const [command, states] of [
+        ['undo', seen.slice(0, -1).reverse()],
+        ['redo', seen.slice(1)],
+      ] as const)
+        for (const expected of states) {
+          history[command]();
+          await started();
+          expect(shown(), command).toEqual(expected);
+        }
+      closeAll();
+    }),
+    { numRuns: 25 },
+  ));
 
 it('undo brings all cells back into their rows and columns, whatever another has done to those since', async () => {
   const steps: Record<string, (page: Client, x: number, y: number) => void> = {
