@@ -160,7 +160,7 @@ test('a host’s command is for the field that one writes in, and leaves the not
   expect(await host.saved()).toBe(before);
 });
 
-test('who links words in the app, or prints, and comes back writes on', async () => {
+test('who links words in the app, prints, or presses a card beside the note writes on', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;
   await host.show(lines('one'));
@@ -171,9 +171,13 @@ test('who links words in the app, or prints, and comes back writes on', async ()
   await page.keyboard.type('two');
   expect(await page.locator('vq-note a').textContent()).toBe('one');
   await host.call('execCommand', 'printpreview', {}, {});
+  await page.keyboard.press('PageDown');
   await host.call('execCommand', 'printpreview', {}, { disable: true });
   await page.keyboard.type('three');
-  expect(await page.locator('vq-note').innerText()).toBe('onetwothree');
+  await host.exec('context', { visible: true, expanded: true, items: [{ kind: 'note', title: 'Tom' }] });
+  await page.getByText('Tom').click();
+  await page.keyboard.type('four');
+  expect(await page.locator('vq-note').innerText()).toBe('onetwothreefour');
 });
 
 test('what the app cuts from the search comes into an empty note', async () => {

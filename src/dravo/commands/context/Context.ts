@@ -3,7 +3,7 @@ import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { type ContextCard, createCard } from './createCard';
 import { createPopup } from './createPopup';
-import { inlinePart, isNothing, isOnScreen, opens, part } from './elements';
+import { inlinePart, isNothing, isOnScreen, keepFocus, opens, part } from './elements';
 import './context.css';
 
 interface FirstLaunchInfo {
@@ -44,6 +44,7 @@ function createPanel(): HTMLElement {
   const created = part('vq-context');
   created.id = 'vq-context';
   created.style.display = 'none';
+  keepFocus(created);
   document.body.append(created);
   for (const name of ['scroll', 'resize']) window.addEventListener(name, tellVisible);
   return created;

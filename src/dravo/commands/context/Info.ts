@@ -2,7 +2,7 @@ import { deployment } from '../../../common/deployment';
 import { debounce } from '../../../common/timing/debounce';
 import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { isNothing, isOnScreen, opens, part } from './elements';
+import { isNothing, isOnScreen, keepFocus, opens, part } from './elements';
 import './context.css';
 
 interface Section {
@@ -35,6 +35,7 @@ function tellVisible(): void {
 
 function createPanel(): HTMLElement {
   const created = part('vq-context-info');
+  keepFocus(created);
   document.body.append(created);
   const look = debounce(tellVisible, 250);
   for (const name of ['scroll', 'resize']) window.addEventListener(name, () => look());

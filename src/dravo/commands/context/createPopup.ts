@@ -1,5 +1,5 @@
 import { type ContextCard, decoded } from './createCard';
-import { part } from './elements';
+import { keepFocus, part } from './elements';
 
 const shownClass = 'vq-context-popup-visible';
 const shownFor = 5500;
@@ -37,6 +37,7 @@ export function createPopup(
     window.scrollTo({ top: panel.getBoundingClientRect().top + window.scrollY - 15, behavior: 'smooth' });
     hide();
   });
+  keepFocus(popup);
   panel.after(popup);
   setTimeout(() => popup.classList.add(shownClass), 1);
   return popup;

@@ -24,6 +24,10 @@ export function opens(element: HTMLElement, link: OpenLink, after?: () => void):
   });
 }
 
+/** Who presses something in a panel beside the note writes on there. */
+export const keepFocus = (panel: HTMLElement): void =>
+  panel.addEventListener('mousedown', event => event.preventDefault());
+
 export const isNothing = (value: unknown): boolean =>
   !value || (typeof value === 'object' && !Object.keys(value).length);
 

@@ -1,7 +1,6 @@
 import { EventType } from '../../../base/field/eventTypes';
 import { pageCommands } from '../../../base/host/pageCommands';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
-import { RememberedSelection } from '../../../base/range/RememberedSelection';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
 import { CONTAINER_ID, HTML_PRINT_CLASS } from './printNames';
 import { createPrintVersion, type NoteInfo, readLabels, readRecord } from './printVersion';
@@ -16,8 +15,8 @@ const replacedClass = 'vq-note-replaced';
 export class PrintPreview extends SingleCommand {
   override readonly activeOnUneditableFields = true;
   private wasInDarkMode = false;
-  /** Where one was writing: the note loses the keyboard while it is hidden. */
-  private left?: RememberedSelection;
+  /** The note loses the keyboard while it is hidden. */
+  private takesFocusBack = false;
 
   constructor() {
     super('PrintPreview', 'printpreview');
@@ -37,7 +36,10 @@ export class PrintPreview extends SingleCommand {
     const info = readRecord<NoteInfo>(given);
     if (info.disable) {
       this.restore();
-      if (this.left?.giveBack()) editor.field.focus({ preventScroll: true });
+      const isElsewhere = document.activeElement !== document.body;
+      if (this.takesFocusBack && !isElsewhere && editor.returnToPlace())
+        editor.field.focus({ preventScroll: true });
+      this.takesFocusBack = false;
       return true;
     }
     if (isDarkmodeEnabled()) {
@@ -45,10 +47,7 @@ export class PrintPreview extends SingleCommand {
       pageCommands().execCommand('darkmode', false);
     }
     const version = createPrintVersion(editor, info, readLabels(labels));
-    if (editor.isFocused()) {
-      this.left = new RememberedSelection(editor);
-      this.left.keep();
-    }
+    this.takesFocusBack ||= editor.isFocused();
     editor.field.style.display = 'none';
     if (shown?.isConnected) shown.replaceWith(version);
     else editor.field.parentElement?.append(version);
