@@ -78,12 +78,14 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
     },
   ],
   [
-    'a tick, with some code just copied',
-    `${codeBlock('code')}<div><vq-todo></vq-todo>task</div>`,
+    'a tick, and for a recording, with some code just copied',
+    `${codeBlock('code')}<div><vq-todo></vq-todo>task</div>${media('audio')}`,
     async () => {
-      await page.getByText('code', { exact: true }).hover();
-      await page.getByText('Copy Code').click();
-      await page.locator('vq-todo').click();
+      for (const next of [page.locator('vq-todo'), page.getByRole('slider')]) {
+        await page.getByText('code', { exact: true }).hover();
+        await page.getByText('Copy Code').click();
+        await next.click();
+      }
       await expect.poll(() => editor.content()).toContain('checked="true"');
     },
   ],
@@ -198,6 +200,22 @@ test('who folds code while writing in it writes on below, also once its menu was
   await code.click();
   await page.locator('.cm-content:focus').waitFor();
   await page.getByRole('button', { name: 'CodeBlock' }).click();
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toContain('>!end<');
+});
+
+test.each([
+  ['folds code', () => page.getByRole('button', { name: 'CodeBlock' }).click()],
+  ['deletes it', () => page.getByRole('menuitem', { name: 'Delete' }).click()],
+  ['has the app cut it', () => editor.call('execCommand', 'cut')],
+])('who %s above a table of ticks writes on below that', async (_, act) => {
+  const code = codeBlock('code');
+  await editor.setup(`<vq-note>${code}${cellOf('checkBox', {})}<div>end</div></vq-note>`, { editable: true });
+  await page.locator('.cm-line').first().click();
+  await page.locator('.cm-content:focus').waitFor();
+  await page.locator('.block-drag-handle:visible').click();
+  await page.locator('[role=menu] :focus').waitFor();
+  await act();
   await page.keyboard.type('!');
   await expect.poll(() => editor.content()).toContain('>!end<');
 });

@@ -1,6 +1,7 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import { isList } from '../lists/lists';
+import { pickedCellAround } from '../tables/cellTypeInfo';
 
 /** Where the caret stands in text; null for every other selection. */
 export function caretIn(selection: Selection): ResolvedPos | null {
@@ -28,9 +29,17 @@ export const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): bo
   return $caret ? isAtEdge($caret) : !isInOneTextblock(selection);
 };
 
-/** The nearest text on one side of a place, or on the other where there is none. */
+/** Past the tables whose next cell takes no letters. */
+function nextText($place: ResolvedPos, side: 1 | -1): Selection | null {
+  const text = Selection.findFrom($place, side, true);
+  const table = text && pickedCellAround(text.$head)?.table;
+  if (!table) return text;
+  return nextText($place.doc.resolve(table.pos + (side > 0 ? table.node.nodeSize : 0)), side);
+}
+
+/** The nearest text to write in on one side of a place, or on the other where there is none. */
 export const textBeside = ($place: ResolvedPos, side: 1 | -1 = 1): Selection | null =>
-  Selection.findFrom($place, side, true) ?? Selection.findFrom($place, -side, true);
+  nextText($place, side) ?? nextText($place, side > 0 ? -1 : 1);
 
 /** Where one writes on once a block was selected: behind a chip, at the end of its own text, or else in that beside it. */
 export function textAfterBlock(selection: Selection): Selection | null {

@@ -28,13 +28,14 @@ document.addEventListener(
 );
 
 /**
- * Puts the selection where the view was clicked last. A click on code is the code editor's own business, and a press on
- * a tick or a button, which leaves the caret where it is, is no such click.
+ * Puts the selection where the view's text was clicked last. A click on code is the code editor's own business, and a
+ * press on a tick, a button or a recording leaves the caret where it is.
  */
 export function selectLastClickedPoint(view: EditorView): void {
-  if (!lastPress || lastPress.defaultPrevented) return;
+  if (!lastPress) return;
   const { clientX: left, clientY: top, target } = lastPress;
-  if (!(target instanceof Element) || !view.dom.contains(target) || target.closest('.codeblock-root')) return;
+  if (!(target instanceof HTMLElement && target.isContentEditable && view.dom.contains(target))) return;
+  if (target.closest('.codeblock-root')) return;
   try {
     const found = view.posAtCoords({ left, top });
     if (found) view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(found.pos))));

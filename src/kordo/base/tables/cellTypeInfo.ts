@@ -1,5 +1,6 @@
-import type { Node } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import { isRecord } from '../../../common/data/isRecord';
+import { findDataCell, findSmartTable, type TableInfo } from './tableFinders';
 
 export interface CellOption {
   id?: string;
@@ -71,3 +72,11 @@ export const typeInfoOf = (cell: Node): CellTypeInfo => cell.attrs.typeInfo;
 
 /** The types of a smart table's cells that take typed text; the others have a picker or a control. */
 export const typingCellTypes: readonly string[] = ['text', 'number', 'percent', 'currency'];
+
+/** A cell around a place whose value is picked, with its table. */
+export function pickedCellAround($pos: ResolvedPos): { table: TableInfo; type: string } | null {
+  const table = findSmartTable($pos);
+  const cell = table && findDataCell($pos);
+  const type = cell && typeInfoOf(cell.node).type;
+  return type && !typingCellTypes.includes(type) ? { table, type } : null;
+}

@@ -6,12 +6,26 @@ import {
   Selection,
   type Transaction,
 } from 'prosemirror-state';
+import { textBeside } from '../document/places';
 import { hasRole } from '../schema/nodeRoles';
+import { pickedCellAround } from './cellTypeInfo';
+import { findSmartTable } from './tableFinders';
 
-/** Where the selected block was deleted that ended a cell, the framework would send the caret on, into the next one. */
+/** Nobody means to write in a cell whose value is picked, where the letters would be lost. */
+function passPickedCells(tr: Transaction, before: Selection): Transaction {
+  const table = pickedCellAround(tr.selection.$from)?.table;
+  const text =
+    table && !findSmartTable(before.$from) && textBeside(tr.doc.resolve(table.pos + table.node.nodeSize));
+  return text ? tr.setSelection(text) : tr;
+}
+
+/**
+ * Where the selected block was deleted that ended a cell, the framework would send the caret on, into the next one; and
+ * above a table into its first.
+ */
 export function stayInCell(tr: Transaction, { selection: deleted }: EditorState): Transaction {
   const $from = deleted instanceof NodeSelection ? tr.doc.resolve(tr.mapping.map(deleted.from)) : null;
-  if (!$from || !hasRole($from.parent, 'cell')) return tr;
+  if (!$from || !hasRole($from.parent, 'cell')) return passPickedCells(tr, deleted);
   const { from } = tr.selection;
   if (from >= $from.start() && from <= $from.end()) return tr;
   return tr.setSelection(Selection.near(tr.doc.resolve($from.end()), -1));

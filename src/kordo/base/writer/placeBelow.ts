@@ -7,8 +7,7 @@ import { startsWithLine, textAfterBlock } from '../document/places';
 import { pluginKeys } from '../editor/pluginKeys';
 import { markerGroupAround } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
-import { typeInfoOf, typingCellTypes } from '../tables/cellTypeInfo';
-import { findDataCell, findSmartTable } from '../tables/tableFinders';
+import { pickedCellAround } from '../tables/cellTypeInfo';
 
 /**
  * A selected block in whose place nobody means to put anything: one that the user hasn't chosen, a rule, and a chip in
@@ -30,14 +29,13 @@ export function belowPassage($pos: ResolvedPos): number | undefined {
 
 /** The end of the table around a cell whose value is picked: the next pick would take the place of a block in there. */
 function belowPickedCell($pos: ResolvedPos, block?: Node): number | undefined {
-  const table = findSmartTable($pos);
-  const cell = table && findDataCell($pos);
-  const type = cell && typeInfoOf(cell.node).type;
-  if (!type || typingCellTypes.includes(type)) return;
+  const picked = pickedCellAround($pos);
+  if (!picked) return;
   // A file joins those that are there, also one that is selected.
-  if (type === 'attachment' && hasRole(block, 'attachment'))
-    return $pos.parent === cell.node ? $pos.pos : undefined;
-  return table.pos + table.node.nodeSize;
+  if (picked.type === 'attachment' && hasRole(block, 'attachment'))
+    return hasRole($pos.parent, 'cell') ? $pos.pos : undefined;
+  const { pos, node } = picked.table;
+  return pos + node.nodeSize;
 }
 
 /**

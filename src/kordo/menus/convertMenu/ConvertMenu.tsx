@@ -12,6 +12,7 @@ import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons } from '../../base/widgets/editorIcons';
 import { leaveBlock } from '../../base/writer/leaveSelection';
+import { useReturnFocus } from '../../base/writer/useReturnFocus';
 import classes from '../blockMenu.module.css';
 
 const menuOf = (state: StoreState) => state.convertMenu;
@@ -38,6 +39,8 @@ function OpenMenu({ pos, menus, nodeTypeName, callbacks, hideCopy }: StoreState[
   const menu = useRef<HTMLDivElement>(null);
   const hasComments = useStoreValue(state => Boolean(state.noteInformation.realtime));
   const rect = () => new DOMRect(pos.left, pos.top - (document.scrollingElement?.scrollTop ?? 0), 0, 0);
+  // It also goes with its block, which the app may cut, or somebody else delete.
+  useReturnFocus();
   useEffect(() => {
     const entries = menu.current?.querySelectorAll<HTMLElement>('button');
     const current = [...(entries ?? [])].find(entry => entry.getAttribute('aria-checked') === 'true');

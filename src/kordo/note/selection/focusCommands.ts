@@ -6,24 +6,18 @@ import { codeBlockAround } from '../../base/blocks/codeBlocks';
 import type { CommandModule } from '../../base/commands/commandModule';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
-import { findAncestorNode } from '../../base/document/findNodes';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { contextMenuTracker } from '../../base/page/contextMenuTracker';
 import { focusChildNode } from '../../base/page/domNodes';
 import { isInsideTextInput } from '../../base/page/textFields';
-import { hasRole } from '../../base/schema/nodeRoles';
 import { updateEditable } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
-import { typingCellTypes } from '../../base/tables/cellTypeInfo';
+import { pickedCellAround } from '../../base/tables/cellTypeInfo';
 
 /** In a date or member cell of a smart table there is nothing to type: a phone's keyboard stays away. */
-function inCellWithoutTyping({ selection }: EditorState): boolean {
-  const { $from, empty } = selection;
-  if (!empty || !findAncestorNode($from, node => node.type.name === 'smarttable')) return false;
-  const cell = findAncestorNode($from, node => hasRole(node, 'cell'));
-  return !typingCellTypes.includes(cell?.attrs.typeInfo?.type ?? 'text');
-}
+const inCellWithoutTyping = ({ selection }: EditorState): boolean =>
+  selection.empty && pickedCellAround(selection.$from) !== null;
 
 export function focusEditor(state: EditorState, view: EditorView | undefined, isDryRun = false): boolean {
   if (!view?.editable) return false;
