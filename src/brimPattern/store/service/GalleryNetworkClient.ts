@@ -1,6 +1,7 @@
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { isOwnService, mayFetch } from '../../../common/trust/addresses';
+import { fetchInTime } from '../fetchInTime';
 import { RequestBackOff } from '../RequestBackOff';
 import type { SetupConfig } from '../SetupConfig';
 import { responseError, TemplateOfflineError } from '../serviceErrors';
@@ -18,12 +19,12 @@ export class GalleryNetworkClient {
     private readonly setLoading?: SetLoading,
   ) {}
 
-  /** A template may name any host; only the user's own service learns who asks. */
-  async get(url: string): Promise<Response> {
+  /** A template may name any host; only the user's own service learns who asks. A large file takes its time. */
+  async get(url: string, request: typeof fetchInTime = fetch): Promise<Response> {
     if (!mayFetch(url) && !url.startsWith('data:')) throw new Error('not an address of the web');
     const { authToken = '', serviceHost } = this.config.user ?? {};
     const headers: HeadersInit = isOwnService(url, serviceHost) ? { auth: authToken } : {};
-    const response = await fetch(url, { headers, mode: 'cors' });
+    const response = await request(url, { headers, mode: 'cors' });
     if (!response.ok) throw responseError(response.status, await response.text());
     return response;
   }
@@ -39,7 +40,7 @@ export class GalleryNetworkClient {
         await new Promise(resolve => setTimeout(resolve, delay));
       }
       if (!navigator.onLine) throw new TemplateOfflineError();
-      const text = await (await this.get(url)).text();
+      const text = await (await this.get(url, fetchInTime)).text();
       this.backOff.succeeded(key);
       return text;
     } catch (error) {

@@ -1,6 +1,7 @@
 import { deployment } from '../../../common/deployment';
 import { errorText } from '../../../common/log/errorText';
 import { parseJson } from '../../../common/text/parseJson';
+import { fetchInTime } from '../fetchInTime';
 import { defaultMaxAges } from '../SyncEngine';
 import { responseError } from '../serviceErrors';
 import { GalleryNetworkClient } from './GalleryNetworkClient';
@@ -60,7 +61,7 @@ export class TemplateServiceClient extends GalleryNetworkClient {
     const site = this.config.templates?.staticSite;
     const endPoint = site ? site + libraryPath : BAIDU_CHANNEL_PAGE_URL;
     const search = `fr=${deployment.libraryPartnerCode}&query=${encodeURIComponent(query)}&rn=${rn}&pn=${pn}`;
-    const response = await fetch(`${endPoint}?${search}`);
+    const response = await fetchInTime(`${endPoint}?${search}`);
     const text = await response.text();
     if (!response.ok) throw responseError(response.status, text);
     return parseJson(text || '{}');

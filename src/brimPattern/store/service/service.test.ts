@@ -4,7 +4,10 @@ import { bytesOf, framed } from '../testing/catalogueService';
 import { messageOf, toObject } from './serviceMessages';
 import { TemplateServiceClient } from './TemplateServiceClient';
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const read = (name: Parameters<typeof messageOf>[0], bytes: number[]) =>
   toObject(messageOf(name), fromBinary(messageOf(name), new Uint8Array(bytes)));
@@ -71,4 +74,21 @@ test.each([
   );
   const client = new TemplateServiceClient({ user: { serviceHost: 'a.example', authToken: 't' } });
   expect(JSON.parse(await client.fetchNoteContent(address))).toBe(token);
+});
+
+test.each([
+  [
+    "a template's note",
+    (client: TemplateServiceClient) => client.fetchNoteContent('https://notes.example/1'),
+  ],
+  ['a page of the library', (client: TemplateServiceClient) => client.fetchBaiduChannelPage({})],
+])('%s that never comes can be asked for again', async (_, ask) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const silent = (_: string, { signal }: RequestInit = {}) =>
+    new Promise((_, reject) => signal?.addEventListener('abort', () => reject(new Error('aborted'))));
+  vi.stubGlobal('fetch', silent);
+  const ended = vi.fn();
+  ask(new TemplateServiceClient({})).catch(ended);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(ended).toHaveBeenCalled();
 });
