@@ -196,6 +196,16 @@ test.each(['Kordo', 'Dravo'])(
   },
 );
 
+test('in Dravo one writes on where one was before a search', async () => {
+  await open('Dravo');
+  await browser.press('" more"');
+  await call('execCommand', 'search');
+  await browser.press('"two"');
+  await call('execCommand', 'focus');
+  await browser.press('"!"');
+  await expect.poll(saved).toEqual(['one more!', 'two']);
+});
+
 test('in Kordo an empty heading outlasts a word that is composed and given up there, and takes the next', async () => {
   await open('Kordo');
   await browser.press('Enter');

@@ -75,8 +75,8 @@ export class Editor extends EditableField {
   private readonly toolbar = new ToolbarState(this);
   private readonly selectionLeft = new RememberedSelection(this);
   private readonly focusHold = new FocusHold(this.field);
-  /** Where one was when the focus left for a box beside the note, which takes the selection along. */
-  private placeLeft: Range | null = null;
+  /** Where one was last. A box beside the note takes the selection along with the focus, in WebKit before it tells. */
+  private lastPlace: Range | null = null;
   private waitingTasks: [action: string, data: unknown][] = [];
   private isLoadDue = false;
 
@@ -144,18 +144,14 @@ export class Editor extends EditableField {
 
   initEvents(): void {
     this.on(EventType.LOAD, () => this.onLoad());
-    this.on(EventType.BLUR, () => {
-      const range = this.getRange();
-      if (range && this.field.contains(range.commonAncestorContainer)) this.placeLeft = range.cloneRange();
-    });
     this.on(EventType.DELAYEDCHANGE, () => this.updateEmpty(!this.realtime?.changedByOthers));
     this.on(EventType.CONTENT_LOADED, () => this.sendWaitingTasks());
     for (const type of [EventType.DELAYEDCHANGE, EventType.CONTENT_LOADED])
       this.on(type, () => this.measureNote());
     this.listen(document, 'uniqueselectionchange', () => {
-      const range = this.getRange();
-      if (range && this.field.contains(range.commonAncestorContainer)) this.dispatchSelectionChangeEvent();
+      if (this.notePlace()) this.dispatchSelectionChangeEvent();
     });
+    this.listen(this.field, 'input', () => this.notePlace());
     // A placeholder beside the first letter would be read as part of the note.
     this.listen(this.field, 'input', () => this.empty && this.updateEmpty(false));
   }
@@ -259,12 +255,20 @@ export class Editor extends EditableField {
     if (isEntering) this.dispatchEvent(EventType.EDIT_MODE_CHANGED);
   }
 
+  /** False: what is selected is not in the note. */
+  private notePlace(): boolean {
+    const range = this.getRange();
+    if (!range || !this.field.contains(range.commonAncestorContainer)) return false;
+    this.lastPlace = range.cloneRange();
+    return true;
+  }
+
   /** Before the note takes the focus: the browser would put the caret before all text. False: nobody was in the note. */
   returnToPlace(): boolean {
-    const isInNote = (range: Range | null) => this.field.contains(range?.commonAncestorContainer ?? null);
-    if (isInNote(this.getRange())) return true;
-    if (!isInNote(this.placeLeft)) return false;
-    selectRange(this.placeLeft!);
+    const { field, lastPlace } = this;
+    if (field.contains(this.getRange()?.commonAncestorContainer ?? null)) return true;
+    if (!lastPlace || !field.contains(lastPlace.commonAncestorContainer)) return false;
+    selectRange(lastPlace);
     return true;
   }
 
