@@ -168,6 +168,9 @@ test('who links words in the app, prints, or presses a card beside the note writ
   await page.keyboard.press('Home');
   await page.keyboard.press('Shift+End');
   await host.exec('createlink', { url: 'https://a.example/' });
+  await page.keyboard.press('Backspace');
+  expect(await page.locator('vq-note a').textContent()).toBe('on');
+  await host.exec('undo');
   await page.keyboard.type('two');
   expect(await page.locator('vq-note a').textContent()).toBe('one');
   await host.call('execCommand', 'printpreview', {}, {});

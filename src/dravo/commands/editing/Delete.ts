@@ -43,10 +43,10 @@ export class Delete extends SingleCommand {
       const isCaret = box.selectionStart === box.selectionEnd;
       return !(value === Delete.SELECTION && isCaret) && runBrowserCommand(command);
     }
-    // A cut means all of the cells. Where they only stayed selected, one goes on at the end of the text.
-    const isCut = value === Delete.SELECTION;
-    if (!editor.multirange.isEmpty() && (isCut || !editor.lentSelection.giveBack()))
-      return this.emptySelectedCells();
+    // A cut means all that is selected. Where text only stayed so, one goes on at its end; a picture goes whole.
+    const holdsText = !editor.multirange.isEmpty() || String(editor.getRange()) !== '';
+    if (value !== Delete.SELECTION && holdsText) editor.lentSelection.giveBack();
+    if (!editor.multirange.isEmpty()) return this.emptySelectedCells();
     const range = editor.getRange();
     if (!range?.intersectsNode(editor.field)) return false;
     if (value === Delete.SELECTION && holdsNothing(range)) {
