@@ -101,14 +101,18 @@ describe('two pages with one note', () => {
     expect([a, late].map(colours)).toEqual([[], []]);
   });
 
-  test('what is typed over a word stays whole when another deletes that word', async () => {
-    const [a, b] = await pair(p('one teh two'));
-    b.view.dispatch(b.view.state.tr.delete(5, 8));
+  test.each([
+    ['typed', 'teh', ['t', 'h', 'e']],
+    ['dictated', 'winter', ['warmer']],
+  ])('what is %s over a word stays whole when another deletes that word', async (_, word, pieces) => {
+    const [a, b] = await pair(p(`one ${word} two`));
+    const end = 5 + word.length;
+    b.view.dispatch(b.view.state.tr.delete(5, end));
     const { tr } = a.view.state;
-    a.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, 5, 8)));
-    for (const letter of 'the') a.view.dispatch(a.view.state.tr.replaceSelectionWith(schema.text(letter)));
+    a.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, 5, end)));
+    for (const piece of pieces) a.view.dispatch(a.view.state.tr.replaceSelectionWith(schema.text(piece)));
     synchronize(a, b);
-    for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe('one the two');
+    for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe(`one ${pieces.join('')} two`);
   });
 
   test('a short word that is formatted keeps its letters, to which others hold on', async () => {
