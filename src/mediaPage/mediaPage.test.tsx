@@ -259,3 +259,25 @@ test('“Copied” goes while the recording plays on', async () => {
   clearInterval(playing);
   root.unmount();
 });
+
+test('the transcript of a long talk isn’t drawn anew while that plays', () => {
+  let drawn = 0;
+  const passage = {
+    ...{ speaker: 0, time: '00:00', startMs: 0, endMs: 9000 },
+    get content() {
+      drawn++;
+      return 'said';
+    },
+  };
+  const place = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(place);
+  flushSync(() => root.render(<MediaPageApp />));
+  flushSync(() => run('setupMediaPage', { mediaData, originalContentData: { dialogueData: [passage] } }));
+  const tick = () => flushSync(() => place.querySelector('audio')!.dispatchEvent(new Event('seeking')));
+  tick();
+  const before = drawn;
+  tick();
+  expect(place.textContent).toContain('said');
+  expect(drawn).toBe(before);
+  root.unmount();
+});

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { AIErrorCode } from '../../common/ai/AIErrorCode';
 import { useIsDark } from '../base/darkTheme';
 import { notifyHost } from '../base/hostChannels';
@@ -26,57 +27,75 @@ export function currentPassage(entries: readonly DialogueEntry[], seconds: numbe
   return current;
 }
 
+interface PassageProps {
+  entry: DialogueEntry;
+  name: string;
+  isCurrent: boolean;
+  isDark: boolean;
+  onSeek: (time: string) => void;
+}
+
+const Passage = memo(({ entry, name, isCurrent, isDark, onSeek }: PassageProps) => (
+  <section className={`${classes.passage} ${isCurrent ? classes.current : ''}`}>
+    <button
+      type="button"
+      className={classes.speaker}
+      style={speakerColours(entry.speaker, isDark)}
+      onMouseDown={leaveKeys}
+      onClick={() => notifyHost('renameSpeaker', { speakerId: entry.speaker, speakerName: name })}
+    >
+      {name}
+    </button>{' '}
+    <button type="button" className={classes.seek} onMouseDown={leaveKeys} onClick={() => onSeek(entry.time)}>
+      {entry.time}
+    </button>
+    <p>{entry.content}</p>
+  </section>
+));
+
 interface TranscriptProps {
   content?: Partial<OriginalContent>;
-  player: Recording;
   /** What is said when there is no text. */
   emptyText?: string;
 }
 
-/** Who said what. A passage plays from its start, a speaker can be given a name. */
-export function Transcript({ content, player, emptyText = 'meetingNote.invalidDialogue' }: TranscriptProps) {
-  const { mediaData } = useMediaState();
-  const isDark = useIsDark();
-  const entries = content?.dialogueData ?? [];
-  const { convertCode, polishCode } = mediaData?.status ?? {};
-  const isGone = [convertCode, polishCode].includes(AIErrorCode.ORIGIN_CONTENT_DROPED);
-  if (!entries.length && !content?.content)
+const Passages = memo(
+  ({
+    content,
+    emptyText = 'meetingNote.invalidDialogue',
+    current,
+    onSeek,
+  }: TranscriptProps & { current: number; onSeek: PassageProps['onSeek'] }) => {
+    const { mediaData } = useMediaState();
+    const isDark = useIsDark();
+    const entries = content?.dialogueData ?? [];
+    const { convertCode, polishCode } = mediaData?.status ?? {};
+    const isGone = [convertCode, polishCode].includes(AIErrorCode.ORIGIN_CONTENT_DROPED);
+    if (!entries.length && !content?.content)
+      return (
+        <p className={classes.empty}>{translate(isGone ? 'meetingNote.originalContentDroped' : emptyText)}</p>
+      );
     return (
-      <p className={classes.empty}>{translate(isGone ? 'meetingNote.originalContentDroped' : emptyText)}</p>
+      <>
+        {!entries.length && <p className={classes.plain}>{content?.content}</p>}
+        {entries.map((entry, index) => (
+          <Passage
+            // biome-ignore lint/suspicious/noArrayIndexKey: passages may share speaker and time.
+            key={index}
+            name={nameOf(entry)}
+            isCurrent={index === current}
+            {...{ entry, isDark, onSeek }}
+          />
+        ))}
+        <CopyButton content={entries.length ? textOf(entries) : (content?.content ?? '')} />
+      </>
     );
-  const current = player.time ? currentPassage(entries, player.time) : -1;
-  return (
-    <>
-      {!entries.length && <p className={classes.plain}>{content?.content}</p>}
-      {entries.map((entry, index) => (
-        <section
-          // biome-ignore lint/suspicious/noArrayIndexKey: passages may share speaker and time.
-          key={index}
-          className={`${classes.passage} ${index === current ? classes.current : ''}`}
-        >
-          <button
-            type="button"
-            className={classes.speaker}
-            style={speakerColours(entry.speaker, isDark)}
-            onMouseDown={leaveKeys}
-            onClick={() =>
-              notifyHost('renameSpeaker', { speakerId: entry.speaker, speakerName: nameOf(entry) })
-            }
-          >
-            {nameOf(entry)}
-          </button>{' '}
-          <button
-            type="button"
-            className={classes.seek}
-            onMouseDown={leaveKeys}
-            onClick={() => player.seekTo(entry.time)}
-          >
-            {entry.time}
-          </button>
-          <p>{entry.content}</p>
-        </section>
-      ))}
-      <CopyButton content={entries.length ? textOf(entries) : (content?.content ?? '')} />
-    </>
-  );
+  },
+);
+
+/** Who said what. A passage plays from its start, a speaker can be given a name. */
+export function Transcript({ player, ...shown }: TranscriptProps & { player: Recording }) {
+  const { time, seekTo } = player;
+  const current = time ? currentPassage(shown.content?.dialogueData ?? [], time) : -1;
+  return <Passages {...shown} current={current} onSeek={seekTo} />;
 }

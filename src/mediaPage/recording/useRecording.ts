@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { usePlayback } from '../../common/ui/player/usePlayback';
 
 /** Seconds of a time such as "1:15" or "1:02:03". */
@@ -18,15 +18,19 @@ export type Recording = ReturnType<typeof useRecording>;
 export function useRecording() {
   const [audio, attach] = useState<HTMLAudioElement | null>(null);
   const playback = usePlayback(audio);
+  const { pause, moveTo, play } = playback;
   return {
     ...playback,
     attach,
     /** Plays from a time given as text. */
-    seekTo(time: string) {
-      playback.pause();
-      playback.moveTo(secondsOf(time));
-      playback.play();
-    },
+    seekTo: useCallback(
+      (time: string) => {
+        pause();
+        moveTo(secondsOf(time));
+        play();
+      },
+      [pause, moveTo, play],
+    ),
     setSpeed(speed: number) {
       // Another source would begin at the default speed.
       if (audio) Object.assign(audio, { playbackRate: speed, defaultPlaybackRate: speed });

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { getLogger } from '../../log/loggers';
 
 const events = 'loadedmetadata durationchange play pause ended seeking error emptied'.split(' ');
@@ -30,16 +30,21 @@ export function usePlayback(audio: HTMLAudioElement | null) {
       for (const event of events) audio?.removeEventListener(event, follow);
     };
   }, [audio, isPlaying]);
-  return {
-    ...state,
-    play: () => void audio?.play().catch((error: Error) => getLogger('media').error('播放出错:', error.name)),
-    pause: () => audio?.pause(),
-    /** Where the playhead is at this moment: `time` may be a tick behind. */
-    now: () => audio?.currentTime ?? 0,
-    moveTo(seconds: number, end = state.duration) {
-      if (!audio) return;
-      audio.currentTime = Math.min(Math.max(seconds, 0), end);
-      setState(stateOf(audio));
-    },
-  };
+  // They stay the same while it plays: what shows a long transcript needn't be drawn at every tick.
+  const controls = useMemo(
+    () => ({
+      play: () =>
+        void audio?.play().catch((error: Error) => getLogger('media').error('播放出错:', error.name)),
+      pause: () => audio?.pause(),
+      /** Where the playhead is at this moment: `time` may be a tick behind. */
+      now: () => audio?.currentTime ?? 0,
+      moveTo(seconds: number, end = stateOf(audio).duration) {
+        if (!audio) return;
+        audio.currentTime = Math.min(Math.max(seconds, 0), end);
+        setState(stateOf(audio));
+      },
+    }),
+    [audio],
+  );
+  return { ...state, ...controls };
 }
