@@ -59,12 +59,15 @@ function matching(state: EditorState, { reference, originalURL, hash }: Resource
       ? ['url', originalURL]
       : ['hash', hash];
   if (!key) return [];
-  return allResourcePositions(state).filter(({ nodeAfter }) => nodeAfter?.attrs[name] === key);
+  // The host tells of hundreds at once: to resolve the place of each for each takes seconds.
+  return findDescendants(state.doc, node => isInGroup(node, 'resource') && node.attrs[name] === key);
 }
 
 /** By which hash the note knows the resource: the host may be giving it another, or tell none. */
-export const hashInNote = (state: EditorState, record: ResourceRecord): string =>
-  matching(state, record)[0]?.nodeAfter?.attrs.hash || record.hash;
+export function hashInNote(state: EditorState, record: ResourceRecord): string {
+  const isKnownOtherwise = record.reference || record.originalURL;
+  return (isKnownOtherwise && matching(state, record)[0]?.nodeAfter?.attrs.hash) || record.hash;
+}
 
 /** Keeps what the host has said, `state` being the note from before. */
 export function registerResources(state: EditorState, records: ResourceRecord[]): void {
