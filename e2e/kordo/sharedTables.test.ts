@@ -158,6 +158,21 @@ test.each([
     await mouse.up();
     await expect.poll(() => holder.page.locator('.selectedCell').allTextContents()).toEqual(['b', '2']);
 
+    const { x, y, width } = (await cell(holder, 2).boundingBox())!;
+    await mouse.move(x + width - 2, y + 10);
+    await mouse.down();
+    await cell(other, 2).click();
+    await other.call('execCommand', insert.replace('row', 'col'), 'before');
+    await settled();
+    await mouse.move(x + width + 38, y + 10, { steps: 4 });
+    await mouse.up();
+    const widths = async () => (await holder.content()).match(/(?<=<col style="width: )\d+/g)!.map(Number);
+    await expect
+      .poll(async () => (await widths()).map((size, _, [first]) => size - first))
+      .toEqual([0, 40, 0]);
+    await other.call('execCommand', 'undo');
+    await settled();
+
     await press();
     await mouse.move(handle.x + 5, (await cell(holder, 0).boundingBox())!.y + 3, { steps: 10 });
     // The browser tells only now and then that the pointer rests: this comes in between.

@@ -5,6 +5,7 @@ import { getLogger } from '../../../common/log/loggers';
 import { addAnalyticsMeta } from '../../base/analytics/analyticsPlugin';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
+import { followNode } from '../../base/document/keptRanges';
 import { asUpkeep } from '../../base/editor/sharedMetas';
 import { applyColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
@@ -185,8 +186,8 @@ export function columnResizing(kind: TableKind): Plugin<ResizeState> {
           dragging = null;
         } else if (meta?.setDragging !== undefined) dragging = meta.setDragging;
         if (tr.docChanged && activeHandle > -1 && meta?.setHandle === undefined) {
-          activeHandle = tr.mapping.map(activeHandle, -1);
-          if (!pointsAtCell(state.doc.resolve(activeHandle))) activeHandle = -1;
+          const { pos, isGone } = followNode(tr, activeHandle);
+          activeHandle = !isGone && pointsAtCell(state.doc.resolve(pos)) ? pos : -1;
         }
         if (activeHandle === -1) return { activeHandle, dragging, decos: DecorationSet.empty };
         const { pos, table, rect } = tableOfCell(state, activeHandle);
