@@ -220,6 +220,17 @@ test.each([
   await expect.poll(() => editor.content()).toContain('>!end<');
 });
 
+test('who ticks a box while writing in code writes on there', async () => {
+  const note = `<vq-note>${codeBlock('one', 'two')}<div><vq-todo></vq-todo>task</div></vq-note>`;
+  await editor.setup(note, { editable: true });
+  await page.locator('.cm-line').nth(1).click();
+  await page.locator('.cm-content:focus').waitFor();
+  await page.keyboard.press('End');
+  await page.locator('vq-todo').click();
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toContain('two!');
+});
+
 test('a word that was selected before some code was copied stays', async () => {
   await editor.setup(`<vq-note><div>top</div>${codeBlock('code')}</vq-note>`, { editable: true });
   await page.getByText('top', { exact: true }).dblclick();

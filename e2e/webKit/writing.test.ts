@@ -2,6 +2,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebKitWindow } from '../../scripts/webKit.mjs';
 import { builtPage } from '../browser.ts';
+import { codeBlock } from '../kordo/kordoBlocks.ts';
 import { media, resources } from '../kordo/kordoMedia.ts';
 
 let browser: WebKitWindow;
@@ -258,13 +259,13 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
-test.each(['the note before has closed', 'a file is being named'])(
+test.each(['the note before has closed', 'a file is being named', 'one writes in code'])(
   'in Kordo the page stays where one presses a line when %s',
   async when => {
     await open('Kordo');
     if (when.startsWith('the note')) await call('cleanup');
     const more = Array.from({ length: 80 }, (_, i) => `<div>line ${i}</div>`).join('');
-    const vqml = `<vq-note><div>first</div>${media('pdf')}${more}</vq-note>`;
+    const vqml = `<vq-note><div>first</div>${codeBlock('code')}${media('pdf')}${more}</vq-note>`;
     await call('setup', { ...note, guid: 'n2', vqml, editable: true, resources: Object.values(resources) });
     if (when.startsWith('a file')) {
       await browser.point(...(await endOf('a')));
@@ -279,7 +280,13 @@ test.each(['the note before has closed', 'a file is being named'])(
       await expect.poll(() => browser.run(() => document.activeElement!.tagName)).toBe('INPUT');
       await browser.run(() => scrollTo(0, 1200));
     }
-    const word = when.startsWith('a file') ? 'line 45' : 'line 9';
+    if (when.startsWith('one writes')) {
+      await expect.poll(() => browser.run(() => !!document.querySelector('.cm-line'))).toBe(true);
+      await browser.point(...(await endOf('code')));
+      await expect.poll(() => browser.run(() => !!document.activeElement!.closest('.cm-content'))).toBe(true);
+      await browser.run(() => scrollTo(0, 1200));
+    }
+    const word = when.startsWith('the note') ? 'line 9' : 'line 45';
     const place = await endOf(word);
     await browser.point(...place);
     await browser.press('"!"');

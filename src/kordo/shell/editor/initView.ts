@@ -96,6 +96,9 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): void {
 function onMouseDown(view: EditorView, { shiftKey }: MouseEvent): void {
   const kept = document.getSelection();
   if (!kept || view.hasFocus()) return;
+  // The caret of code in which one is writing. A press on a tick leaves it there.
+  const { activeElement: focused } = document;
+  if (focused !== document.body && focused?.contains(kept.anchorNode)) return;
   const isCaret = kept.isCollapsed && !shiftKey && platform.getIsDesktop();
   if (isCaret ? view.dom.contains(kept.anchorNode) : kept.anchorNode === view.dom) kept.removeAllRanges();
 }
