@@ -1,5 +1,5 @@
 /** What the host hears, and when nobody may write. */
-import type { Browser } from 'playwright';
+import type { Browser, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { launch } from '../browser.ts';
 import { DravoShellPage, lines } from './dravoShellPage.ts';
@@ -124,6 +124,24 @@ test('the line that one reads stays where it is through a zoom and a resized win
     await page.setViewportSize({ width, height: 800 });
     await expect.poll(async () => Math.abs((await topOf(line)) - before)).toBeLessThan(30);
   }
+});
+
+test('a picture that comes late on a phone takes nobody back to it', async () => {
+  host = await DravoShellPage.open(browser, { deviceScaleFactor: 2 });
+  const { page } = host;
+  await host.show(lines(...Array.from({ length: 100 }, (_, i) => `line ${i}`)));
+  const asked = new Promise<Route>(resolve => page.route('http://pictures.example/**', resolve));
+  await page.getByText('line 5', { exact: true }).click();
+  const picture = { action: 'insert', hash: 'a'.repeat(32), mime: 'image/svg+xml' };
+  await host.exec('resources', { ...picture, url: 'http://pictures.example/a.svg' });
+  const request = await asked;
+  await page.getByText('line 90').click();
+  const body = '<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>';
+  await request.fulfill({ contentType: 'image/svg+xml', body });
+  await page.locator('vq-note img[width]').waitFor({ state: 'attached' });
+  await host.settle();
+  const { y } = (await page.getByText('line 90').boundingBox())!;
+  expect(Math.abs(y - 400)).toBeLessThan(400);
 });
 
 test('the buttons above a picture stay with it while a zoom moves it', async () => {

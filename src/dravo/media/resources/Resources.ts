@@ -103,14 +103,16 @@ export class Resources extends SingleCommand {
       editor.multirange.clear();
       this.placeCaretAfter(last);
       scrollSelectionIntoView(editor);
-    }
+    } else last.scrollIntoView({ block: 'nearest' });
+    const { scrollY } = window;
     const pictures = slugs.filter(slug => isImage(slug)) as HTMLImageElement[];
     const resized = await editor.life.inTime(
       Promise.all(pictures.map(image => ratioResizeIfNeeded(image, editor))),
     );
     if (!last.isConnected) return;
     if (resized.some(Boolean)) editor.dispatchChange();
-    if (isImage(last)) last.scrollIntoView({ block: 'nearest' });
+    // On a phone a picture takes its size once it has come: who reads elsewhere by then stays there.
+    if (isImage(last) && window.scrollY === scrollY) last.scrollIntoView({ block: 'nearest' });
   }
 
   private placeCaretAfter(slug: HTMLElement): void {
