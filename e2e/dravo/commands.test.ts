@@ -183,6 +183,18 @@ test('who links words in the app, prints, or presses a card beside the note writ
   expect(await page.locator('vq-note').innerText()).toBe('onetwothreefour');
 });
 
+test('what the app does to a line, or puts in, right after it has linked words there keeps them', async () => {
+  host = await DravoShellPage.open(browser);
+  for (const command of ['inserttodo', 'inserthorizontalrule']) {
+    await host.show(lines('one'));
+    await host.page.getByText('one').dblclick();
+    await host.exec('createlink', { url: 'https://a.example/' });
+    await host.exec(command);
+    await host.page.keyboard.type('two');
+    expect(await host.saved()).toMatch(/>one<\/a>.*two/);
+  }
+});
+
 test('what the app cuts from the search comes into an empty note', async () => {
   host = await DravoShellPage.open(browser);
   await host.show(lines(''), { clipboard: { intercept: true } });

@@ -47,6 +47,13 @@ export class LentSelection {
       const isInNote = field.contains(editor.getRange()?.startContainer ?? null);
       if (isInNote && !this.isLent) this.end();
     });
+    // Who gives what is still selected another look doesn't mean to replace it either.
+    const texts: string[] = [];
+    editor.on('beforeexeccommand', () => texts.push(this.isLent ? String(editor.getRange()) : ''));
+    editor.on('afterexeccommand', () => {
+      const text = texts.pop();
+      if (text && text === String(editor.getRange())) this.lend();
+    });
     // A picture that was resized, or that an undo has brought back.
     editor.on('change', ({ isByOthers }) => {
       if (!isByOthers && editor.multirange.isEmpty() && !String(editor.getRange())) this.lend();

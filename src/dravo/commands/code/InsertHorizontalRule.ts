@@ -4,15 +4,15 @@ import type { Editor } from '../../base/editor/Editor';
 import { createParagraph, insertParagraphAfter, paragraphFor } from '../../base/paragraphs/paragraph';
 import { splitParagraph } from '../../base/paragraphs/splitParagraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { replaceSelection } from '../../base/range/selected';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
 
 /** Puts a rule in the place of an empty paragraph, or between the halves of one with text. */
 function insertHrAtRange(editor: Editor): boolean {
-  const range = editor.getRange();
-  if (!range) return false;
-  if (!range.collapsed) editor.execCommand('delete', 'selection');
+  const caret = replaceSelection(editor);
+  if (!caret) return false;
   const rule = document.createElement('hr');
-  let block = paragraphFor(editor.getRange()!.startContainer);
+  let block = paragraphFor(caret.startContainer);
   if (!block) return false;
   // A rule within a block of lines would part it: it goes below.
   if (isDiv(block.parentElement)) {
