@@ -187,7 +187,7 @@ test('what the app does to a line, or puts in, right after it has linked words t
   host = await DravoShellPage.open(browser);
   for (const command of ['inserttodo', 'inserthorizontalrule']) {
     await host.show(lines('one'));
-    await host.page.getByText('one').dblclick();
+    await host.page.getByText('one').dblclick({ position: { x: 5, y: 5 } });
     await host.exec('createlink', { url: 'https://a.example/' });
     await host.exec(command);
     await host.page.keyboard.type('two');
