@@ -158,6 +158,11 @@ test.each([
     '<div><span>Why?</span><p>So.</p></div>\n     ',
   ],
   [
+    'of tabs, the open one names what is shown',
+    '<p><button role="tab" aria-selected="true">Ebb</button><button role="tab">Flow</button></p>',
+    '<p><span>Ebb</span></p>',
+  ],
+  [
     'old lists and moving texts are there',
     '<menu><li>a</li></menu><dir><li>b</li></dir><marquee>c</marquee>',
     '<ul><li>a</li></ul><ul><li>b</li></ul><div>c</div>',

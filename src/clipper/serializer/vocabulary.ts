@@ -58,9 +58,13 @@ const isQuestion = (button: Element) =>
   (button.nextElementSibling !== null || button.previousElementSibling === null) &&
   button.closest('nav, header') === null;
 
+/** The name of what is shown of several things that share a place. */
+const isOpenTab = (button: Element) =>
+  getAttribute(button, 'role') === 'tab' && getAttribute(button, 'aria-selected') === 'true';
+
 /** Questions that fold their answers away, and columns that can be sorted, are buttons all over. */
 function isHeadingText(button: Element): boolean {
-  if (isQuestion(button)) return true;
+  if (isQuestion(button) || isOpenTab(button)) return true;
   for (let outer = parentNode(button); isElement(outer); outer = parentNode(outer))
     if (/^(?:H[1-6]|TH|DT|SUMMARY|LEGEND|CAPTION)$/i.test(nodeName(outer)))
       return textContent(outer)?.trim() === textContent(button)?.trim();

@@ -45,6 +45,8 @@ interface Content {
   size: number;
   /** How much more of an article than of menus it holds. */
   worth: number;
+  /** Its worth beside that of other boxes. */
+  weight: number;
   /** Its first heading. */
   heading?: Element;
   hasTitle: boolean;
@@ -53,9 +55,6 @@ interface Content {
 }
 
 const isTeaser = ({ heading }: Content) => heading !== undefined && leadsAway(heading);
-
-/** Teasers of other articles may together be longer than a short article. */
-const weightOf = (content: Content) => (isTeaser(content) ? content.worth / 4 : content.worth);
 
 /** Headings and data say much in few letters. */
 const isTerse = (element: Element) => /^(?:h\d|t[dh]|d[td])$/.test(element.localName);
@@ -87,7 +86,7 @@ function isBeside(one: Element, other: Element): boolean {
 function strangersIn(outer: Element, inner: Content[], isText: boolean): Content[] {
   const parts = inner.filter(({ element }) => boxes.test(element.localName));
   if (isText || parts.length === 0) return parts.filter(isTeaser);
-  const main = parts.reduce((best, part) => (weightOf(best) >= weightOf(part) ? best : part));
+  const main = parts.reduce((best, part) => (best.weight >= part.weight ? best : part));
   const isApart = (part: Content) =>
     columnsOf(part.element) !== columnsOf(main.element) ||
     (isTeaser(part) && !isTeaser(main)) ||
@@ -99,9 +98,7 @@ function strangersIn(outer: Element, inner: Content[], isText: boolean): Content
   const title = parts.findIndex(({ hasTitle }) => hasTitle);
   const start = main.hasTitle ? own.indexOf(true) : title;
   const end = outer.localName === 'article' ? parts.length : own.lastIndexOf(true);
-  return parts.filter(
-    (part, i) => !own[i] && part.size >= leastParagraph && (i < start || i > end || isApart(part)),
-  );
+  return parts.filter((part, i) => !own[i] && part.size > 0 && (i < start || i > end || isApart(part)));
 }
 
 export interface FoundContent {
@@ -132,6 +129,7 @@ export function findContent(
       pictures: Number(isLargePicture(element) || isPictureToCome(element)),
       size: 0,
       worth: 0,
+      weight: 0,
       heading: /^h\d$/.test(element.localName) ? element : undefined,
       hasTitle: element.localName === 'h1' && !leadsAway(element),
       inner: [],
@@ -157,11 +155,17 @@ export function findContent(
     // What stands within a text is part of it as a whole.
     if (isAround) for (const other of strangers) if (element.contains(other)) strangers.delete(other);
     const others = strangersIn(element, content.inner, isAround);
-    for (const other of others) strangers.add(other.element);
-    content.worth = content.inner.reduce(
-      (sum, inner) => sum + (others.includes(inner) ? 0 : inner.worth),
-      worthOfLines(content),
-    );
+    for (const other of others) if (other.size >= leastParagraph) strangers.add(other.element);
+    content.worth = worthOfLines(content);
+    for (const [i, inner] of content.inner.entries()) {
+      const next = content.inner[i + 1];
+      const headsOthers = /^h[2-6]$/.test(inner.element.localName) && (!next || others.includes(next));
+      if (!headsOthers && !others.includes(inner)) content.worth += inner.worth;
+    }
+    const names = namesOf(element);
+    const liking = 1 + (Number(positive.test(names)) - Number(negative.test(names))) / 4;
+    // Teasers of other articles may together be longer than a short article.
+    content.weight = content.worth * (isTeaser(content) ? 0.25 : liking);
     return content;
   };
 
@@ -172,21 +176,12 @@ export function findContent(
     if (element === root || !isLeftOut(element)) contents.set(element, contentOf(element));
   }
 
-  let place = root;
-  let most = 0;
-  for (const element of elements) {
-    const content = contents.get(element);
-    if (!content) continue;
-    if (element !== root && !contents.has(element.parentElement as Element)) {
-      contents.delete(element);
-      continue;
-    }
-    const names = element === root ? '' : namesOf(element);
-    const liking = 1 + 0.1 * (Number(positive.test(names)) - Number(negative.test(names)));
-    const worth = weightOf(content) * liking;
-    if (worth < most || (worth === most && !place.contains(element))) continue;
-    place = element;
-    most = worth;
+  let place = contents.get(root);
+  let next = place;
+  while (next) {
+    const { worth, inner }: Content = next;
+    place = next;
+    next = inner.find(part => worth > 0 && part.worth >= worth && !strangers.has(part.element));
   }
-  return { place, strangers };
+  return { place: place?.element ?? root, strangers };
 }

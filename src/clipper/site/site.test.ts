@@ -178,6 +178,12 @@ test.each([
     1,
   ],
   [
+    'has an introduction in a box of its own, and a letter to order behind it',
+    `<div class="page"><div class="intro">${tides}</div><div class="text">${tides.repeat(5)}</div>
+      <h3>Menu</h3><div class="letter">${other}</div></div>`,
+    6,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,
