@@ -52,7 +52,10 @@ export const allResourcePositions = ({ doc }: { doc: Node }): ResolvedPos[] =>
   findDescendants(doc, node => isInGroup(node, 'resource'));
 
 /** The nodes that show a resource. Only the first key that the record has decides. */
-function matching(state: EditorState, { reference, originalURL, hash }: ResourceRecord): ResolvedPos[] {
+export function matching(
+  state: EditorState,
+  { reference, originalURL, hash }: Partial<ResourceRecord>,
+): ResolvedPos[] {
   const [name, key] = reference
     ? ['reference', reference]
     : originalURL

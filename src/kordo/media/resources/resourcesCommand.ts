@@ -101,7 +101,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     if (onlyInserts && records.length > 1 && dropped !== undefined)
       tr.setSelection(Selection.near(tr.doc.resolve(dropped)));
     if (!records.every(record => carryOut(view, tr, state, record, records.length > 1))) {
-      keepUpdates(view, state, records.filter(changesInPlace));
+      keepUpdates(state, records.filter(changesInPlace));
       return false;
     }
     const isBeside = onlyInserts && dropped !== undefined && hasGoneOn(view);
@@ -114,7 +114,7 @@ export const resourcesCommand: CommandModule<ResourceAction | ResourceAction[]> 
     // A mind map that changed in place is an update too: undo would bring back a picture that was replaced.
     if (records.every(changesInPlace)) tr.setMeta('addToHistory', false);
     dispatch(tr);
-    keepUpdates(view, state, records.filter(changesInPlace));
+    keepUpdates(state, records.filter(changesInPlace));
     if (records.some(({ action }) => action === 'insert')) {
       (view as ResourceView).insertMindMapPos = undefined;
       view.waitInsertResourceCellId = undefined;

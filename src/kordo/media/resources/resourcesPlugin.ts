@@ -9,6 +9,7 @@ import { asResourceUpdate, asUpkeep } from '../../base/editor/sharedMetas';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import {
   allResourcePositions,
+  matching,
   registerResources,
   resourceAttrs,
   updateResourceNodes,
@@ -72,17 +73,12 @@ let updates: Update[] = [];
 const saidBefore = new WeakMap<Attrs, number>();
 
 /** A file that was undone or cut while the host stored it comes back as what it is by then, and so does each copy. */
-export function keepUpdates(
-  view: EditorView,
-  state: EditorState,
-  records: ResourceRecord[],
-  whenDone?: () => void,
-): void {
+export function keepUpdates(state: EditorState, records: ResourceRecord[], whenDone?: () => void): void {
   if (!updates.length && records.length)
     noteLives.current.onEnd(() => {
       updates = [];
     });
-  const isMissed = (record: ResourceRecord) => !updateResourceNodes(view, state.tr, state, record);
+  const isMissed = (record: ResourceRecord) => !matching(state, record).length;
   updates.push(...records.map(record => ({ record, whenDone, isMissed: isMissed(record) })));
 }
 
@@ -102,13 +98,11 @@ export function changeMovedResource(
     const { state } = view;
     const { tr } = state;
     const { reference: _own, ...given } = resourceAttrs(change);
-    const isMoved = ({ attrs }: Node) => (reference ? attrs.reference === reference : attrs.hash === hash);
-    for (const { pos, nodeAfter } of allResourcePositions(state))
-      if (isMoved(nodeAfter!)) changeAttrs(tr, pos, given);
+    for (const { pos } of matching(state, { reference, hash })) changeAttrs(tr, pos, given);
     if (tr.docChanged) {
       view.dispatch(tr);
       whenDone();
-    } else keepUpdates(view, state, [{ ...change, hash }], whenDone);
+    } else keepUpdates(state, [{ ...change, hash }], whenDone);
   });
 }
 
