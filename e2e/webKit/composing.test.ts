@@ -18,8 +18,8 @@ const saved = () =>
       .replaceAll('\u00a0', ' '),
   );
 
-const exec = (name: string) =>
-  browser.run(command => void (window as unknown as Host).VQ.execCommand(command), name);
+const exec = (...call: [name: string, value?: string]) =>
+  browser.run(given => void (window as unknown as Host).VQ.execCommand(...given), call);
 
 /** Opens the line with its selection between the bars. */
 async function show(line: string): Promise<void> {
@@ -83,6 +83,13 @@ test.each([
     await expect.poll(saved).toBe(expected);
   },
 );
+
+test('a word that is composed right after some were linked stands behind them', async () => {
+  await show('<div>|ab|</div>');
+  await exec('createlink', 'https://a.example/');
+  await browser.press(...word);
+  await expect.poll(saved).toBe('<div><a href="https://a.example/">ab</a>你</div>');
+});
 
 test('what a phone’s tools write in place of selected lines stands there', async () => {
   await show('<div>o|ne</div><div>tw|o</div>');
