@@ -220,6 +220,18 @@ test.each([
   await expect.poll(() => editor.content()).toContain('>!end<');
 });
 
+test('who switches bold on and then ticks a box writes in bold', async () => {
+  await editor.setup('<vq-note><div>top</div><div><vq-todo></vq-todo>task</div></vq-note>', {
+    editable: true,
+  });
+  await page.getByText('top', { exact: true }).click();
+  await page.keyboard.press('End');
+  await press('Bold');
+  await page.locator('vq-todo').click();
+  await page.keyboard.type('!');
+  await expect.poll(() => editor.content()).toContain('<b>!</b>');
+});
+
 test('who ticks a box while writing in code writes on there', async () => {
   const note = `<vq-note>${codeBlock('one', 'two')}<div><vq-todo></vq-todo>task</div></vq-note>`;
   await editor.setup(note, { editable: true });

@@ -132,6 +132,12 @@ function passOver(tr: Transaction, state: EditorState): Transaction {
   return replacesText ? tr : withinUndoStep(asUpkeep(tr));
 }
 
+/** What is switched on for the next letters stays on when something else changes than their line. */
+function keepFormat(tr: Transaction, { storedMarks, selection }: EditorState): void {
+  const isElsewhere = !tr.selectionSet && tr.selection.$from.parent === selection.$from.parent;
+  if (storedMarks && tr.docChanged && isElsewhere && !tr.storedMarksSet) tr.setStoredMarks(storedMarks);
+}
+
 /**
  * At each of its updates React notes where the caret stands in a focused field, and counts through all text of an
  * editable element for it: a button that changes its colour would cost more than the key that was pressed. The view
@@ -185,6 +191,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       const asked = this.state === state ? made : rebase(made, this.state);
       if (editor.refuses(asked)) return;
       const tr = passOver(asked, this.state);
+      keepFormat(tr, this.state);
       const { state: next, transactions } = this.state.applyTransaction(tr);
       this.updateState(next);
       for (const change of transactions) followChange(this, change);
