@@ -251,6 +251,7 @@ test('a clicked image is copied and deleted alone, and resized by its handle', a
     .poll(async () => (await saved()).children![2].relatedImage)
     .toMatchObject({ resizeWidth: 200, resizeHeight: 100 });
   await text('a').click({ position: { x: 20, y: 20 } });
+  await page.keyboard.press('Control+a');
   expect(await query('copy')).toMatchObject({ plain: 'Green' });
   // With several nodes selected, the host's command is for none of them.
   await text('b').click({ position: { x: 20, y: 20 }, modifiers: ['Meta'] });

@@ -22,10 +22,11 @@ export interface MindMapClipboardPayload {
   noteGuid?: string;
 }
 
-function selectedImage(layout: TreeLayout): string | undefined {
+/** The picture that was clicked. Who selects all that is on the page has others selected, too. */
+function selectedImage({ singleNode, renderer }: TreeLayout): string | undefined {
   const { focusNode } = document.getSelection() ?? {};
   const isOnImage = focusNode instanceof Element && focusNode.matches('.node__image-wrap');
-  return isOnImage && layout.treeContainer.contains(focusNode)
+  return isOnImage && renderer.viewOf(singleNode?.data.id ?? '')?.group.contains(focusNode)
     ? focusNode.querySelector('img')?.dataset.hash
     : undefined;
 }
