@@ -375,6 +375,33 @@ test.each([
   },
 );
 
+test('the line that one reads in the media page stays when others write above it, and in another window', async () => {
+  const page = await servedMediaPage();
+  const lines = Array.from({ length: 90 }, (_, i) => `<div>${i}. ${'so it was said '.repeat(20)}</div>`);
+  await call(page.frames()[1], 'setup', { ...hello, vqml: `<vq-note>${lines.join('')}</vq-note>` });
+  const line = page.frameLocator('iframe').getByText('60. so it was');
+  const top = async () => (await line.boundingBox())!.y;
+  await line.waitFor();
+  const frameHeight = async () => (await page.locator('iframe').boundingBox())!.height;
+  await expect.poll(frameHeight).toBeGreaterThan(4000);
+  await page.mouse.move(300, 500);
+  await page.mouse.wheel(0, (await top()) - 48);
+  await expect.poll(top).toBeLessThan(60);
+  const isThere = () => expect.poll(async () => Math.abs((await top()) - 48)).toBeLessThan(6);
+  await isThere();
+  const before = await frameHeight();
+  await page.frames()[1].evaluate(() => {
+    const { view } = Reflect.get(window, 'VQ').getEditor();
+    const { tr, doc } = view.state;
+    view.dispatch(tr.insert(0, doc.firstChild));
+  });
+  await expect.poll(frameHeight).toBeGreaterThan(before);
+  await isThere();
+  await page.setViewportSize({ width: 1000, height: 800 });
+  await expect.poll(frameHeight).toBeGreaterThan(before + 500);
+  await isThere();
+});
+
 test('the media page shows the toolbar of the editor that it frames, for one note after another', async () => {
   const page = await servedMediaPage();
   const text = page.frameLocator('iframe').locator('#vq-note .p');

@@ -7,3 +7,11 @@ export const scrollingWindow = (): Window =>
 /** How far down in that window this page begins. */
 export const frameTop = (): number =>
   scrollingWindow() === window ? 0 : (window.frameElement?.getBoundingClientRect().top ?? 0);
+
+/** Where the text begins in that window, below the toolbar. */
+export const pageTop = (): number =>
+  Number.parseFloat(scrollingWindow().document.documentElement.style.scrollPaddingTop) || 0;
+
+/** Where it ends, above a phone's keyboard. */
+export const pageBottom = (): number =>
+  scrollingWindow().visualViewport?.height ?? scrollingWindow().innerHeight;

@@ -1,6 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
-import { windowBottom, windowTop } from '../../base/geometry/domGeometry';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
+import { frameTop, pageBottom, pageTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { editorStore } from '../../base/store/editorStore';
 import { driftOf, placeAt, type ReadingPlace, returnTo } from './readingPlace';
 
@@ -26,10 +26,14 @@ function shapeOf(note: Element): string {
  */
 export class PlaceKeeper {
   private readonly resized = new ResizeObserver(() => this.check());
+  private readonly page = scrollingWindow();
+  private readonly isFramed = this.page !== window;
+  /** In a frame no web view keeps the text in place when something changes above it: it is held until one writes. */
+  private readonly heldAnyway = this.isFramed ? Number.POSITIVE_INFINITY : 0;
   private shape?: string;
   private windowWidth = 0;
   private scrollTop = 0;
-  /** The first and the last that was seen. At the page's top there is nothing to keep. */
+  /** The first and the last that was seen. Where the note's beginning is seen there is nothing to keep. */
   private first?: ReadingPlace;
   private last?: ReadingPlace;
   private holdsUntil = 0;
@@ -39,7 +43,12 @@ export class PlaceKeeper {
     private readonly onReshaped: () => void,
   ) {
     this.resized.observe(view.dom);
-    window.addEventListener('scroll', this.check, { passive: true });
+    this.page.addEventListener('scroll', this.check, { passive: true });
+    if (this.isFramed) {
+      // The frame grows after its note, and goes without a word to that.
+      window.addEventListener('resize', this.check);
+      window.addEventListener('pagehide', this.stopFollowing);
+    }
     for (const type of userEvents)
       window.addEventListener(type, this.letGo, { capture: true, passive: true });
     placeKeeping.catchUp = this.catchUp;
@@ -47,13 +56,18 @@ export class PlaceKeeper {
 
   destroy(): void {
     this.resized.disconnect();
-    window.removeEventListener('scroll', this.check);
+    this.stopFollowing();
+    window.removeEventListener('resize', this.check);
+    window.removeEventListener('pagehide', this.stopFollowing);
     for (const type of userEvents) window.removeEventListener(type, this.letGo, true);
     if (placeKeeping.catchUp === this.catchUp) placeKeeping.catchUp = undefined;
   }
 
+  private readonly stopFollowing = (): void => this.page.removeEventListener('scroll', this.check);
+
   private readonly letGo = (): void => {
     this.holdsUntil = 0;
+    if (this.isFramed) requestAnimationFrame(this.check);
   };
 
   /** A note that hasn't been seen has no place to keep, and isn't laid out for it. */
@@ -66,28 +80,31 @@ export class PlaceKeeper {
     if (!this.view.dom.offsetWidth || !window.innerWidth) return;
     const shape = shapeOf(this.view.dom);
     const isHeld = performance.now() < this.holdsUntil;
-    const hasScrolled = window.scrollY !== this.scrollTop;
+    const { page } = this;
+    const hasScrolled = page.scrollY !== this.scrollTop;
     if (this.shape !== undefined && shape !== this.shape) {
       // Whoever changes the margins and scrolls in one go means it. A page that got shorter scrolls by itself.
-      const isAtEnd = window.scrollY + window.innerHeight >= document.documentElement.scrollHeight - 1;
+      const { scrollHeight } = page.document.documentElement;
+      const isAtEnd = page.scrollY + page.innerHeight >= scrollHeight - 1;
       const isMeant = hasScrolled && !isHeld && !isAtEnd && window.innerWidth === this.windowWidth;
       if (!isMeant) returnTo(this.first);
       this.onReshaped();
       if (isMeant || this.showCaret()) this.remember();
-      this.holdsUntil = performance.now() + aftermath;
+      this.holdsUntil = this.heldAnyway || performance.now() + aftermath;
     } else if (isHeld && !hasScrolled) returnTo(this.first);
     else if (!isHeld || !this.first || Math.abs(driftOf(this.first)) >= 1) {
-      this.holdsUntil = 0;
+      this.holdsUntil = this.heldAnyway;
       this.remember();
     }
     this.shape = shape;
     this.windowWidth = window.innerWidth;
-    this.scrollTop = window.scrollY;
+    this.scrollTop = page.scrollY;
   };
 
   private remember(): void {
-    this.first = window.scrollY > 0 ? placeAt(this.view, windowTop()) : undefined;
-    this.last = placeAt(this.view, windowBottom());
+    const isPassed = frameTop() + this.view.dom.getBoundingClientRect().top < pageTop();
+    this.first = isPassed ? placeAt(this.view, pageTop()) : undefined;
+    this.last = placeAt(this.view, pageBottom());
   }
 
   /** Less fits into the window now. Answers whether it had to scroll. */
@@ -95,8 +112,9 @@ export class PlaceKeeper {
     const { view, last } = this;
     if (!last || !view.hasFocus()) return false;
     const { top, bottom } = view.coordsAtPos(view.state.selection.head);
-    if (bottom <= windowBottom() || top > last.y + driftOf(last)) return false;
-    window.scrollBy(0, bottom + caretRoom - windowBottom());
+    const hidden = frameTop() + bottom - pageBottom();
+    if (hidden <= 0 || frameTop() + top > last.y + driftOf(last)) return false;
+    this.page.scrollBy(0, hidden + caretRoom);
     return true;
   }
 }

@@ -1,5 +1,5 @@
 import { Plugin } from 'prosemirror-state';
-import { frameTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
+import { frameTop, pageBottom, pageTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 
 /** What stays free between the caret and the window's edge. */
 const room = 8;
@@ -12,9 +12,8 @@ export const framedCaretPlugin = (): Plugin =>
         const page = scrollingWindow();
         if (page === window) return false;
         const { top, bottom } = view.coordsAtPos(view.state.selection.head);
-        const first = Number.parseFloat(page.document.documentElement.style.scrollPaddingTop) || 0;
-        const above = frameTop() + top - room - first;
-        const below = frameTop() + bottom + room - (page.visualViewport?.height ?? page.innerHeight);
+        const above = frameTop() + top - room - pageTop();
+        const below = frameTop() + bottom + room - pageBottom();
         if (above < 0 || below > 0) page.scrollBy(0, above < 0 ? above : below);
         return false;
       },

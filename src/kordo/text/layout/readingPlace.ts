@@ -1,7 +1,7 @@
 import type { EditorView } from 'prosemirror-view';
 import { drawnBy } from '../../base/editor/frameworkInternals';
-import { windowTop } from '../../base/geometry/domGeometry';
 import { placeKeeping } from '../../base/geometry/placeKeeping';
+import { frameTop, pageTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 
 /** Folded blocks have no box: they stand where the next one does. */
 function bottomOf(block: Element | null): number {
@@ -23,7 +23,7 @@ export function firstReaching(blocks: HTMLCollection, y: number): Element | unde
   return blocks[low];
 }
 
-/** A point of the note's text, and where in the window it was seen. */
+/** A point of the note's text, and where it was seen in the window that scrolls. */
 export interface ReadingPlace {
   block: Element;
   /** How far down the block it lies, from 0 to 1. */
@@ -44,30 +44,31 @@ function shownBlockAt(holder: Element, y: number): Element | undefined {
 /** Of a line that ends here so much must be seen, or else one looks at the next. */
 const leastSeen = 4;
 
-export function placeAt({ dom }: EditorView, y: number): ReadingPlace | undefined {
+export function placeAt({ dom }: EditorView, pageY: number): ReadingPlace | undefined {
+  const y = pageY - frameTop();
   const block = shownBlockAt(dom, y + leastSeen);
   if (!block) return undefined;
   const { top, height } = block.getBoundingClientRect();
   const share = height ? Math.min(1, Math.max(0, (y - top) / height)) : 0;
-  return { block, share, y: top + share * height };
+  return { block, share, y: frameTop() + top + share * height };
 }
 
 /** How far the place has moved down the window; not at all once its block is gone. */
 export function driftOf({ block, share, y }: ReadingPlace): number {
   const { top, width, height } = block.getBoundingClientRect();
-  return width ? top + share * height - y : 0;
+  return width ? frameTop() + top + share * height - y : 0;
 }
 
 export function returnTo(place: ReadingPlace | undefined): void {
   const drift = place ? driftOf(place) : 0;
   if (Math.abs(drift) < 1) return;
-  window.scrollBy(0, drift);
+  scrollingWindow().scrollBy(0, drift);
   placeKeeping.onShift?.();
 }
 
 /** The text in the window stays where it is, though `change` gives other heights to the blocks above. */
 export function keepingPlace(view: EditorView, change: () => void): void {
-  const place = window.scrollY > 0 ? placeAt(view, windowTop()) : undefined;
+  const place = scrollingWindow().scrollY > 0 ? placeAt(view, pageTop()) : undefined;
   change();
   returnTo(place);
 }
