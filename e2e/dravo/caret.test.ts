@@ -114,6 +114,7 @@ test.each<[string, string, HostCall[]]>([
   ['a section was opened', '', [decrypted]],
   ['all sections were locked', '', [decrypted, crypt({ close: { all: true } })]],
   ['one looked for something', 'thr', [['execCommand', 'focus']]],
+  ['the note was locked for a moment', '', [false, true].map(value => ['execCommand', 'active', value])],
 ])('after %s one writes on where one was', async (_, search, calls) => {
   host = await DravoShellPage.open(browser);
   await host.show(lines('1. one') + locked + lines('two', 'three'));

@@ -276,7 +276,8 @@ export class Editor extends EditableField {
     const { field, config } = this;
     if (!this.readOnly && force !== true && !(this.inEditMode() && !config.stayInEditMode)) return;
     if (this.inEditMode()) this.selectionLeft.keep();
-    const holdsFocus = this.context.isComposing && !force;
+    // A host may lock the note for a moment only, and who writes doesn't look up.
+    const holdsFocus = !force && (this.readOnly || this.context.isComposing);
     if (holdsFocus) this.focusHold.start(this.life);
     field.removeAttribute('contenteditable');
     field.classList.replace('editmode', 'viewmode') || field.classList.add('viewmode');

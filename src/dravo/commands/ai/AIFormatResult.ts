@@ -2,6 +2,7 @@ import { matches } from '../../base/dom/nodeKinds';
 import { pageCommands } from '../../base/host/pageCommands';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { normalize } from '../../base/range/normalize';
+import { ReadingPlace } from '../../base/range/ReadingPlace';
 import { formatStyle } from './formatStyle';
 import { type Heading, headingOf } from './headingOf';
 import { textBlocks } from './noteBlocks';
@@ -55,6 +56,8 @@ export class AIFormatResult extends SingleCommand {
     const { field, selection } = this.editor!;
     const left = document.activeElement === field ? this.editor!.getRange()?.cloneRange() : undefined;
     const { endContainer, endOffset } = normalize(left) ?? {};
+    const place = new ReadingPlace(field);
+    place.note();
     for (const [name, format] of Object.entries({ markdown: applyHeadings, style: formatStyle }))
       try {
         format(field);
@@ -65,6 +68,7 @@ export class AIFormatResult extends SingleCommand {
     // A heading is a new element, with the text that it had. Of an empty line that has gone the range keeps the place.
     if (endContainer?.isConnected) selection.select(endContainer, endOffset);
     else if (left) selection.select(left.endContainer, left.endOffset);
+    place.restore();
     pageCommands().notifyAsync('contentChanged', { module: 'content' });
     pageCommands().notify('aiFormatingDone', { result: true });
     return true;
