@@ -205,6 +205,13 @@ test('a smaller window still shows all notes, until the user has chosen what to 
   await page.context().close();
 });
 
+test('a file that is dropped on the graph does not open in its place', async () => {
+  const { page } = await open('simple');
+  const opens = () => document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true }));
+  expect(await page.evaluate(opens)).toBe(false);
+  await page.context().close();
+});
+
 test('a canvas that gets no drawing context ends in the error view', async () => {
   const { page } = await open('index', { chip: true });
   await page.evaluate(() => {

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { Provider } from 'react-redux';
+import { refuseStrayDrops } from '../common/dom/refuseStrayDrops';
 import '../common/ui/tokens.css';
 import { log } from './base/log';
 import { announceReady } from './base/notify';
@@ -18,6 +19,7 @@ export function mountGraphPage(
   commands: (store: GraphStore) => GraphCommandObject,
   Page: ComponentType,
 ): void {
+  refuseStrayDrops();
   const store = createGraphStore(slice);
   Object.assign(globalThis, { globalStore: store, VQ: commands(store), log });
   const root = createRoot(document.getElementById('root')!);
