@@ -179,6 +179,21 @@ test('a file that is undone while the host stores it comes back as it was stored
   }
 });
 
+test.each(['Rename', 'Edit'])(
+  'who writes after “%s” goes on while the host fetches the recording anew',
+  async name => {
+    const page = await open('win', media('audio', [{ time: 10, text: 'old' }]));
+    await button(name).click();
+    await page.locator('.audio-block input:focus').fill('a');
+    await update('audio', { state: 'loading', progress: 0.5 });
+    await page.keyboard.type('new');
+    await page.keyboard.press('Enter');
+    await page.locator('.placeholder-progress').waitFor();
+    await update('audio', { state: 'loaded' });
+    await page.locator('.audio-block').getByText('anew').waitFor();
+  },
+);
+
 test('a file that the host stores under another hash is the same one where a newer copy comes, or it is pasted', async () => {
   const page = await open('win', '');
   const run = (name: string, value?: unknown) => editor.call('execCommand', name, value);

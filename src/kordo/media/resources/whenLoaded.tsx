@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense } from 'react';
+import { type ComponentType, Suspense, useReducer } from 'react';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
 import { ResourcePlaceholder, ResourceRow } from './ResourcePlaceholder';
@@ -8,8 +8,14 @@ import { type LazyVisibility, withLazyVisibility } from './withLazyVisibility';
 /** Draws a resource's own view once the host has its data and the block has been on screen. */
 export function whenLoaded(View: ComponentType<NodeViewProps>): ComponentType<NodeViewProps> {
   return withLazyVisibility(function ResourceBlock(block: NodeViewProps & LazyVisibility) {
-    const { node, lazyRef, lazyVisible, decorations } = block;
-    const isReady = node.attrs.metaexist === true && node.attrs.state === STATE.LOADED;
+    const { node, view, getPos, lazyRef, lazyVisible, decorations } = block;
+    const [, redraw] = useReducer((count: number) => count + 1, 0);
+    // Who is naming it, or writing a memo, goes on when the host fetches it anew.
+    const isWritten = () => {
+      const field = document.activeElement;
+      return field?.localName === 'input' && !!view.nodeDOM(getPos() ?? -1)?.contains(field);
+    };
+    const isReady = (node.attrs.metaexist === true && node.attrs.state === STATE.LOADED) || isWritten();
     const whileFetched = (
       <div className="kordo-block-inner resource-placeholder">
         <ResourceRow node={node} />
@@ -25,7 +31,10 @@ export function whenLoaded(View: ComponentType<NodeViewProps>): ComponentType<No
     return (
       <>
         <NodeAwareness decorations={decorations} />
-        <div ref={lazyRef}>{lazyVisible ? content : <div style={{ height: 37 }} />}</div>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears of the end of a field within. */}
+        <div ref={lazyRef} onBlur={redraw}>
+          {lazyVisible ? content : <div style={{ height: 37 }} />}
+        </div>
       </>
     );
   });
