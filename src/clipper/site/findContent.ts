@@ -54,6 +54,8 @@ interface Content {
   inner: Content[];
 }
 
+const isBox = ({ element }: Content) => boxes.test(element.localName);
+
 const isTeaser = ({ heading }: Content) => heading !== undefined && leadsAway(heading);
 
 /** Headings and data say much in few letters. */
@@ -84,21 +86,22 @@ function isBeside(one: Element, other: Element): boolean {
  * follows the article. The article's own are as long, named alike, or stand among those.
  */
 function strangersIn(outer: Element, inner: Content[], isText: boolean): Content[] {
-  const parts = inner.filter(({ element }) => boxes.test(element.localName));
+  const parts = inner.filter(isBox);
   if (isText || parts.length === 0) return parts.filter(isTeaser);
   const main = parts.reduce((best, part) => (best.weight >= part.weight ? best : part));
   const isApart = (part: Content) =>
     columnsOf(part.element) !== columnsOf(main.element) ||
     (isTeaser(part) && !isTeaser(main)) ||
     (isBeside(part.element, main.element) && !isKin(part.element, main.element));
-  const own = parts.map(
-    part =>
-      part === main || (!isApart(part) && (isKin(part.element, main.element) || part.worth * 3 > main.worth)),
+  const own = inner.map(part => {
+    if (part === main || !isBox(part)) return part === main || part.worth >= leastParagraph;
+    return !isApart(part) && (isKin(part.element, main.element) || part.worth * 3 > main.worth);
+  });
+  const start = main.hasTitle ? own.indexOf(true) : inner.findIndex(({ hasTitle }) => hasTitle);
+  const end = outer.localName === 'article' ? inner.length : own.lastIndexOf(true);
+  return inner.filter(
+    (part, i) => isBox(part) && part.size > 0 && !own[i] && (i < start || i > end || isApart(part)),
   );
-  const title = parts.findIndex(({ hasTitle }) => hasTitle);
-  const start = main.hasTitle ? own.indexOf(true) : title;
-  const end = outer.localName === 'article' ? parts.length : own.lastIndexOf(true);
-  return parts.filter((part, i) => !own[i] && part.size > 0 && (i < start || i > end || isApart(part)));
 }
 
 export interface FoundContent {
@@ -154,13 +157,15 @@ export function findContent(
     const isAround = hasParagraphs(content.inner, element === root);
     // What stands within a text is part of it as a whole.
     if (isAround) for (const other of strangers) if (element.contains(other)) strangers.delete(other);
-    const others = strangersIn(element, content.inner, isAround);
-    for (const other of others) if (other.size >= leastParagraph) strangers.add(other.element);
+    const others = new Set(strangersIn(element, content.inner, isAround));
     content.worth = worthOfLines(content);
-    for (const [i, inner] of content.inner.entries()) {
-      const next = content.inner[i + 1];
-      const headsOthers = /^h[2-6]$/.test(inner.element.localName) && (!next || others.includes(next));
-      if (!headsOthers && !others.includes(inner)) content.worth += inner.worth;
+    for (let i = content.inner.length - 1; i >= 0; i--) {
+      const inner = content.inner[i];
+      const headsOthers =
+        /^h[2-6]$/.test(inner.element.localName) && strangers.has(content.inner[i + 1]?.element);
+      if (headsOthers) others.add(inner);
+      if (!others.has(inner)) content.worth += inner.worth;
+      else if (headsOthers || inner.size >= leastParagraph) strangers.add(inner.element);
     }
     const names = namesOf(element);
     const liking = 1 + (Number(positive.test(names)) - Number(negative.test(names))) / 4;

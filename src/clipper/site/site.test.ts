@@ -184,6 +184,11 @@ test.each([
     6,
   ],
   [
+    'ends behind a box of its own',
+    `${menu}<div><div class="text">${tides.repeat(5)}</div><div class="box">${tides}</div>${tides}</div>`,
+    7,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,
