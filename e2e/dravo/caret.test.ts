@@ -127,3 +127,18 @@ test.each<[string, string, HostCall[]]>([
   await host.page.keyboard.type('Y');
   expect(await host.saved()).toContain('twoXY<');
 });
+
+test.each(['Escape', 'focus'])(
+  'a word that was selected before a search stays after it, by %s',
+  async way => {
+    host = await DravoShellPage.open(browser);
+    await host.show(lines('one two'));
+    await host.page.getByText('one').dblclick({ position: { x: 4, y: 8 } });
+    await host.exec('search');
+    await host.page.keyboard.type('else');
+    if (way === 'focus') await host.exec(way);
+    else await host.page.keyboard.press(way);
+    await host.page.keyboard.type('X');
+    expect(await host.saved()).toBe(lines('oneX two'));
+  },
+);

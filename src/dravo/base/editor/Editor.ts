@@ -269,6 +269,7 @@ export class Editor extends EditableField {
     if (field.contains(this.getRange()?.commonAncestorContainer ?? null)) return true;
     if (!lastPlace || !field.contains(lastPlace.commonAncestorContainer)) return false;
     selectRange(lastPlace);
+    this.lentSelection.lend();
     return true;
   }
 
