@@ -49,9 +49,6 @@ const sourcesIn = (root: ParentNode): string[] => [
   ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(Boolean)),
 ];
 
-/** Inline styles by which a page lets its parts appear. */
-const seen = ['opacity', 'visibility'];
-
 function prepare(copy: Element): void {
   const settings = bridge();
   const placeholder = new RegExp(settings.weChatPlaceHolderPattern());
@@ -72,8 +69,9 @@ function prepare(copy: Element): void {
       element.style?.removeProperty('background-color');
       element.removeAttribute('bgcolor');
     }
-    // A site shows its article when its scripts have run; the clip shows it at once.
-    if (element === copy) for (const name of seen) element.style?.removeProperty(name);
+    // A site shows its article when its scripts have run or the reader comes near; the clip shows it at once.
+    element.style?.removeProperty('visibility');
+    if (element.style?.opacity === '0') element.style.removeProperty('opacity');
   }
 }
 
@@ -85,11 +83,9 @@ const textLength = (element: Element) => element.textContent?.trim().length ?? 0
 /** A copy of the element without what is left out. Outside the page no rule would hide it any more. */
 function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): Element {
   const copy = root.cloneNode(true) as Element;
-  const copies = copy.querySelectorAll<HTMLElement>('*');
+  const copies = copy.querySelectorAll('*');
   root.querySelectorAll('*').forEach((element, i) => {
     if (isLeftOut(element)) copies[i].remove();
-    // What isn't hidden for good is seen in the clip.
-    for (const name of seen) copies[i].style?.removeProperty(name);
   });
   return copy;
 }
