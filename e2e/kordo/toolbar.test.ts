@@ -402,6 +402,18 @@ test('the line that one reads in the media page stays when others write above it
   await isThere();
 });
 
+test('the media page goes along with the caret in long code', async () => {
+  const page = await servedMediaPage();
+  const vqml = `<vq-note><div style="--vq-codeblock:true;">${'<div>line</div>'.repeat(80)}</div></vq-note>`;
+  await call(page.frames()[1], 'setup', { ...hello, vqml });
+  const frame = page.frameLocator('iframe');
+  await frame.locator('.cm-line').first().click();
+  for (let i = 0; i < 60; i++) await page.keyboard.press('ArrowDown');
+  const caret = frame.locator('.cm-cursor-primary');
+  await expect.poll(async () => Math.abs((await caret.boundingBox())!.y - 400)).toBeLessThan(400);
+  expect(await page.evaluate(() => scrollY)).toBeGreaterThan(300);
+});
+
 test('the media page shows the toolbar of the editor that it frames, for one note after another', async () => {
   const page = await servedMediaPage();
   const text = page.frameLocator('iframe').locator('#vq-note .p');

@@ -15,3 +15,15 @@ export const pageTop = (): number =>
 /** Where it ends, above a phone's keyboard. */
 export const pageBottom = (): number =>
   scrollingWindow().visualViewport?.height ?? scrollingWindow().innerHeight;
+
+/** What stays free between the caret and the window's edge. */
+const room = 8;
+
+/** Editors scroll no further than to their frame's edge: the page around it goes along with the caret here. */
+export function showInPage({ top, bottom }: Pick<DOMRect, 'top' | 'bottom'>): void {
+  const page = scrollingWindow();
+  if (page === window) return;
+  const above = frameTop() + top - room - pageTop();
+  const below = frameTop() + bottom + room - pageBottom();
+  if (above < 0 || below > 0) page.scrollBy(0, above < 0 ? above : below);
+}

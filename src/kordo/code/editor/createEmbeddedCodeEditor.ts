@@ -25,6 +25,7 @@ import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { codeText } from '../../base/blocks/codeBlocks';
 import type { HistoryDirection } from '../../base/commands/stepNote';
 import { eventBus } from '../../base/config/eventBus';
+import { scrollingWindow, showInPage } from '../../base/geometry/scrollingWindow';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
 import { storeSelectors } from '../../base/store/storeSelectors';
@@ -123,6 +124,15 @@ export interface EmbeddedCodeEditor {
   destroy(): void;
 }
 
+const showFramedCaret = CodeView.scrollHandler.of((code, { head }) => {
+  code.requestMeasure({
+    key: showInPage,
+    read: () => code.coordsAtPos(head),
+    write: caret => caret && showInPage(caret),
+  });
+  return false;
+});
+
 const wrapping = (on: boolean): Extension => (on ? CodeView.lineWrapping : []);
 const numbering = (on: boolean): Extension => (on ? lineNumbers() : []);
 
@@ -220,6 +230,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
           endDragWithFocus,
           ownKeys,
           nativeHistory(step),
+          scrollingWindow() === window ? [] : showFramedCaret,
           drawSelection({ cursorBlinkRate: 1000 }),
           EditorState.allowMultipleSelections.of(true),
           syntaxHighlighting(defaultHighlightStyle, { fallback: true }),
