@@ -3,6 +3,7 @@ import type { Node } from 'prosemirror-model';
 import type { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 import { bookLine, callout, card, codeBlock, formula, thoughtLine } from './kordoBlocks.ts';
 
@@ -172,6 +173,25 @@ test.each([
     }),
   timeout,
 );
+
+test('who selects a line and writes it anew keeps its check box, with the tick', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  const { page } = editor;
+  await editor.initialize();
+  const keyboard = await page.context().newCDPSession(page);
+  for (const write of [
+    () => page.keyboard.type('new'),
+    async () => {
+      await composeWord(keyboard, 'new');
+      await keyboard.send('Input.insertText', { text: 'new' });
+    },
+  ]) {
+    await editor.setup('<vq-note><div><vq-todo checked="true"></vq-todo>some task</div></vq-note>');
+    await page.getByText('some task').click({ clickCount: 3 });
+    await write();
+    await expect.poll(() => editor.content()).toContain('<vq-todo checked="true" />new<');
+  }
+});
 
 test('code is cut and pasted back before its editor has come', async () => {
   const editor = await EditorPage.open(browser, 'mac');

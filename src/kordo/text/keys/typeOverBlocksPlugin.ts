@@ -39,6 +39,20 @@ function isPlain(selection: Selection): boolean {
 const needsHelp = (view: EditorView): boolean =>
   view.editable && view.hasFocus() && !isPlain(view.state.selection);
 
+/** Whoever writes a line's text anew keeps the box before it, with its tick: nothing shows that it is selected too. */
+function spareBox({ state, dispatch }: EditorView): void {
+  const { selection, doc, tr } = state;
+  const { $from, from, to } = selection;
+  const hasText = isInOneTextblock(selection) && to > from + 1;
+  if (hasText && $from.nodeAfter?.type.name === 'todo')
+    dispatch(tr.setSelection(TextSelection.create(doc, from + 1, to)));
+}
+
+function typeOver(view: EditorView, text: string): void {
+  spareBox(view);
+  typeText(view, text);
+}
+
 /** From code to something below it. */
 const leavesCode = ({ $from, $to }: Selection): boolean =>
   isCodeblock($from.parent) && !$from.sameParent($to) && !isCodeblock($to.parent);
@@ -60,6 +74,7 @@ function makeRoomBelowCode({ tr, schema, selection }: EditorState): Transaction 
 /** Leaves the caret where a typed letter would stand: to delete the selection may leave no line there. */
 function makeRoom(view: EditorView): void {
   if (writeBelowBlock(view)) return;
+  spareBox(view);
   // On Android a code editor that gets the focus now would take the first letter twice: the word stays below it.
   if (platform.getIsAndroid() && leavesCode(view.state.selection)) {
     view.dispatch(makeRoomBelowCode(view.state));
@@ -129,7 +144,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
           const { data } = event as TextEvent;
           if (!data || view.composing || !needsHelp(view)) return false;
           event.preventDefault();
-          typeText(view, data);
+          typeOver(view, data);
           return true;
         },
         beforeinput(view, event) {
@@ -148,7 +163,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
           }
           if (!needsHelp(view)) return false;
           event.preventDefault();
-          typeText(view, data);
+          typeOver(view, data);
           return true;
         },
       },
