@@ -265,7 +265,8 @@ test.each(['the note before has closed', 'a file is being named', 'one writes in
     await open('Kordo');
     if (when.startsWith('the note')) await call('cleanup');
     const more = Array.from({ length: 80 }, (_, i) => `<div>line ${i}</div>`).join('');
-    const vqml = `<vq-note><div>first</div>${codeBlock('code')}${media('pdf')}${more}</vq-note>`;
+    const block = when.startsWith('one writes') ? codeBlock('code') : media('pdf');
+    const vqml = `<vq-note><div>first</div>${block}${more}</vq-note>`;
     await call('setup', { ...note, guid: 'n2', vqml, editable: true, resources: Object.values(resources) });
     if (when.startsWith('a file')) {
       await browser.point(...(await endOf('a')));
