@@ -73,3 +73,46 @@ test('the newer editor keeps what the older one has made of its note', async () 
     expect(await whatStays(await saveInNewer(returned)), returned).toEqual(await whatStays(written));
   }
 }, 120_000);
+
+interface Copied {
+  html: string;
+  plain: string;
+}
+
+/** Selects all, and hands it over as the app does: from the clipboard. */
+async function copyAll(editor: EditorPage | DravoShellPage): Promise<{ values: object[] }> {
+  await editor.page.locator('vq-note').getByText('below').click();
+  // The first time, the newer editor selects the line.
+  for (let press = 0; press < 2; press++) await editor.page.keyboard.press('Control+a');
+  const copied: Copied =
+    editor instanceof EditorPage
+      ? JSON.parse(await editor.call('execCommand', 'copy'))
+      : await editor.query<Copied>('copy', {});
+  return {
+    values: [
+      { type: 'text/html', value: copied.html },
+      { type: 'text/plain', value: copied.plain },
+    ],
+  };
+}
+
+test('a smart table that is copied in one editor has its columns’ titles in the other', async () => {
+  const titles = '[{"text":"Price; net"},{"text":"Who"}]'.replaceAll('"', '&quot;');
+  const stored = await saveInNewer(
+    `<table style="--vq-headInfos:${titles}; --vq-type:smarttable;"><colgroup><col style="width: 90px;"/><col style="width: 70px;"/></colgroup>` +
+      '<tbody><tr><td><div>a</div></td><td><div>b</div></td></tr></tbody></table><div>below</div>',
+  );
+  await saveInOlder(stored);
+  for (const copied of [await copyAll(newer), await copyAll(older)]) {
+    await saveInNewer('');
+    await newer.call('execCommand', 'paste', copied);
+    const inNewer = await newer.content();
+    await older.exec('content', note(''));
+    await older.exec('paste', copied);
+    const inOlder = (await older.query<{ value: string }>('content')).value;
+    for (const pasted of [inNewer, inOlder]) {
+      expect(await whatShows(pasted)).toEqual(await whatShows(stored));
+      expect(await whatShows(await saveInNewer(pasted))).toEqual(await whatShows(stored));
+    }
+  }
+});

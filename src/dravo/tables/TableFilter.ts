@@ -5,8 +5,10 @@ import { format } from '../base/editor/format';
 import { allParagraphs } from '../base/paragraphs/paragraph';
 import { BasePlugin, type DomUpdateEvent } from '../base/plugins/BasePlugin';
 import { CELL_HTML } from '../base/structure/tableDefs';
+import { removeStyle } from '../base/styles/styleText';
 import { attachAdornments, clearAdornments, layout } from './adornments/adornments';
 import { cellsForNode, vqTablefor } from './model/findTables';
+import { isSmartTable } from './normalizing/isCompatible';
 import { normalize, normalizeDOMPlacement } from './normalizing/normalizeTable';
 
 const tableFormats = inlineStyles.filter(name => name !== 'vertical-align');
@@ -26,6 +28,29 @@ function moveStyleToParagraphs(table: HTMLTableElement): void {
   table.removeAttribute('style');
 }
 
+/** The titles that the newer editor gives a smart table's columns; a few cells of one have none. */
+function columnTitles(table: HTMLTableElement): string[] {
+  try {
+    const heads: { text?: string }[] = JSON.parse(table.style.getPropertyValue('--vq-headInfos'));
+    return heads.map(({ text }) => text ?? '');
+  } catch {
+    return [];
+  }
+}
+
+/** A note shows the titles in a row that the newer editor's clipboard lacks. Without titles, cells are any table's. */
+function showColumnTitles(table: HTMLTableElement): void {
+  if (!isSmartTable(table) || table.tHead) return;
+  const titles = columnTitles(table);
+  if (!titles.length) {
+    removeStyle(table, '--vq-type');
+    return;
+  }
+  const row = table.createTHead().insertRow();
+  row.setAttribute('style', '--vq-compatible:true');
+  for (const title of titles) row.insertCell().textContent = title;
+}
+
 /** Tables between their stored form and that in which they are edited. */
 export class TableFilter extends BasePlugin {
   constructor() {
@@ -35,6 +60,7 @@ export class TableFilter extends BasePlugin {
   override prepareContentsDom(content: DocumentFragment): void {
     const foreignSource = this.editor!.hasForeignSource();
     const isPasted = this.editor!.context.format === format.CLIPBOARD;
+    if (isPasted) for (const table of content.querySelectorAll('table')) showColumnTitles(table);
     if (isPasted || !this.editor!.config.noNormalize) normalize(content, { foreignSource });
     for (const table of content.querySelectorAll('table')) {
       const framed = attachAdornments(table, { foreignSource });
@@ -43,7 +69,7 @@ export class TableFilter extends BasePlugin {
         continue;
       }
       for (const cell of cellsForNode(framed)) if (isEmptyContent(cell)) cell.innerHTML = CELL_HTML;
-      if (table.hasAttribute('style')) moveStyleToParagraphs(table);
+      if (table.hasAttribute('style') && !isSmartTable(table)) moveStyleToParagraphs(table);
     }
   }
 

@@ -8,9 +8,11 @@ import { ListRepairingParser, orderedRules } from '../base/vqml/ListRepairingPar
 import type { MarkupParseOptions } from '../base/vqml/parser/ParseContext';
 import { isBlock } from '../base/vqml/staging/layoutSpace';
 import { freeTextBesideChips } from '../base/vqml/staging/textBesideChips';
+import { removeStyleProperty } from '../base/vqml/styles';
 import { cleanClipboard, removeClipboardMarkers } from './cleanClipboard';
 import { clipboardMarkup } from './clipboardMarkup.carried';
 import { isOwnMarkup } from './ownMarkup';
+import { updateStyle } from './updateStyle';
 
 /** How far a slice read from foreign HTML may join the text around it. */
 export interface OpenDepths {
@@ -87,6 +89,18 @@ function withTable(dom: Element | DocumentFragment, $context: ResolvedPos | null
 const isIn = ({ context }: MarkupParseOptions, role: 'box' | 'list') =>
   !!context && !!findAncestorPos(context, node => hasRole(node, role));
 
+/**
+ * The older editor copies a smart table with the row that shows it the columns' titles. Where that is all, it is text
+ * like any other; as such a row it would be left out when the note is read again.
+ */
+function readTitleRows(root: ParentNode): void {
+  for (const row of root.querySelectorAll('tr[style*="-vq-compatible"]')) {
+    const table = row.closest('table');
+    if (table?.style.getPropertyValue('--vq-headInfos') && table.rows.length > 1) row.remove();
+    else updateStyle(row, style => removeStyleProperty(style, '--vq-compatible'));
+  }
+}
+
 /** Reads clipboard HTML into a slice of the note. */
 export class ClipboardParser extends ListRepairingParser {
   static fromSchema(schema: Schema): ClipboardParser {
@@ -118,7 +132,10 @@ export class ClipboardParser extends ListRepairingParser {
     markup.spaceEmbedBlocks(dom);
     removeClipboardMarkers(dom);
     let root: Element | DocumentFragment = dom;
-    if (isNote && !isOwn) freeTextBesideChips(dom);
+    if (isNote && !isOwn) {
+      freeTextBesideChips(dom);
+      readTitleRows(dom);
+    }
     if (!isOwn)
       root = isNote
         ? markup.normalizeNoteMarkup(dom)
