@@ -300,6 +300,33 @@ test('who closes the preview of a picture by its button writes on below the pict
   expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
 });
 
+test('the preview of a picture leaves the note as the app wants it, and is not shown in the next one', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize({ rte: { active: true, imageConfig: { preview: true } } });
+  await showNote(editor, media('picture'));
+  const ask = async (times: number) => {
+    await page.locator('#vq-note img').click();
+    await page.keyboard.press('Space');
+    await expect.poll(() => editor.notifications('fullsize')).toHaveLength(times);
+  };
+  const answer = (action: string) => editor.call('execCommand', 'fullsize', { action });
+  await ask(1);
+  await answer('open');
+  await editor.call('execCommand', 'active', false);
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect.poll(() => editor.notifications('fullsize')).toHaveLength(2);
+  await answer('close');
+  expect(await editor.call('queryCommandValue', 'active')).toBe('false');
+
+  await editor.call('execCommand', 'active', true);
+  await ask(3);
+  await showNote(editor, media('picture'));
+  await answer('open');
+  expect(await page.locator('dialog').count()).toBe(0);
+  await ask(4);
+});
+
 test.each([
   ['a file', media('pdf'), '.resource-title'],
   ['a picture', media('picture'), '#vq-note img'],

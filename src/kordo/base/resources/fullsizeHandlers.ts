@@ -17,7 +17,6 @@ export interface FullsizeState {
   /** The host has been asked and answers with the command `fullsize`. */
   pending?: boolean;
   scrollY?: number;
-  currentEditable?: boolean;
 }
 
 export const fullsizeState = (view: EditorView): FullsizeState => view.props.fullsize ?? {};

@@ -3,6 +3,7 @@ import { NodeSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
+import { noteLives } from '../editor/noteLives';
 import { HostNotifier } from '../host/hostNotifier';
 import { spareBlock } from '../views/blockActions';
 import { fullsizeState, updateFullsize } from './fullsizeHandlers';
@@ -31,8 +32,9 @@ export function requestFullsizeOpen(view: EditorView, place: ResolvedPos | NodeS
     scrollY: window.scrollY,
     sender,
     senderData: place,
-    currentEditable: view.editable,
   });
+  // The host may answer late, or never.
+  noteLives.current.onEnd(() => view.setProps({ fullsize: {} }));
   spareBlock(view);
   const node = isMac ? imageAt(place) : null;
   if (!node) HostNotifier.send('fullsize', { action: 'open', sender });

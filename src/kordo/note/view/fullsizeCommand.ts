@@ -4,7 +4,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { noteLives } from '../../base/editor/noteLives';
 import { fullsizeHandlers, fullsizeState, updateFullsize } from '../../base/resources/fullsizeHandlers';
-import { focusEditor, setEditable } from '../selection/focusCommands';
+import { focusEditor } from '../selection/focusCommands';
 
 const log = getLogger('fullsize');
 
@@ -21,10 +21,7 @@ function leaveWindow(view: EditorView): void {
 
 function restore(view: EditorView): void {
   leaveWindow(view);
-  if (editorConfig.getConfig()?.activeAfterSetup) {
-    setEditable(view, fullsizeState(view).currentEditable ?? true);
-    focusEditor(view.state, view);
-  }
+  if (editorConfig.getConfig()?.activeAfterSetup) focusEditor(view.state, view);
   (document.scrollingElement ?? document.body).scrollTop = scrollToRestore;
 }
 
@@ -46,11 +43,13 @@ function open(view: EditorView, bounds?: Bounds): boolean {
   for (const name of ['top', 'left', 'width', 'height'] as const) style[name] = `${bounds?.[name] ?? 0}px`;
   document.body.classList.add('fullsize');
   scrollToRestore = scrollY;
-  untie = noteLives.current.onEnd(() => {
-    leaveWindow(view);
-    view.setProps({ fullsize: {} });
-  });
-  setEditable(view, false);
+  const { current: life } = noteLives;
+  const unlock = life.access.lock();
+  const leave = life.onEnd(() => leaveWindow(view));
+  untie = () => {
+    leave();
+    unlock();
+  };
   const opened = handler.open(view, senderData);
   updateFullsize(view, { pending: false, enabled: opened });
   if (opened) return true;
@@ -72,7 +71,7 @@ function close(view: EditorView): boolean {
     return false;
   }
   const closed = handler.close(view, senderData);
-  updateFullsize(view, { pending: false, enabled: false, currentEditable: undefined });
+  updateFullsize(view, { pending: false, enabled: false });
   if (!closed) log.warn(`Fullsize close handler returned unsuccessfully for sender: ${sender}`);
   return closed;
 }

@@ -2,7 +2,8 @@ import { Selection } from 'prosemirror-state';
 import { beforeEach, expect, test } from 'vitest';
 import { editorConfig } from '../../base/config/editorConfig';
 import { noteLives } from '../../base/editor/noteLives';
-import { fullsizeHandlers, fullsizeState, updateFullsize } from '../../base/resources/fullsizeHandlers';
+import { fullsizeHandlers, fullsizeState } from '../../base/resources/fullsizeHandlers';
+import { requestFullsizeOpen } from '../../base/resources/fullsizePreview';
 import { editorStore } from '../../base/store/editorStore';
 import { openEditor, p, run } from '../../base/testing/testEditor';
 import { injectFontCommand } from '../../text/marks/fontCommands';
@@ -40,8 +41,8 @@ test("a font's name and address stay inside its rule", () => {
 
 test('what fills the window gives it back when its note ends', () => {
   const view = openEditor(p());
-  fullsizeHandlers.test = { open: () => true };
-  updateFullsize(view, { sender: 'test', pending: true });
+  fullsizeHandlers.preview = { open: () => true };
+  requestFullsizeOpen(view, view.state.doc.resolve(0));
   expect(run(view, fullsizeCommand, 'fullsize', { action: 'open', bounds: { width: 9, height: 9 } })).toBe(
     true,
   );
