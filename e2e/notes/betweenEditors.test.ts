@@ -77,31 +77,39 @@ test('the newer editor keeps what the older one has made of its note', async () 
 interface Copied {
   html: string;
   plain: string;
+  resources: object[];
 }
 
 /** Selects all, and hands it over as the app does: from the clipboard. */
-async function copyAll(editor: EditorPage | DravoShellPage): Promise<{ values: object[] }> {
+async function copyAll(editor: EditorPage | DravoShellPage): Promise<object> {
   await editor.page.locator('vq-note').getByText('below').click();
   // The first time, the newer editor selects the line.
   for (let press = 0; press < 2; press++) await editor.page.keyboard.press('Control+a');
-  const copied: Copied =
+  const { html, plain, resources }: Copied =
     editor instanceof EditorPage
       ? JSON.parse(await editor.call('execCommand', 'copy'))
       : await editor.query<Copied>('copy', {});
-  return {
-    values: [
-      { type: 'text/html', value: copied.html },
-      { type: 'text/plain', value: copied.plain },
-    ],
-  };
+  const values = [
+    { type: 'text/html', value: html },
+    { type: 'text/plain', value: plain },
+  ];
+  return { values, resources };
 }
 
-test('a smart table that is copied in one editor has its columns’ titles in the other', async () => {
-  const titles = '[{"text":"Price; net"},{"text":"Who"}]'.replaceAll('"', '&quot;');
-  const stored = await saveInNewer(
+const titles = '[{"text":"Price; net"},{"text":"Who"}]'.replaceAll('"', '&quot;');
+
+test.each([
+  [
+    'a smart table has its columns’ titles',
     `<table style="--vq-headInfos:${titles}; --vq-type:smarttable;"><colgroup><col style="width: 90px;"/><col style="width: 70px;"/></colgroup>` +
-      '<tbody><tr><td><div>a</div></td><td><div>b</div></td></tr></tbody></table><div>below</div>',
-  );
+      '<tbody><tr><td><div>a</div></td><td><div>b</div></td></tr></tbody></table>',
+  ],
+  [
+    'a picture has its size',
+    '<vq-media hash="aa11aa11aa11aa11aa11aa11aa11aa11" type="image/png" width="40"/>',
+  ],
+])('copied in one editor and pasted in the other, %s', async (_, content) => {
+  const stored = await saveInNewer(`${content}<div>below</div>`);
   await saveInOlder(stored);
   for (const copied of [await copyAll(newer), await copyAll(older)]) {
     await saveInNewer('');
@@ -111,8 +119,8 @@ test('a smart table that is copied in one editor has its columns’ titles in th
     await older.exec('paste', copied);
     const inOlder = (await older.query<{ value: string }>('content')).value;
     for (const pasted of [inNewer, inOlder]) {
-      expect(await whatShows(pasted)).toEqual(await whatShows(stored));
-      expect(await whatShows(await saveInNewer(pasted))).toEqual(await whatShows(stored));
+      expect(await whatStays(pasted)).toEqual(await whatStays(stored));
+      expect(await whatStays(await saveInNewer(pasted))).toEqual(await whatStays(stored));
     }
   }
 });

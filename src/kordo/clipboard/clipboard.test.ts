@@ -817,6 +817,7 @@ test.each([
     'p("b"), p(link(highlight(strikethrough("c"))))',
   ],
   ['a blank at the end of a line', '<div>b </div>', 'p("b ")'],
+  ['without what is hidden', '<center style="display:none !important;">{}</center><div>b</div>', 'p("b")'],
   [
     'words beside a date, and over one',
     `<div>${copiedDate('2023-11-14 b')}</div><div>${copiedDate('c')}</div>`,

@@ -210,8 +210,10 @@ export function convertClipboardElementToSlug(
   const isWhole = own && element.hasAttribute('data-type');
   const media = isWhole ? mediaFromSlug(element) : createMediaFromDict(dict);
   media.setAttribute('hash', dict.hash ?? '');
+  // A slug's own width is the page's. The newer editor's copies are no slugs, and have none but that.
+  const isSlug = isWhole && element.matches('.vq-media');
   const width = isImage(dict.mime) && element.getAttribute('width');
-  if (width && !isWhole) media.setAttribute('width', width);
+  if (width && !isSlug) media.setAttribute('width', width);
   const size = isWhole || width ? { width: null, height: null } : {};
   const attachment = dict.attachment ?? (isWhole && element.matches('img'));
   element.replaceWith(media);
