@@ -195,6 +195,20 @@ test('what the app does to a line, or puts in, right after it has linked words t
   }
 });
 
+test('who selects anew what has only stayed selected replaces it', async () => {
+  host = await DravoShellPage.open(browser);
+  const selectAll = () => host.page.keyboard.press('Control+a');
+  const selectWord = () => host.page.getByText('one').dblclick({ position: { x: 5, y: 5 } });
+  for (const select of [selectAll, selectWord, () => host.exec('selectall')]) {
+    await host.show(lines('one'));
+    await selectWord();
+    await host.exec('createlink', { url: 'https://a.example/' });
+    await select();
+    await host.page.keyboard.type('two');
+    expect(await host.saved()).toBe(lines('two'));
+  }
+});
+
 test('what the app cuts from the search comes into an empty note', async () => {
   host = await DravoShellPage.open(browser);
   await host.show(lines(''), { clipboard: { intercept: true } });

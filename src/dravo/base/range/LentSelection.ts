@@ -47,9 +47,16 @@ export class LentSelection {
       const isInNote = field.contains(editor.getRange()?.startContainer ?? null);
       if (isInNote && !this.isLent) this.end();
     });
+    // Who selects the same text anew means to replace it.
+    editor.listen(document, 'selectstart', ({ target }) => {
+      if (field.contains(target as Node)) this.end();
+    });
     // Who gives what is still selected another look doesn't mean to replace it either.
     const texts: string[] = [];
-    editor.on('beforeexeccommand', () => texts.push(this.isLent ? String(editor.getRange()) : ''));
+    editor.on('beforeexeccommand', ({ command }) => {
+      if (command === 'selectall') this.end();
+      texts.push(this.isLent ? String(editor.getRange()) : '');
+    });
     editor.on('afterexeccommand', () => {
       const text = texts.pop();
       if (text && text === String(editor.getRange())) this.lend();
