@@ -237,7 +237,7 @@ describe('code', () => {
     expect(await editor.content()).toContain('one\nx\ntwo');
   });
 
-  test('its name is saved while it is composed; the languages lead back into the code', async () => {
+  test('its name is saved while it is composed; the name and the languages lead back into the code', async () => {
     const { editor, page, run } = await open(codeBlock('one'));
     await page.locator('.cm-line').first().click();
     await page.locator('.cm-title').dblclick();
@@ -247,6 +247,9 @@ describe('code', () => {
     await run('active', false);
     await expect.poll(() => page.locator('input.cm-title').count()).toBe(0);
     await run('active', true);
+    await page.locator('.cm-title').dblclick();
+    await page.locator('input.cm-title').press('Tab');
+    await page.keyboard.type('well ');
     await page.locator('.code-block').hover();
     await page.getByText('Plain Text').click();
     await page.keyboard.type('go');
@@ -256,7 +259,7 @@ describe('code', () => {
     await page.getByText('Plain Text').click();
     await page.getByRole('button', { name: 'Python' }).first().click();
     await page.keyboard.type(' on');
-    expect(await editor.content()).toMatch(/Python.*typed on/s);
+    expect(await editor.content()).toMatch(/Python.*well typed on/s);
   });
 
   test('a rule goes below the block', async () => {

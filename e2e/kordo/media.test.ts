@@ -94,33 +94,36 @@ test.each(['Enter', 'a press elsewhere', 'a save', 'the end of the note'])(
   },
 );
 
-test.each(['a file is named', 'a memo is written', 'code is folded'])(
-  'after %s, the next keys are in the text',
-  async what => {
-    const editor = await openClient(browser, 'win');
-    const { page } = editor;
-    const code = '<div style="--vq-codeblock:true;"><div>code</div></div>';
-    await showNote(editor, code + media('pdf') + media('audio', [{ time: 10, text: 'old' }]));
-    if (what === 'code is folded') {
-      await page.locator('.cm-content').click();
-      await page.locator('.code-block [aria-expanded]').first().click();
-    } else {
-      await page.getByText('a.pdf').click();
-      if (what === 'a file is named') {
-        await page.getByRole('button', { name: 'Rename' }).first().click();
-      } else await page.getByRole('button', { name: 'Edit', exact: true }).click();
-      // A menu acts a moment after the press, sooner than any hand types.
-      await page.locator(':is(input, textarea):focus').waitFor();
-      await page.keyboard.type('words');
-      await page.keyboard.press('Enter');
-    }
-    await page.keyboard.type('NEXT');
-    const saved = await editor.content();
-    expect(saved).toMatch(/>NEXTAfter</);
-    expect(saved.match(/vq-media/g)).toHaveLength(2);
-    expect(saved).toContain('code');
-  },
-);
+test.each([
+  ['a file is named', 'Enter'],
+  ['a file is named', 'Tab'],
+  ['a memo is written', 'Enter'],
+  ['a memo is written', 'Tab'],
+  ['code is folded', ''],
+])('after %s, the next keys are in the text: %s', async (what, key) => {
+  const editor = await openClient(browser, 'win');
+  const { page } = editor;
+  const code = '<div style="--vq-codeblock:true;"><div>code</div></div>';
+  await showNote(editor, code + media('pdf') + media('audio', [{ time: 10, text: 'old' }]));
+  if (what === 'code is folded') {
+    await page.locator('.cm-content').click();
+    await page.locator('.code-block [aria-expanded]').first().click();
+  } else {
+    await page.getByText('a.pdf').click();
+    if (what === 'a file is named') {
+      await page.getByRole('button', { name: 'Rename' }).first().click();
+    } else await page.getByRole('button', { name: 'Edit', exact: true }).click();
+    // A menu acts a moment after the press, sooner than any hand types.
+    await page.locator(':is(input, textarea):focus').waitFor();
+    await page.keyboard.type('words');
+    await page.keyboard.press(key);
+  }
+  await page.keyboard.type('NEXT');
+  const saved = await editor.content();
+  expect(saved).toMatch(/>NEXTAfter</);
+  expect(saved.match(/vq-media/g)).toHaveLength(2);
+  expect(saved).toContain('code');
+});
 
 test('who has pressed a button of a video’s player writes on in the note', async () => {
   const editor = await openClient(browser, 'web');

@@ -98,6 +98,10 @@ export function TitleEditor({
           write(value);
         }}
         onKeyDown={event => {
+          if (event.key === 'Tab') {
+            event.preventDefault();
+            onLeaveByKey();
+          }
           if (event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey))
             HostNotifier.send('copy', {});
         }}

@@ -20,7 +20,7 @@ export interface InlineNameInputProps {
   onBlur?: (text: string) => void;
   /** The host saves while somebody writes here. */
   onSave: (text: string) => void;
-  /** Enter was pressed, or the field goes away. */
+  /** Enter or Tab was pressed, or the field goes away. */
   onInputDone?: (text: string) => void;
   /** Shows the field once more: a lock had closed it in the middle of the name. */
   reopen: () => void;
@@ -40,8 +40,8 @@ export function InlineNameInput(props: InlineNameInputProps) {
     if (event.type === 'input') props.onChange?.(text);
     else if (event.type === 'blur') (isWindowLeft(event) ? props.onSave : props.onBlur)?.(text);
     else if (event instanceof KeyboardEvent && event.type === 'keydown') {
-      // Enter also confirms what an input method proposes.
-      if (event.key !== 'Enter' || isInputMethodKey(event)) return;
+      // Both also choose among what an input method proposes.
+      if (!['Enter', 'Tab'].includes(event.key) || isInputMethodKey(event)) return;
       event.preventDefault();
       props.onInputDone?.(text);
       goOnWriting(props.block);
