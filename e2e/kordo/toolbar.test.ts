@@ -1,5 +1,5 @@
 import path from 'node:path';
-import type { Browser, Frame, Page } from 'playwright';
+import type { Browser, Frame, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
 import { media, showNote } from './kordoMedia.ts';
@@ -208,6 +208,37 @@ async function servedMediaPage(client = 'mac'): Promise<Page> {
   await call(page.mainFrame(), 'initializeKordo', { ...start, env: { client } });
   return page;
 }
+
+test('in the media page a press on a line that the window cuts off selects nothing, and a drag leads on', async () => {
+  const page = await servedMediaPage();
+  const rows = Array.from({ length: 60 }, (_, i) => `<tr><td><p>row${i}</p></td></tr>`).join('');
+  const vqml = `<vq-note><table><tbody>${rows}</tbody></table>${'<div>line</div>'.repeat(60)}</vq-note>`;
+  await call(page.frames()[1], 'setup', { ...hello, vqml });
+  const text = page.frameLocator('iframe').locator('#vq-note');
+  await expect.poll(() => page.evaluate(() => document.body.scrollHeight)).toBeGreaterThan(2000);
+  const cutOff = async (line: Locator) => {
+    const { y } = (await line.boundingBox())!;
+    await page.evaluate(by => scrollBy(0, by - innerHeight), y + 14);
+    return (await line.boundingBox())!;
+  };
+  const pressed = await cutOff(text.getByText('row40'));
+  await page.mouse.move(pressed.x + 5, pressed.y + 11);
+  await page.mouse.down();
+  // No hand is quite still.
+  await page.mouse.move(pressed.x + 6, pressed.y + 11);
+  await page.mouse.up();
+  await page.keyboard.type('!');
+  expect((await text.innerText()).replace('!', '')).toContain('row40');
+
+  const { x, y } = await cutOff(text.getByText('line').nth(20));
+  const top = await page.evaluate(() => scrollY);
+  await page.mouse.move(x + 5, y - 100);
+  await page.mouse.down();
+  await page.mouse.move(x + 5, y, { steps: 5 });
+  await page.mouse.move(x + 9, y + 11);
+  await expect.poll(() => page.evaluate(() => scrollY)).toBeGreaterThan(top);
+  await page.mouse.up();
+});
 
 test.each(['clear', 'setupMediaPage'])(
   'the host can read the last letter in the media page before %s takes the note away',
