@@ -290,6 +290,19 @@ test('who merges cells, or drags a row, if only back to its place, and writes on
   expect(await grid()).toBe('aXYbc/---/def/ghi');
 });
 
+test('who gives selected cells another look and presses Delete empties them', async () => {
+  await open();
+  await ways['Shift and a click']();
+  await page.locator('.vq-cell-btn').click();
+  await page.getByText('Cell Alignment').click();
+  await page.getByText('Align content to middle').click();
+  await page.keyboard.press('Delete');
+  expect(await grid()).toBe('--c/--f/ghi');
+  await run('undo');
+  await page.keyboard.press('Backspace');
+  expect(await grid()).toBe('--c/--f/ghi');
+});
+
 test('a table is dragged by the button in its corner', async () => {
   await open();
   await cell('a').hover();

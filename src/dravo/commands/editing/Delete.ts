@@ -6,6 +6,7 @@ import { blockAncestor, closest } from '../../base/dom/walkNodes';
 import { allChanges } from '../../base/field/ChangeHistory';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
+import { selectedCells } from '../../base/range/selected';
 import { CELL_HTML } from '../../base/structure/tableDefs';
 import { keepTopSpace } from '../code/createCodeBlock';
 import { deletionRules } from './deletionRules';
@@ -43,9 +44,11 @@ export class Delete extends SingleCommand {
       const isCaret = box.selectionStart === box.selectionEnd;
       return !(value === Delete.SELECTION && isCaret) && runBrowserCommand(command);
     }
-    // A cut means all that is selected. Where text only stayed so, one goes on at its end; a picture goes whole.
-    const holdsText = !editor.multirange.isEmpty() || String(editor.getRange()) !== '';
-    if (value !== Delete.SELECTION && holdsText) editor.lentSelection.giveBack();
+    // A cut means all that is selected. Where text, or a merged cell, only stayed so, one goes on at its end; pictures
+    // and rows of cells, which show no caret, go whole.
+    const { length } = selectedCells(editor);
+    const goesOn = length ? length === 1 : String(editor.getRange()) !== '';
+    if (value !== Delete.SELECTION && goesOn) editor.lentSelection.giveBack();
     if (!editor.multirange.isEmpty()) return this.emptySelectedCells();
     const range = editor.getRange();
     if (!range?.intersectsNode(editor.field)) return false;
