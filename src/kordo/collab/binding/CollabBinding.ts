@@ -6,7 +6,7 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state';
-import { CellSelection } from 'prosemirror-tables';
+import { CellSelection, inSameTable } from 'prosemirror-tables';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import {
@@ -30,6 +30,7 @@ import {
 import { errorText } from '../../../common/log/errorText';
 import { getLogger } from '../../../common/log/loggers';
 import { codeText } from '../../base/blocks/codeBlocks';
+import { platform } from '../../base/config/platform';
 import { textBeside } from '../../base/document/places';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
@@ -42,6 +43,7 @@ import {
 } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { LentCells, lendCells } from '../../base/tables/LentCells';
+import { isTableCell } from '../../base/tables/tableFinders';
 import { placeAfter, type Stretch, textEdits } from '../../base/text/textEdits';
 import { endFormats } from '../moves/endFormats';
 import { changeFormats } from '../moves/formatChanges';
@@ -49,6 +51,7 @@ import {
   addedIn,
   attributesOf,
   type Counts,
+  isGone,
   isLive,
   itemOf,
   type LetterId,
@@ -708,6 +711,7 @@ export class CollabBinding {
     const { selection } = this.view.state;
     if (!kept) tr.setSelection(Selection.atStart(tr.doc));
     if (kept && selection instanceof NodeSelection) this.restoreBlock(tr, selection.node);
+    if (kept && selection instanceof CellSelection && this.restoreCells(tr, selection)) return;
     if (!kept || !(selection instanceof TextSelection || selection instanceof CellSelection)) return;
     // So does a caret in a cell that only this page has.
     const { $head: $caret } = selection;
@@ -769,6 +773,43 @@ export class CollabBinding {
       const caret = textBeside(tr.doc.resolve(tr.selection.from));
       if (caret) tr.setSelection(caret);
     }
+  }
+
+  /** Of selected cells those stay selected that are left, and none that stood beside them. False: all are where they were. */
+  private restoreCells(tr: Transaction, selection: CellSelection): boolean {
+    const selected: Node[] = [];
+    selection.forEachCell(cell => selected.push(cell));
+    const isMissing = (cell: Node) => {
+      const element = this.mapping.elementOf(cell);
+      return !!element && isGone(element);
+    };
+    if (!selected.some(isMissing)) return false;
+    const places = selected.flatMap(cell => this.findNode(cell) ?? []);
+    const left = places.filter(pos => isTableCell(tr.doc.nodeAt(pos))).sort((a, b) => a - b);
+    const [$first, $last] = [left[0], left[left.length - 1]].map(pos => tr.doc.resolve(pos ?? 0));
+    if (left.length && inSameTable($first, $last)) {
+      const cells = new CellSelection($first, $last);
+      let isOwn = true;
+      cells.forEachCell((cell, pos) => {
+        isOwn &&= !cell.textContent || left.includes(pos);
+      });
+      tr.setSelection(isOwn ? cells : new CellSelection($last));
+      if (selection instanceof LentCells) lendCells(tr, selection);
+      return true;
+    }
+    if (selection instanceof LentCells && !platform.getIsMobileClient()) {
+      const writer = tr.mapping.mapResult(selection.writer, -1);
+      const $writer = tr.doc.resolve(writer.pos);
+      if (!writer.deleted && $writer.parent.isTextblock) {
+        tr.setSelection(new TextSelection($writer));
+        return true;
+      }
+    }
+    // Below the table: a key, or a command of the menu that the app may have open for them, would mean cells beside them.
+    const table = tr.mapping.map(selection.$anchorCell.before(-1), -1);
+    const caret = textBeside(tr.doc.resolve(table + (tr.doc.nodeAt(table)?.nodeSize ?? 0)));
+    if (caret) tr.setSelection(caret);
+    return true;
   }
 
   _isLocalCursorInView(): boolean {

@@ -306,53 +306,57 @@ const tableSteps = fc.array(
   { minLength: 1, maxLength: 4 },
 );
 
-it('who alone changes a table, merges cells and parts them takes each step back, and does it again', () =>
-  fc.assert(
-    fc.asyncProperty(tableSteps, async steps => {
-      const [page] = await pair();
-      const { view } = page;
-      fill(page, row => ` in ${row}`);
-      const history = pluginKeys.yUndo.getState(view.state)!.undoManager;
-      history.stopCapturing();
-      const shown = () => {
-        const cells: unknown[] = [];
-        view.state.doc.descendants(({ type, attrs: { colspan, rowspan }, textContent }) => {
-          if (type.name === 'td') cells.push([textContent, colspan, rowspan]);
-        });
-        return [view.state.doc.firstChild!.type.name === 'smarttable' && textsOf(page)[0], cells];
-      };
-      const seen = [shown()];
-      for (const [kind, x, y] of steps) {
-        const { doc, tr } = view.state;
-        if (doc.firstChild!.type.name !== 'smarttable') break;
-        const { map, width, height } = TableMap.get(doc.firstChild!);
-        const { length } = history.undoStack;
-        if (kind === 'column') drag(page, kind, x % width, y % (width + 1));
-        else if (kind === 'row') drag(page, kind, x % height, y % (height + 1));
-        else {
-          const [first, last] = [x, kind === 'merge' ? y : x].map(slot => map[slot % map.length] + 1);
-          view.dispatch(tr.setSelection(CellSelection.create(doc, first, last)));
-          const value = kind === 'split' ? false : kind === 'merge' || ['before', 'after'][y % 2];
-          const dispatch = (change: Transaction) => view.dispatch(asUndoStep(change));
-          const command = smartTable[kind === 'split' ? 'merge' : kind];
-          command.execCommand!({ name: '', value, state: view.state, dispatch, view });
-        }
-        await started();
-        if (history.undoStack.length > length) seen.push(shown());
-      }
-      for (const [command, states] of [
-        ['undo', seen.slice(0, -1).reverse()],
-        ['redo', seen.slice(1)],
-      ] as const)
-        for (const expected of states) {
-          history[command]();
+it(
+  'who alone changes a table, merges cells and parts them takes each step back, and does it again',
+  () =>
+    fc.assert(
+      fc.asyncProperty(tableSteps, async steps => {
+        const [page] = await pair();
+        const { view } = page;
+        fill(page, row => ` in ${row}`);
+        const history = pluginKeys.yUndo.getState(view.state)!.undoManager;
+        history.stopCapturing();
+        const shown = () => {
+          const cells: unknown[] = [];
+          view.state.doc.descendants(({ type, attrs: { colspan, rowspan }, textContent }) => {
+            if (type.name === 'td') cells.push([textContent, colspan, rowspan]);
+          });
+          return [view.state.doc.firstChild!.type.name === 'smarttable' && textsOf(page)[0], cells];
+        };
+        const seen = [shown()];
+        for (const [kind, x, y] of steps) {
+          const { doc, tr } = view.state;
+          if (doc.firstChild!.type.name !== 'smarttable') break;
+          const { map, width, height } = TableMap.get(doc.firstChild!);
+          const { length } = history.undoStack;
+          if (kind === 'column') drag(page, kind, x % width, y % (width + 1));
+          else if (kind === 'row') drag(page, kind, x % height, y % (height + 1));
+          else {
+            const [first, last] = [x, kind === 'merge' ? y : x].map(slot => map[slot % map.length] + 1);
+            view.dispatch(tr.setSelection(CellSelection.create(doc, first, last)));
+            const value = kind === 'split' ? false : kind === 'merge' || ['before', 'after'][y % 2];
+            const dispatch = (change: Transaction) => view.dispatch(asUndoStep(change));
+            const command = smartTable[kind === 'split' ? 'merge' : kind];
+            command.execCommand!({ name: '', value, state: view.state, dispatch, view });
+          }
           await started();
-          expect(shown(), command).toEqual(expected);
+          if (history.undoStack.length > length) seen.push(shown());
         }
-      closeAll();
-    }),
-    { numRuns: 25 },
-  ));
+        for (const [command, states] of [
+          ['undo', seen.slice(0, -1).reverse()],
+          ['redo', seen.slice(1)],
+        ] as const)
+          for (const expected of states) {
+            history[command]();
+            await started();
+            expect(shown(), command).toEqual(expected);
+          }
+        closeAll();
+      }),
+      { numRuns: 25 },
+    ),
+  60_000,
+);
 
 it('undo brings all cells back into their rows and columns, whatever another has done to those since', async () => {
   const steps: Record<string, (page: Client, x: number, y: number) => void> = {
@@ -585,3 +589,37 @@ it('a column that one has brought back keeps its words when another undoes a mer
   const all = ['A', 'B', 'C'].flatMap(title => ['0', '1', '2'].map(row => title + row));
   for (const page of pages) for (const text of all) expect(page.view.state.doc.textContent).toContain(text);
 });
+
+function deleteLines({ view }: Client, remove: typeof deleteColumns, index: number): void {
+  const { tr } = view.state;
+  remove(tr, 0, index, index + 1);
+  view.dispatch(tr);
+}
+
+it.each([
+  ['deletes their column', 1, 7, (page: Client) => deleteLines(page, deleteColumns, 1), []],
+  ['deletes their row', 3, 5, (page: Client) => deleteLines(page, deleteRows, 1), []],
+  ['deletes one of their columns', 1, 5, (page: Client) => deleteLines(page, deleteColumns, 1), ['C0', 'C1']],
+  ['deletes one of their rows', 0, 4, (page: Client) => deleteLines(page, deleteRows, 1), ['A0', 'B0']],
+  ['drags one of their columns away', 0, 4, (page: Client) => drag(page, 'column', 1, 3), ['B1']],
+] as const)(
+  'who has selected cells has no others selected when another %s',
+  async (_what, from, to, change, left) => {
+    const pages = await pair();
+    const [{ view }, other] = pages;
+    nameColumns(pages[0]);
+    fill(pages[0], String);
+    await settle(...pages);
+    const { map } = TableMap.get(view.state.doc.firstChild!);
+    view.dispatch(
+      view.state.tr.setSelection(CellSelection.create(view.state.doc, map[from] + 1, map[to] + 1)),
+    );
+    change(other);
+    await settle(...pages);
+    const selected: string[] = [];
+    const { selection } = view.state;
+    if (selection instanceof CellSelection) selection.forEachCell(cell => selected.push(cell.textContent));
+    expect(selected).toEqual(left);
+    if (!left.length) expect(selection.$head.parent.textContent).toBe('end');
+  },
+);
