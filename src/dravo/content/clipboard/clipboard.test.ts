@@ -237,3 +237,13 @@ test('in the newer web view a file is copied as an embedded one, and is still li
     { hash: 'aa', mime: 'text/plain', selected: false, rect: { width: 0 } },
   ]);
 });
+
+const chip = (text: string) => `<span style="--vq-title: Done; --vq-capsuletext: true;">${text}</span>`;
+
+test.each([
+  ['begins behind', lines(`a${chip('Done‹')}`, 'b›c')],
+  ['ends before', lines('a', `‹b${chip('›Done')}`)],
+])('a selection that %s an option has none of it', async (_, content) => {
+  await start(content);
+  expect(copy().html).not.toContain('--vq-title');
+});

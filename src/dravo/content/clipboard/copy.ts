@@ -38,10 +38,24 @@ function wrapContent(content: HTMLElement, around: Element): void {
   content.append(wrapper);
 }
 
+/**
+ * A range that ends before a date, or begins behind one, holds an empty copy of its element: for the newer editor that
+ * is the whole date.
+ */
+function dropTouchedChips(content: HTMLElement): void {
+  for (const side of ['firstChild', 'lastChild'] as const) {
+    let edge: Node = content;
+    while (edge[side]) edge = edge[side];
+    const chip = closest(edge, 'span[style*="--vq-"]');
+    if (chip && !chip.textContent && !chip.firstElementChild) chip.remove();
+  }
+}
+
 /** What the range holds, with the formatting, the list, the table or the code block that it is a part of. */
 function pastableContent(range: Range): HTMLElement {
   const content = inertDocument.createElement('div');
   content.append(range.cloneContents());
+  dropTouchedChips(content);
   const container = range.commonAncestorContainer;
   for (const around of inlineAncestors(container).reverse()) wrapContent(content, around);
   let around = getAncestor(container, isBlockNode, true);
