@@ -2,7 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../common/dom/browserChecks';
 import { getLogger } from '../../common/log/loggers';
 import { isCodeblock } from '../base/blocks/codeBlocks';
-import { clientRects } from '../base/geometry/domGeometry';
+import { clientRects, missingZoom } from '../base/geometry/domGeometry';
 import { editorStore } from '../base/store/editorStore';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
 import type { TextRun } from './noteText';
@@ -81,13 +81,6 @@ function boxesOf(view: EditorView, from: number, to: number): Box[] {
   if (!isCodeblock($to.parent)) return boxesBetween(view.domAtPos(from, 1), view.domAtPos(to, -1));
   const code = nodeViewInstances.getInstances<{ cm: CodeSurface }>($to.before())?.instance.cm;
   return code ? boxesInCode(code, Math.max(from - $to.start(), 0), $to.parentOffset) : [];
-}
-
-/** Older browsers give the rectangles in a zoomed element as if it weren't zoomed. */
-function missingZoom({ dom }: EditorView, zoom: number): number {
-  if (zoom === 1) return 1;
-  const shown = dom.getBoundingClientRect().width / dom.offsetWidth;
-  return Math.abs(shown - zoom) < Math.abs(shown - 1) ? 1 : zoom;
 }
 
 /** Where a match shows, given the runs that it touches; nothing when it doesn't show. */

@@ -84,6 +84,13 @@ export function isElementVisibleInView(view: EditorView, element: Element): bool
   return shownHeight > 0 && shownWidth > 0;
 }
 
+/** Older browsers give the rectangles in a zoomed element as if it weren't zoomed. */
+export function missingZoom({ dom }: EditorView, zoom: number): number {
+  if (zoom === 1) return 1;
+  const shown = dom.getBoundingClientRect().width / dom.offsetWidth;
+  return Math.abs(shown - zoom) < Math.abs(shown - 1) ? 1 : zoom;
+}
+
 /** In page coordinates as they are without the note's zoom. */
 export function toAbsoluteRect(rect: LineBox, { absolute = false, zoomScale = 1 }): LineBox {
   if (!absolute) return rect;

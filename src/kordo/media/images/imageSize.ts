@@ -1,3 +1,5 @@
+import type { Box } from '../../base/geometry/domGeometry';
+
 /** Height of a picture in a cell of a smart table. */
 const cellHeight = 36;
 /** The frame that the stored width leaves out. */
@@ -47,12 +49,7 @@ export const heightAttribute = (storedHeight: unknown): number | undefined => {
 export type Corner = 'top left' | 'top right' | 'bottom left' | 'bottom right';
 
 /** The width that the pointer asks for while it drags a corner; the picture keeps its proportions. */
-function askedWidth(
-  corner: Corner,
-  frame: DOMRect,
-  pointer: { x: number; y: number },
-  ratio: number,
-): number {
+function askedWidth(corner: Corner, frame: Box, pointer: { x: number; y: number }, ratio: number): number {
   const height = corner.startsWith('top') ? frame.bottom - pointer.y + 4 : pointer.y - frame.top - 4;
   const width = corner.endsWith('left') ? frame.right - pointer.x + 4 : pointer.x - frame.left - 4;
   return Math.max(width, ratio * height, smallestWidth);
@@ -61,7 +58,7 @@ function askedWidth(
 /** No picture grows beyond its own size or the note. */
 export function draggedWidth(
   corner: Corner,
-  frame: DOMRect,
+  frame: Box,
   pointer: { x: number; y: number },
   { naturalWidth, naturalHeight }: PictureSize,
   noteWidth: number,

@@ -1,6 +1,8 @@
 import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { missingZoom } from '../../base/geometry/domGeometry';
+import { editorStore } from '../../base/store/editorStore';
 import { blockAt, selectBlock, setBlockAttrs } from '../../base/views/blockActions';
 import type { ResourceBlock as Block } from '../resources/resourceMenuActions';
 import { type Corner, draggedWidth, frameAllowance, type PictureSize } from './imageSize';
@@ -10,6 +12,17 @@ function resizeTo(block: Block, size: object): void {
   if (selectBlock(block) && setBlockAttrs(block, size)) selectBlock(block);
   // Its handles keep the press, which would have brought the keys here.
   block.view.focus();
+}
+
+/** Where the frame and the pointer are in the note's own pixels, which are larger or smaller than the window's. */
+function withoutZoom({ view }: Block, frame: Element, { x, y }: PointerEvent['nativeEvent']) {
+  const zoom = editorStore.getState().noteInformation.zoomValue;
+  const factor = missingZoom(view, zoom) / zoom;
+  const { left, top, right, bottom } = frame.getBoundingClientRect();
+  return {
+    box: { left: left * factor, top: top * factor, right: right * factor, bottom: bottom * factor },
+    at: { x: x / zoom, y: y / zoom },
+  };
 }
 
 /** Corner handles that resize a picture in proportion. A frame shows the size; the note changes at the end. */
@@ -36,7 +49,8 @@ export function useCornerResize(
 
     const move = (pointer: globalThis.PointerEvent) => {
       if (!(pointer.buttons & 1)) return end();
-      shown = draggedWidth(corner, element.getBoundingClientRect(), pointer, size, noteWidth);
+      const { box, at } = withoutZoom(block, element, pointer);
+      shown = draggedWidth(corner, box, at, size, noteWidth);
       const height = platform.getIsWin() ? (shown * size.naturalHeight) / size.naturalWidth : 'auto';
       const released = corner.endsWith('left')
         ? { left: 'unset', [corner === 'top left' ? 'top' : 'bottom']: 'unset' }
