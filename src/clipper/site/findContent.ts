@@ -41,8 +41,11 @@ interface Content {
   length: number;
   linked: number;
   pictures: number;
-  /** All of its text. */
+  /** All of its text, and what of that is in links. */
   size: number;
+  links: number;
+  /** It names another page, or has the reader fill something in. */
+  leadsOn: boolean;
   /** How much more of an article than of menus it holds. */
   worth: number;
   /** Its worth beside that of other boxes. */
@@ -57,6 +60,14 @@ interface Content {
 const isBox = ({ element }: Content) => boxes.test(element.localName);
 
 const isTeaser = ({ heading }: Content) => heading !== undefined && leadsAway(heading);
+
+/** Whether it shows by itself that it belongs to the site, whatever stands beside it. */
+const isForeign = ({ size, links, leadsOn, weight, worth }: Content) =>
+  leadsOn || links * 4 > size || weight < worth;
+
+const leadsOnItself = (element: Element) =>
+  element.matches('aside, footer, input, textarea') ||
+  (/^h\d$/.test(element.localName) && leadsAway(element));
 
 /** Headings and data say much in few letters. */
 const isTerse = (element: Element) => /^(?:h\d|t[dh]|d[td])$/.test(element.localName);
@@ -83,19 +94,26 @@ function isBeside(one: Element, other: Element): boolean {
 
 /**
  * The parts of a box that don't belong to the greatest: a column at the side, a notice before the title, or what
- * follows the article. The article's own are as long, named alike, or stand among those.
+ * follows the article. The article's own are as long, named alike, or stand among those; so is what comes between
+ * its title and the end of the box around both, such as what a recipe takes.
  */
-function strangersIn(outer: Element, inner: Content[], isText: boolean): Content[] {
+function strangersIn(outer: Element, inner: Content[], isText: boolean, title?: Element): Content[] {
   const parts = inner.filter(isBox);
   if (isText || parts.length === 0) return parts.filter(isTeaser);
   const main = parts.reduce((best, part) => (best.weight >= part.weight ? best : part));
+  const isTitled = title && main.element.compareDocumentPosition(title) === Node.DOCUMENT_POSITION_PRECEDING;
+  const isUnderTitle = (part: Content) =>
+    isTitled &&
+    title.compareDocumentPosition(part.element) === Node.DOCUMENT_POSITION_FOLLOWING &&
+    !isForeign(part);
   const isApart = (part: Content) =>
     columnsOf(part.element) !== columnsOf(main.element) ||
     (isTeaser(part) && !isTeaser(main)) ||
-    (isBeside(part.element, main.element) && !isKin(part.element, main.element));
+    (isBeside(part.element, main.element) && !isKin(part.element, main.element) && !isUnderTitle(part));
   const own = inner.map(part => {
     if (part === main || !isBox(part)) return part === main || part.worth >= leastParagraph;
-    return !isApart(part) && (isKin(part.element, main.element) || part.worth * 3 > main.worth);
+    const isOwn = isKin(part.element, main.element) || part.worth * 3 > main.worth || isUnderTitle(part);
+    return isOwn && !isApart(part);
   });
   const start = main.hasTitle ? own.indexOf(true) : inner.findIndex(({ hasTitle }) => hasTitle);
   const end = outer.localName === 'article' ? inner.length : own.lastIndexOf(true);
@@ -123,6 +141,7 @@ export function findContent(
   const negative = anyOf(patterns.negativePattern());
   const contents = new Map<Element, Content>();
   const strangers = new Set<Element>();
+  const title = [...root.querySelectorAll('h1')].find(heading => !leadsAway(heading) && !isLeftOut(heading));
 
   const contentOf = (element: Element): Content => {
     const content: Content = {
@@ -131,6 +150,8 @@ export function findContent(
       linked: 0,
       pictures: Number(isLargePicture(element) || isPictureToCome(element)),
       size: 0,
+      links: 0,
+      leadsOn: leadsOnItself(element),
       worth: 0,
       weight: 0,
       heading: /^h\d$/.test(element.localName) ? element : undefined,
@@ -144,6 +165,8 @@ export function findContent(
       const inner = contents.get(child as Element);
       if (!inner) continue;
       content.size += inner.size;
+      content.links += inner.links;
+      content.leadsOn ||= inner.leadsOn;
       content.heading ??= inner.heading;
       content.hasTitle ||= inner.hasTitle;
       if (inner.inner.length === 0 && /^inline/.test(computedStyleOf(inner.element).display)) {
@@ -153,11 +176,17 @@ export function findContent(
       } else content.inner.push(inner);
     }
     if (element.matches('a[href]'))
-      Object.assign(content, { length: content.size, linked: content.size, pictures: 0, inner: [] });
+      Object.assign(content, {
+        length: content.size,
+        linked: content.size,
+        links: content.size,
+        pictures: 0,
+        inner: [],
+      });
     const isAround = hasParagraphs(content.inner, element === root);
     // What stands within a text is part of it as a whole.
     if (isAround) for (const other of strangers) if (element.contains(other)) strangers.delete(other);
-    const others = new Set(strangersIn(element, content.inner, isAround));
+    const others = new Set(strangersIn(element, content.inner, isAround, title));
     content.worth = worthOfLines(content);
     for (let i = content.inner.length - 1; i >= 0; i--) {
       const inner = content.inner[i];
@@ -167,7 +196,7 @@ export function findContent(
       if (!others.has(inner)) content.worth += inner.worth;
       else if (headsOthers || inner.size >= leastParagraph) strangers.add(inner.element);
     }
-    const names = namesOf(element);
+    const names = namesOf(element).replace(/footnote/gi, '');
     const liking = 1 + (Number(positive.test(names)) - Number(negative.test(names))) / 4;
     // Teasers of other articles may together be longer than a short article.
     content.weight = content.worth * (isTeaser(content) ? 0.25 : liking);
@@ -188,5 +217,18 @@ export function findContent(
     place = next;
     next = inner.find(part => worth > 0 && part.worth >= worth && !strangers.has(part.element));
   }
+
+  /** Side by side in a lesser part of the article, such as a row of it, are texts and no columns of the page. */
+  const isInPart = (element: Element) => {
+    // A heading goes with what it heads.
+    const judged = contents.get((/^h\d$/.test(element.localName) && element.nextElementSibling) || element);
+    if (!judged || isForeign(judged)) return false;
+    for (let part = element.parentElement; part && part !== place?.element; part = part.parentElement) {
+      const outer = part.parentElement && contents.get(part.parentElement);
+      if (outer && (contents.get(part)?.worth ?? 0) * 2 < outer.worth) return true;
+    }
+    return false;
+  };
+  for (const element of strangers) if (isInPart(element)) strangers.delete(element);
   return { place: place?.element ?? root, strangers };
 }

@@ -189,6 +189,19 @@ test.each([
     7,
   ],
   [
+    'has what it takes at the side, steps and notes, each in a box of its own name',
+    `${menu}<div class="soup"><h1>Soup</h1><div style="display:flex"><div class="takes"><h2>Takes</h2>${tides}</div>
+      <div class="steps"><h2>Steps</h2>${tides.repeat(6)}</div></div><div class="hints"><h2>Hints</h2>${tides}</div>
+      <div class="more"><h2>More</h2><h3><a href="/moon">Moon</a></h3>${other}</div></div><div>${other}</div>`,
+    8,
+  ],
+  [
+    'has a row of two columns that are not as wide as one another',
+    `${menu}<div><div class="row"><div class="col-12">${tides.repeat(6)}</div></div>
+      <div class="row"><div class="col-4">${tides}</div><div class="col-8">${tides.repeat(2)}</div></div></div>`,
+    9,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,
