@@ -2,6 +2,7 @@ import { DOMSerializer } from 'prosemirror-model';
 import { EditorState } from 'prosemirror-state';
 import { afterEach, expect, test, vi } from 'vitest';
 import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
+import { formatDateMarkupText } from '../dates/formatDateMarkupText';
 import { createSchema } from '../schema/createSchema';
 import { afterFailedLoads } from '../testing/afterFailedLoads';
 import { simplifyForeignContent } from './foreignContent';
@@ -78,6 +79,10 @@ test.each([
   ].map(([text, doc]) => [
     `<div><span style="--vq-timestamp: 1700000016148; --vq-type: date;">${text}</span></div>`,
     `doc(${doc})`,
+  ]),
+  ...[1, 3, 6].map(deleted => [
+    `<div><span style="--vq-timestamp: 1700000016148; --vq-type: datetime;">${formatDateMarkupText(1700000016148, 'datetime').slice(0, -deleted)}</span></div>`,
+    'doc(p(date))',
   ]),
   [
     '<div><span style="--vq-name: Ann Lee; --vq-memberCapsule: true; color: red;">Ann Lwords</span></div>',

@@ -37,7 +37,11 @@ function isWrittenOver(chip: Element): boolean {
 /** What the chip itself says in its text, if one can tell. */
 function ownText(chip: Element): { start: number; end: number } | undefined {
   const text = chip.textContent;
-  const { name, title } = attrsFromMarkup(chip, { name: {}, title: {} }, false);
+  const table = { name: {}, title: {}, timestamp: {}, type: {} };
+  const { name, title, timestamp, type } = attrsFromMarkup(chip, table, false);
+  // Its last letters were deleted: what is left of the time is no text beside it.
+  const whole = timestamp ? formatDateMarkupText(String(timestamp), String(type)) : '';
+  if (whole.startsWith(text.replace(/[/.]/g, '-'))) return undefined;
   const own = String(name ?? title ?? date.exec(text)?.[0] ?? '');
   const start = own ? text.indexOf(own) : -1;
   return start < 0 ? undefined : { start, end: start + own.length };
