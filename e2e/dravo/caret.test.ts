@@ -1,7 +1,7 @@
 import type { Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { composeWord, launch } from '../browser.ts';
-import { DravoShellPage, type HostCall, lines } from './dravoShellPage.ts';
+import { DravoShellPage, type HostCall, lines, note } from './dravoShellPage.ts';
 
 let browser: Browser;
 let host: DravoShellPage;
@@ -103,6 +103,48 @@ test('on a phone a tap into text that the app has selected puts the caret there'
   await word.tap();
   await host.page.keyboard.press('x');
   expect((await host.saved())!.replace(/<[^>]*>/g, '')).toBe('onetwox');
+});
+
+test('who writes in a task or a contact card while the note is locked for a moment writes on', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  const write = async () => {
+    await page.keyboard.type('ab');
+    await host.calls(...[false, true].map((value): HostCall => ['execCommand', 'active', value]));
+    await page.keyboard.type('cd');
+  };
+  await host.show(lines(''), { tasks: true });
+  await host.exec('focus');
+  await host.exec('task', { action: 'init' });
+  await page.locator('textarea:focus').waitFor();
+  await write();
+  expect(await page.locator('textarea').inputValue()).toBe('abcd');
+
+  const company = '<div style="-corvanta-editable:field;x-corvanta:contact-org;">';
+  await host.call('setup', {
+    note: { title: 'Note', guid: 'n1', contentClass: 'corvanta.contact.1' },
+    rte: { vqml: note(`${company}</div>`), locale: 'en' },
+  });
+  await page.getByTitle('Add Company').click();
+  await write();
+  expect(await host.saved()).toContain('abcd');
+});
+
+test('who replaces from the search panel the words at the caret, and takes that back, writes on behind them', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('cat one', 'two cat'));
+  await host.typeAfter('two', '');
+  for (const isTakenBack of [true, false]) {
+    await host.exec('search', { search: 'cat' });
+    await page.getByPlaceholder('Replace with').fill('dog');
+    await page.getByRole('button', { name: 'Replace All' }).click();
+    if (isTakenBack) await host.exec('undo');
+    await page.getByPlaceholder('Find text').fill('nowhere');
+    await page.keyboard.press('Escape');
+    await page.keyboard.type('X');
+  }
+  expect(await host.saved()).toBe(lines('dog one', 'two dogXX'));
 });
 
 const locked = '<div><vq-crypt cipher="AES" length="128" hint="h">AAAA</vq-crypt></div>';

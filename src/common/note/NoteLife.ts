@@ -1,4 +1,3 @@
-import { fieldInUse } from '../dom/fieldInUse';
 import { Access, unnoticedLock } from './Access';
 import { OpenEdits } from './OpenEdits';
 import { runAll } from './runAll';
@@ -31,8 +30,8 @@ export class NoteLife {
   /** For requests, streams and `addEventListener`. */
   readonly signal: AbortSignal = this.controller.signal;
 
-  /** `keepsFields`: who writes beside the text goes on writing when the note is locked for no more than a moment. */
-  constructor(private readonly keepsFields = false) {}
+  /** `isInField`: who writes beside the text goes on writing when the note is locked for no more than a moment. */
+  constructor(private readonly isInField = () => false) {}
 
   get state(): NoteState {
     return this.currentState;
@@ -63,7 +62,7 @@ export class NoteLife {
   }
 
   private beforeLock(): void {
-    if (!this.keepsFields || !fieldInUse()) {
+    if (!this.isInField()) {
       this.edits.close();
       return;
     }

@@ -5,8 +5,8 @@ export class NoteLives {
   private life: NoteLife;
   private readonly watchers = new Set<(life: NoteLife) => void>();
 
-  constructor(private readonly keepsFields = false) {
-    this.life = new NoteLife(keepsFields);
+  constructor(private readonly isInField?: () => boolean) {
+    this.life = new NoteLife(isInField);
   }
 
   /** Before the first `setup` it is loading; after `cleanup` it is closed. */
@@ -20,7 +20,7 @@ export class NoteLives {
     before.close();
     // What it told the host may have made that set up another note: that one has gone by now, too.
     if (this.life !== before) this.life.close();
-    this.life = new NoteLife(this.keepsFields);
+    this.life = new NoteLife(this.isInField);
     for (const watcher of [...this.watchers]) watcher(this.life);
     return this.life;
   }

@@ -106,7 +106,7 @@ export class Template {
     this.contentCssClass = template.contentClass.replace(/\W+/g, '-');
     surface.className = this.contentCssClass;
     const { access } = this.editor.life;
-    access.onChange(() => this.setReadOnly(!access.canWrite));
+    access.onChange(() => this.setReadOnly(!access.showsFields));
     const type = (['html', 'vqml'] as const).find(name => template[name]?.trim());
     if (type) this.execCommand('content', { type, content: template[type] });
   }

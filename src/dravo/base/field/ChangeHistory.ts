@@ -1,3 +1,4 @@
+import { rewriteText } from '../dom/changeText';
 import { closest } from '../dom/walkNodes';
 import { currentRange, fromInfo, type RangePoint, selectRange } from '../range/rangePoints';
 import { hasEffect } from './hasEffect';
@@ -26,8 +27,7 @@ function isOfNote({ target, addedNodes, removedNodes }: MutationRecord): boolean
 
 function invert(record: MutationRecord): void {
   const { type, target, oldValue } = record;
-  if (type === 'characterData') (target as Text).data = oldValue ?? '';
-  else if (type === 'attributes') {
+  if (type === 'attributes') {
     const element = target as Element;
     const { attributeName, attributeNamespace } = record;
     if (oldValue === null) element.removeAttributeNS(attributeNamespace, attributeName!);
@@ -52,7 +52,12 @@ export const allChanges: MutationObserverInit = {
 
 /** Makes the document what it was before these changes, with the nodes that it had. */
 export function takeBack(records: MutationRecord[]): void {
-  for (let i = records.length - 1; i >= 0; i--) invert(records[i]);
+  const texts = new Map<CharacterData, string>();
+  for (const record of [...records].reverse())
+    if (record.type === 'characterData') texts.set(record.target as Text, record.oldValue ?? '');
+    else invert(record);
+  // Each at once, however many letters it has taken: so who was in one stays there.
+  for (const [text, data] of texts) rewriteText(text, data);
 }
 
 /**

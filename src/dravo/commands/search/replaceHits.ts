@@ -1,4 +1,5 @@
 import { removeWithWrappers } from '../../base/dom/changeNodes';
+import { replaceLetters } from '../../base/dom/changeText';
 import { isEmptyContent } from '../../base/dom/emptiness';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { blockAncestor, nextNode } from '../../base/dom/walkNodes';
@@ -19,11 +20,8 @@ export function replaceHits(hits: MatchLocation[], replacement: string): void {
     for (let at: Node | null = startNode; at; at = at === endNode ? null : nextNode(at)) {
       if (!isTextNode(at)) continue;
       const from = at === startNode ? startOffset : 0;
-      at.replaceData(
-        from,
-        (at === endNode ? endOffset : at.length) - from,
-        at === startNode ? replacement : '',
-      );
+      const count = (at === endNode ? endOffset : at.length) - from;
+      replaceLetters(at, from, count, at === startNode ? replacement : '');
       changed.add(at);
     }
   for (const text of changed) if (!text.length) removeEmptied(text);

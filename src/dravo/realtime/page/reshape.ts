@@ -1,7 +1,8 @@
+import { rewriteText } from '../../base/dom/changeText';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isElementNode, isTextNode } from '../../base/dom/nodeKinds';
 import type { RealtimeHooks } from '../../base/editor/RealtimeLayer';
-import { commonPairs, gapsBetween, sharedEnds } from '../commonPairs';
+import { commonPairs, gapsBetween } from '../commonPairs';
 import { shownObjects } from './readPage';
 
 export interface ReshapeOptions {
@@ -33,15 +34,9 @@ function kindOf(node: Node, hooks: RealtimeHooks): { kind: string; isWhole: bool
   return { kind: `${localName} ${role ?? ''}`, isWhole: false };
 }
 
-function reshapeText(text: Text, data: string): void {
-  if (text.data === data) return;
-  const [start, end] = sharedEnds(text.data.split(''), data.split(''));
-  text.replaceData(start, text.length - start - end, data.slice(start, data.length - end));
-}
-
 function reshapeNode(old: Node, fresh: Node, options: ReshapeOptions): void {
   if (old === options.spared && textOf(old) === textOf(fresh)) return;
-  if (isTextNode(old)) reshapeText(old, (fresh as Text).data);
+  if (isTextNode(old)) rewriteText(old, (fresh as Text).data);
   if (!isElementNode(old) || !isElementNode(fresh) || old.isEqualNode(fresh)) return;
   if (kindOf(old, options.hooks).isWhole) return;
   for (const name of new Set([...old.getAttributeNames(), ...fresh.getAttributeNames()])) {
