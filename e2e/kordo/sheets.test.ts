@@ -77,6 +77,9 @@ test('the outline folds every level, and brings the last heading above itself', 
   const outline = await openOutline();
   await outline.getByRole('button', { name: 'Fold all' }).tap();
   await outline.getByRole('button', { name: 'Unfold', exact: true }).tap();
+  // Somebody else writes above.
+  await editor.call('execCommand', 'insertEmptyBlockToTop');
+  await outline.locator('.item-pos-10').waitFor();
   expect(await outline.locator('.outline-heading').allTextContents()).toEqual(['One', 'Two', 'Last']);
   await outline.getByText('Last').tap();
   await expect

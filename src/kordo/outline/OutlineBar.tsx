@@ -51,9 +51,10 @@ function Bar() {
         </button>
       </header>
       <nav ref={list} className={classes.list} aria-label={kordoL10n.t('Note Outline')}>
-        {headings.map(({ node, pos, depth }) => (
+        {headings.map(({ node, pos, depth }, order) => (
           <button
-            key={pos}
+            // Others may write above while one presses it.
+            key={`heading-${String(order)}`}
             type="button"
             className={classes.heading}
             style={{ paddingInlineStart: 12 + (depth - highest) * 14 }}

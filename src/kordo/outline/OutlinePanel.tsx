@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { useEffect, useRef, useState } from 'react';
 import { preventFlings } from '../../common/dom/preventFlings';
 import { commonIcons } from '../../common/ui/icons/commonIcons';
@@ -17,19 +18,22 @@ const below = (entry: HeadingTreeNode | undefined): HeadingTreeNode[] =>
 const groupsIn = (entries: readonly HeadingTreeNode[]): HeadingTreeNode[] =>
   entries.flatMap(entry => (entry.children.length ? [entry, ...groupsIn(below(entry))] : []));
 
+/** By their headings, which stay the same while others write above them. */
+type Folded = ReadonlySet<Node | null>;
+
 interface ItemProps {
   entry: HeadingTreeNode;
   depth: number;
   currentPosAt: number | null;
   drawerTop: number;
-  folded: ReadonlySet<number | null>;
-  onFold: (pos: number) => void;
+  folded: Folded;
+  onFold: (heading: Node | null) => void;
 }
 
 function OutlineItem({ entry, depth, ...shared }: ItemProps) {
   const pos = Number(entry.pos);
   const children = below(entry);
-  const isFolded = shared.folded.has(pos);
+  const isFolded = shared.folded.has(entry.node);
   const isCurrent = pos === shared.currentPosAt;
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -52,7 +56,7 @@ function OutlineItem({ entry, depth, ...shared }: ItemProps) {
               type="button"
               aria-expanded={!isFolded}
               aria-label={kordoL10n.t(isFolded ? 'Unfold' : 'Collapse')}
-              onClick={() => shared.onFold(pos)}
+              onClick={() => shared.onFold(entry.node)}
             >
               <Icon icon={isFolded ? commonIcons.chevronRight : commonIcons.chevronDown} size={18} />
             </button>
@@ -64,8 +68,8 @@ function OutlineItem({ entry, depth, ...shared }: ItemProps) {
       </div>
       {!isFolded && children.length > 0 && (
         <ul>
-          {children.map(child => (
-            <OutlineItem key={child.pos} entry={child} depth={depth + 1} {...shared} />
+          {children.map((child, order) => (
+            <OutlineItem key={`${depth}-${String(order)}`} entry={child} depth={depth + 1} {...shared} />
           ))}
         </ul>
       )}
@@ -82,14 +86,14 @@ export function OutlinePanel({
   currentPosAt: number | null;
   drawerTop: number;
 }) {
-  const [folded, setFolded] = useState<ReadonlySet<number | null>>(new Set());
+  const [folded, setFolded] = useState<Folded>(new Set());
   const entries = below(tree?.root);
-  const groups = groupsIn(entries).map(({ pos }) => pos);
+  const groups = groupsIn(entries).map(({ node }) => node);
   const allFolded =
-    groups.length > 0 && entries.every(({ pos, children }) => !children.length || folded.has(pos));
-  const fold = (pos: number) => {
+    groups.length > 0 && entries.every(({ node, children }) => !children.length || folded.has(node));
+  const fold = (heading: Node | null) => {
     const next = new Set(folded);
-    if (!next.delete(pos)) next.add(pos);
+    if (!next.delete(heading)) next.add(heading);
     setFolded(next);
   };
   return (
@@ -107,8 +111,15 @@ export function OutlinePanel({
       </header>
       {entries.length ? (
         <ul className="drawer-list">
-          {entries.map(entry => (
-            <OutlineItem key={entry.pos} entry={entry} depth={1} folded={folded} onFold={fold} {...shared} />
+          {entries.map((entry, order) => (
+            <OutlineItem
+              key={`0-${String(order)}`}
+              entry={entry}
+              depth={1}
+              folded={folded}
+              onFold={fold}
+              {...shared}
+            />
           ))}
         </ul>
       ) : (
