@@ -185,6 +185,7 @@ test('who selects a line and writes it anew keeps its check box, with the tick',
       await composeWord(keyboard, 'new');
       await keyboard.send('Input.insertText', { text: 'new' });
     },
+    () => editor.call('execCommand', 'paste', { type: 'text/plain', value: 'new' }),
   ]) {
     await editor.setup('<vq-note><div><vq-todo checked="true"></vq-todo>some task</div></vq-note>');
     await page.getByText('some task').click({ clickCount: 3 });

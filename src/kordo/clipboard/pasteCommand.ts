@@ -16,6 +16,7 @@ import { typeInfoOf } from '../base/tables/cellTypeInfo';
 import { findAnyCell, isInTable } from '../base/tables/tableFinders';
 import { leaveText } from '../base/writer/leaveSelection';
 import { writeBelowBlock } from '../base/writer/placeBelow';
+import { spareBox } from '../base/writer/spareBox';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { renderedText } from './clipboardText';
 import { bringComments, putCutBack } from './lastCut';
@@ -64,6 +65,13 @@ function fitToCaret(slice: Slice, { $from }: Selection): Slice {
   return endsInCode && $from.parent.type.name !== 'codeblock' ? new Slice(content, openStart, 0) : slice;
 }
 
+/** Words, which go on in the caret's line, and no task that brings its own box. */
+function beginsWithWords({ content, openStart }: Slice): boolean {
+  let first = content.firstChild;
+  for (let open = openStart; open > 0; open--) first = first?.firstChild ?? null;
+  return !!first?.isInline && first.type.name !== 'todo';
+}
+
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
 function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, send: Dispatch): void {
   // The line that is made for it is undone together with it.
@@ -75,6 +83,7 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, sen
   const putBack = !options.matchStyle && putCutBack(view.state, options.pasteValue ?? '');
   if (putBack) dispatch(asUndoStep(putBack));
   else {
+    if (beginsWithWords(slice)) spareBox(view);
     const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
     if (slice.size) replaceSelection(view, slice, options, dispatch);
     if (leftOut.length) {

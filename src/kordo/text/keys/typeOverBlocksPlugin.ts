@@ -15,6 +15,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
 import { spareBlock } from '../../base/views/blockActions';
 import { writeBelowBlock } from '../../base/writer/placeBelow';
+import { spareBox } from '../../base/writer/spareBox';
 import { typeText } from '../../base/writer/typeText';
 import { runCommand } from './runCommand';
 
@@ -38,15 +39,6 @@ function isPlain(selection: Selection): boolean {
 /** A field within a selected block, for its name or a memo, has the focus itself and keeps its own text. */
 const needsHelp = (view: EditorView): boolean =>
   view.editable && view.hasFocus() && !isPlain(view.state.selection);
-
-/** Whoever writes a line's text anew keeps the box before it, with its tick: nothing shows that it is selected too. */
-function spareBox({ state, dispatch }: EditorView): void {
-  const { selection, doc, tr } = state;
-  const { $from, from, to } = selection;
-  const hasText = isInOneTextblock(selection) && to > from + 1;
-  if (hasText && $from.nodeAfter?.type.name === 'todo')
-    dispatch(tr.setSelection(TextSelection.create(doc, from + 1, to)));
-}
 
 function typeOver(view: EditorView, text: string): void {
   spareBox(view);
