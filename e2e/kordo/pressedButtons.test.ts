@@ -69,6 +69,14 @@ test.each<[what: string, block: string, act: () => Promise<unknown>]>([
     },
   ],
   [
+    'a tool that folded code doesn’t have',
+    codeBlock('code'),
+    async () => {
+      await press('CodeBlock');
+      await page.getByText('Format', { exact: true }).click({ force: true });
+    },
+  ],
+  [
     'a copy of a table',
     cellOf('text', {}),
     async () => {
