@@ -191,6 +191,24 @@ test.each([
   },
 );
 
+test('the app’s menu for a phone’s cell deletes no other row once somebody else has deleted that of the cell', async () => {
+  const { pages, settled } = await share(
+    `${table.replace(/ style="[^"]*"/, '')}<p>below</p>`,
+    'android',
+    'web',
+  );
+  const [phone, other] = pages;
+  await settled();
+  await cell(phone, 0).click();
+  await phone.page.getByRole('button', { name: 'Edit cell' }).click();
+  await expect.poll(() => phone.notifications('editTableCellStyle')).toHaveLength(1);
+  await cell(other, 0).click();
+  await other.call('execCommand', 'deletetablerow');
+  await settled();
+  expect(await phone.call('execCommand', 'deletetablerow')).toBe('false');
+  expect(await wordsIn(phone)).toEqual([['b', '2']]);
+});
+
 const placeCaret = ({ page }: EditorPage, share: number) =>
   page.evaluate(`{
     const { view } = VQ.getEditor();

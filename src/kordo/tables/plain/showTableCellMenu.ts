@@ -9,6 +9,7 @@ import { HostNotifier } from '../../base/host/hostNotifier';
 import { colorToHex } from '../../base/looks/colourConversion';
 import { createMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { lendCells } from '../../base/tables/LentCells';
 import { findAnyCell, findAnyTable } from '../../base/tables/tableFinders';
 import { cellRectAt } from '../../base/tables/tableSelection';
 import { plainTable } from '../commands/plainTableCommands';
@@ -44,6 +45,12 @@ export function canDistribute(selection: Selection): boolean {
   return starts.size > 1;
 }
 
+/** The app's menu runs its commands later. If others delete the cell until then, a caret would be in the next one. */
+function lendCellOfCaret({ state: { doc, selection, tr }, dispatch }: EditorView): void {
+  const cell = selection instanceof CellSelection ? null : findAnyCell(selection.$from);
+  if (cell) dispatch(lendCells(tr.setSelection(CellSelection.create(doc, cell.pos)), selection));
+}
+
 export function showTableCellMenu(
   view: EditorView,
   cell: Node,
@@ -54,6 +61,7 @@ export function showTableCellMenu(
   const { isMergeable, isUnmergeable } = mergeFlags(view);
   const { verticalAlign } = cell.attrs;
   if (platform.getIsMobileClient()) {
+    lendCellOfCaret(view);
     const flags = { isMergeable, isUnmergeable, isDistributable };
     HostNotifier.send('editTableCellStyle', {
       ...flags,
