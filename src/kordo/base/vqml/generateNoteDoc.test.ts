@@ -80,6 +80,15 @@ test.each([
     `<div><span style="--vq-timestamp: 1700000016148; --vq-type: date;">${text}</span></div>`,
     `doc(${doc})`,
   ]),
+  ...[
+    ['Done<br/><br/>', 'p(capsuletext), p'],
+    ['<br/>Done', 'p, p(capsuletext)'],
+    ['<br/>', 'p'],
+    ['', 'p(capsuletext)'],
+  ].map(([text, doc]) => [
+    `<div><span style="--vq-title: Done; --vq-capsuletext: true;">${text}</span></div>`,
+    `doc(${doc})`,
+  ]),
   ...[1, 3, 6].map(deleted => [
     `<div><span style="--vq-timestamp: 1700000016148; --vq-type: datetime;">${formatDateMarkupText(1700000016148, 'datetime').slice(0, -deleted)}</span></div>`,
     'doc(p(date))',

@@ -30,7 +30,8 @@ function isWrittenOver(chip: Element): boolean {
   const table = { name: {}, title: {}, timestamp: { type: 'number' } } as const;
   const { name, title, timestamp } = attrsFromMarkup(chip, table, false);
   const own = inOneLine(String(name ?? title ?? ''));
-  if (!text) return false;
+  // Enter behind a chip gives the next line an element like it.
+  if (!text) return !!chip.querySelector('br');
   return own ? !text.includes(own) : timestamp !== undefined && isOtherDate(text, Number(timestamp));
 }
 
@@ -92,17 +93,19 @@ export function freeTextBesideChips(container: Element): void {
       continue;
     }
     const own = ownText(chip) ?? { start: 0, end: chip.textContent.length };
-    const free = (from: number, to: number, put: (beside: Element) => void) => {
-      if (from === to) return;
-      const range = chip.ownerDocument.createRange();
-      range.setStart(...pointIn(chip, from));
-      range.setEnd(...pointIn(chip, to));
+    const free = (range: Range, put: (beside: Element) => void) => {
+      if (range.collapsed || !(String(range) || range.cloneContents().querySelector('br'))) return;
       const beside = plainTwin(chip);
       beside.append(range.extractContents());
       put(beside);
     };
-    free(own.end, chip.textContent.length, beside => chip.after(beside));
-    free(0, own.start, beside => chip.before(beside));
+    const [behind, ahead] = [chip.ownerDocument.createRange(), chip.ownerDocument.createRange()];
+    behind.selectNodeContents(chip);
+    behind.setStart(...pointIn(chip, own.end));
+    free(behind, beside => chip.after(beside));
+    ahead.selectNodeContents(chip);
+    ahead.setEnd(...pointIn(chip, own.start));
+    free(ahead, beside => chip.before(beside));
     wearInnerFormats(chip);
   }
 }
