@@ -286,34 +286,43 @@ test('who gives a picture another size writes below it, wherever one was before'
   expect(await editor.content()).toMatch(/vq-media.*>x<\/div>/);
 });
 
-test.each([0.75, 1.5])('at zoom %d a corner and a column follow the pointer', async zoom => {
-  const editor = await openClient(browser, 'web');
-  const { page } = editor;
-  const cell = '<td><div>cell</div></td>';
-  await showNote(editor, `${media('picture')}<table><tr>${cell}${cell}</tr></table>`);
-  await editor.call('execCommand', 'zoomscale', zoom);
-  const picture = page.locator('#vq-note img');
-  const width = async () => Math.round((await picture.boundingBox())!.width);
-  await expect.poll(width).toBe(500 * zoom);
-  const drag = async (x: number, y: number, by: number) => {
-    await page.mouse.move(x, y);
-    await page.mouse.down();
-    // Both sides of the picture get smaller.
-    await page.mouse.move(x + by, y + by / 2, { steps: 3 });
-    await page.mouse.up();
-  };
-  await picture.hover();
-  const corner = (await page.locator('.vq-media-image__size-handle.bottom.right').boundingBox())!;
-  await drag(corner.x + corner.width / 2, corner.y + corner.height / 2, -100);
-  await expect.poll(async () => Math.abs((await width()) - (500 * zoom - 100))).toBeLessThan(15);
+test.each([0.75, 1.5])(
+  'at zoom %d a corner, a column and a table’s scroll bar follow the pointer',
+  async zoom => {
+    const editor = await openClient(browser, 'web');
+    const { page } = editor;
+    const cell = '<td><div>cell</div></td>';
+    const wide = `<table><colgroup>${'<col style="width: 900px;"/>'.repeat(2)}</colgroup><tr>${cell}${cell}</tr></table>`;
+    await showNote(editor, `${media('picture')}<table><tr>${cell}${cell}</tr></table>${wide}`);
+    await editor.call('execCommand', 'zoomscale', zoom);
+    const picture = page.locator('#vq-note img');
+    const width = async () => Math.round((await picture.boundingBox())!.width);
+    await expect.poll(width).toBe(500 * zoom);
+    const drag = async (x: number, y: number, by: number) => {
+      await page.mouse.move(x, y);
+      await page.mouse.down();
+      // Both sides of the picture get smaller.
+      await page.mouse.move(x + by, y + by / 2, { steps: 3 });
+      await page.mouse.up();
+    };
+    await picture.hover();
+    const corner = (await page.locator('.vq-media-image__size-handle.bottom.right').boundingBox())!;
+    await drag(corner.x + corner.width / 2, corner.y + corner.height / 2, -100);
+    await expect.poll(async () => Math.abs((await width()) - (500 * zoom - 100))).toBeLessThan(15);
 
-  const column = page.locator('#vq-note td').first();
-  const before = (await column.boundingBox())!;
-  await drag(before.x + before.width, before.y + 10, 60);
-  await expect
-    .poll(async () => Math.abs((await column.boundingBox())!.width - before.width - 60))
-    .toBeLessThan(3);
-});
+    const column = page.locator('#vq-note td').first();
+    const before = (await column.boundingBox())!;
+    await drag(before.x + before.width, before.y + 10, 60);
+    await expect
+      .poll(async () => Math.abs((await column.boundingBox())!.width - before.width - 60))
+      .toBeLessThan(3);
+
+    const thumb = page.locator('#vq-note [class*=scrollbarThumb]').last();
+    const { x, y, width: length, height } = (await thumb.boundingBox())!;
+    await drag(x + length - 10, y + height / 2, 50);
+    await expect.poll(async () => Math.abs((await thumb.boundingBox())!.x - x - 50)).toBeLessThan(3);
+  },
+);
 
 test('who closes the preview of a picture by its button writes on below the picture', async () => {
   const editor = await EditorPage.open(browser, 'web');

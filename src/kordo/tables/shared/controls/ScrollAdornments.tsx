@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { editorStore } from '../../../base/store/editorStore';
 import type { ScrollFigures, TableFrame } from '../TableFrame';
 import { classes, join } from './tableClasses';
 
@@ -48,10 +49,12 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
   const left = (scrollLeft / (scrollWidth - offsetWidth)) * travel;
   const shadows = shadowsOf(scroll);
 
+  const zoom = editorStore.getState().noteInformation.zoomValue;
+
   const handleScrollDragStart = (x: number) => {
-    const start = x - left;
+    const start = x / zoom - left;
     const handleScrollDragMove = (event: MouseEvent) => {
-      if (event.buttons & 1) table.handleScrollTarget((event.clientX - start) / travel);
+      if (event.buttons & 1) table.handleScrollTarget((event.clientX / zoom - start) / travel);
       else handleScrollDragEnd();
     };
     const handleScrollDragEnd = () => {
@@ -78,7 +81,7 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
         className={join(classes.scrollbar, scrollDragging && classes.dragging)}
         onMouseDown={event => {
           if (event.button || scrollDragging) return;
-          const x = event.clientX - event.currentTarget.getBoundingClientRect().left;
+          const x = (event.clientX - event.currentTarget.getBoundingClientRect().left) / zoom;
           if (x >= left && x <= left + thumb) handleScrollDragStart(event.clientX);
           else table.handleScrollDelta(x < left ? -offsetWidth : offsetWidth);
         }}

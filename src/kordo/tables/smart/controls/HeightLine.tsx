@@ -1,4 +1,5 @@
 import { noteLives } from '../../../base/editor/noteLives';
+import { editorStore } from '../../../base/store/editorStore';
 import { defaultHeadHeight } from '../../../base/tables/headInfos';
 import { classes } from '../../shared/controls/tableClasses';
 
@@ -12,7 +13,9 @@ interface Props {
 /** The line under the heads by which they are made higher. */
 export function HeightLine({ height, setHeight, save }: Props) {
   const start = (y: number) => {
-    const heightAt = ({ clientY }: MouseEvent) => Math.max(defaultHeadHeight, height + clientY - y);
+    const zoom = editorStore.getState().noteInformation.zoomValue;
+    const heightAt = ({ clientY }: MouseEvent) =>
+      Math.max(defaultHeadHeight, height + Math.round((clientY - y) / zoom));
     const life = noteLives.current;
     const stopMoving = life.listen(document, 'mousemove', event => setHeight(heightAt(event)));
     const stopWaiting = life.listen(document, 'mouseup', event => {
