@@ -829,6 +829,15 @@ test.each([
   );
 });
 
+test('a card that the other editor has copied keeps its title, and the note its hidden breaks', () => {
+  const view = editor();
+  const title = '<var title="title" style="display:none;">Title</var>';
+  const card = `<a href="https://a.test/" style="--vq-type: bookmark;">${title}https://a.test/</a>`;
+  const hiddenBreak = '<hr style="display:none;-corvanta-vqcp-section-break:true;">';
+  paste(view, `<div style="-vq-clipboard: true;">a</div>${card}${hiddenBreak}<div>b</div>`);
+  expect(getVQML(view.state.doc, schema)).toMatch(/>Title<\/var>.*section-break/);
+});
+
 test('a lock that was open when it was cut is locked where it is pasted', () => {
   const view = editor('<p>ab <vq-crypt hint="h">U2Vj</vq-crypt> cd</p>');
   view.state.doc.descendants((node, pos) => {

@@ -36,9 +36,9 @@ const hasLayout = (root: Element) =>
 
 /** What the other editor has copied keeps all its looks, as when its note is opened. */
 export function normalizeNoteMarkup(node: Element): Element {
-  // Hidden there, it would be text here. The note that it is of still has it.
-  for (const part of node.querySelectorAll<HTMLElement>('[style*="display"]:not(img, embed)'))
-    if (part.style.display === 'none') part.remove();
+  // Hidden there, it would be text here. A card's title and the like stand hidden in it.
+  for (const part of node.querySelectorAll<HTMLElement>('[style*="display"]:not(a *)'))
+    if (part.style.display === 'none' && part.textContent) part.remove();
   if (hasLayout(node)) collapseWhitespace(node);
   oldAttributesAsStyles(node);
   node.replaceChildren(normalizeMarkup(node, doc => normalizeDoc(doc, false, false)));
