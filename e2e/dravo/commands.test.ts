@@ -195,7 +195,7 @@ test('what the app does to a line, or puts in, right after it has linked words t
   }
 });
 
-test('who selects anew what has only stayed selected replaces it', async () => {
+test('who selects anew what has only stayed selected, or up to a rule, replaces it', async () => {
   host = await DravoShellPage.open(browser);
   const selectAll = () => host.page.keyboard.press('Control+a');
   const selectWord = () => host.page.getByText('one').dblclick({ position: { x: 5, y: 5 } });
@@ -207,6 +207,12 @@ test('who selects anew what has only stayed selected replaces it', async () => {
     await host.page.keyboard.type('two');
     expect(await host.saved()).toBe(lines('two'));
   }
+  await host.show(`${lines('one')}<hr />${lines('three')}`);
+  await host.typeAfter('one', '');
+  await host.page.keyboard.press('Home');
+  await host.page.locator('vq-note hr').click({ modifiers: ['Shift'] });
+  await host.page.keyboard.type('two');
+  expect(await host.saved()).toBe(`${lines('two')}<hr />${lines('three')}`);
 });
 
 test('what the app cuts from the search comes into an empty note', async () => {

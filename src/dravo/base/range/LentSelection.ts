@@ -65,13 +65,13 @@ export class LentSelection {
     editor.on('change', ({ isByOthers }) => {
       if (!isByOthers && editor.multirange.isEmpty() && !String(editor.getRange())) this.lend();
     });
-    // On a card, a file or a check box a press leaves selected what was.
+    // On a card, a file or a check box a press leaves selected what was; with Shift it selects up to there.
     editor.listen(
       field,
       'click',
-      ({ target }) => {
+      ({ target, shiftKey }) => {
         const isElsewhere = editor.getRange()?.intersectsNode(target as Node) === false;
-        if (isElsewhere && editor.multirange.isEmpty()) this.lend();
+        if (isElsewhere && !shiftKey && editor.multirange.isEmpty()) this.lend();
       },
       true,
     );
