@@ -158,6 +158,15 @@ test.each([
     '<div><span>Why?</span><p>So.</p></div>\n     ',
   ],
   [
+    'so is each of several with a text behind it',
+    `<div><button>Why?</button><div><p>So.</p></div><button>How?</button><div><p>Thus.</p></div></div>
+     <ul><li><button>Who?</button><div><p>I.</p></div></li><li><button>When?</button><div><p>Now.</p></div></li></ul>
+     <div><button>Save</button><div><p>Ebb.</p></div></div>`,
+    `<div><span>Why?</span><div><p>So.</p></div><span>How?</span><div><p>Thus.</p></div></div>
+     <ul><li><span>Who?</span><div><p>I.</p></div></li><li><span>When?</span><div><p>Now.</p></div></li></ul>
+     <div><div><p>Ebb.</p></div></div>`,
+  ],
+  [
     'of tabs, the open one names what is shown',
     '<p><button role="tab" aria-selected="true">Ebb</button><button role="tab">Flow</button></p>',
     '<p><span>Ebb</span></p>',
@@ -472,16 +481,17 @@ test('what fades in as the reader comes near is seen in the clip', async () => {
 
 test.each([
   ['a section that is hidden', 'div{visibility:hidden}'],
+  ['a text without paragraphs that is hidden', 'aside{visibility:hidden}'],
   ['a column that is hidden', 'div{visibility:hidden;float:left}'],
   ['a column that is transparent', 'div{opacity:0;float:left}'],
 ])('%s until the reader comes near is seen in the clip', async (_, css) => {
   const seen = 'Words to be read. '.repeat(9);
   const root = page(
-    `<section>${seen}<div><h2>Ebb</h2><p>Flow</p></div><a class="anchor">#</a></section>`,
+    `<section>${seen}<div><h2>Ebb</h2><p>Flow</p></div><aside>${seen}</aside><a class="anchor">#</a></section>`,
     `${css} .anchor{float:left;opacity:0}`,
   );
   const clip = await serialize(root);
-  expect(clip).toMatch(/<h2>Ebb<\/h2><p>Flow<\/p>/);
+  expect(clip).toMatch(/<h2>Ebb<\/h2><p>Flow<\/p>.*Words/);
   expect(clip.match(/opacity|visibility/g)).toHaveLength(1);
   expect(clip).not.toContain('#');
 });

@@ -8,9 +8,19 @@ export const isUnseen = (map: StyleMap): boolean =>
 
 const texts = 'h1, h2, h3, h4, h5, h6, p, table, pre, blockquote';
 
+/** Hints and labels are shorter, and menus are lists and links. */
+const leastParagraph = 80;
+
+function isParagraph(element: Element): boolean {
+  const lettersOf = (part: Element) => (textContent(part) ?? '').replace(/\s+/g, ' ').length;
+  const others = Array.from(queryAll(element, 'a, li, button, script, style'), lettersOf);
+  return others.reduce((left, length) => left - length, lettersOf(element)) >= leastParagraph;
+}
+
 const holdsText = (element: Element) =>
   matches(element, `${texts}, li`) ||
   queryFirst(element, texts) !== null ||
+  isParagraph(element) ||
   Array.from(queryAll(element, 'img')).some(picture => isLargePicture(picture) || isPictureToCome(picture));
 
 /**

@@ -8,6 +8,7 @@ import {
   parentNode,
   previousSibling,
   queryAll,
+  queryFirst,
   textContent,
 } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
@@ -51,11 +52,26 @@ const renamed: Record<string, string | undefined> = {
   VIDEO: 'img',
 };
 
+const isButton = (element: Element | null | undefined) =>
+  element ? nodeName(element).toUpperCase() === 'BUTTON' : false;
+
+/** Many pages don't say what a button unfolds: it has a text behind it, and there are several such pairs. */
+function isOneOfQuestions(button: Element): boolean {
+  const { nextElementSibling: text, previousElementSibling: before, parentElement: box } = button;
+  if (!text || isButton(text) || !queryFirst(text, 'p')) return false;
+  const isAlone = !before && !text.nextElementSibling;
+  const others = isAlone
+    ? [box?.nextElementSibling?.firstElementChild, box?.previousElementSibling?.firstElementChild]
+    : [text.nextElementSibling, before?.previousElementSibling];
+  return others.some(isButton);
+}
+
 /** The button that unfolds what follows it. One behind a text only unfolds more of the same; others open menus. */
 const isQuestion = (button: Element) =>
-  getAttribute(button, 'aria-expanded') !== null &&
+  (getAttribute(button, 'aria-expanded') === null
+    ? isOneOfQuestions(button)
+    : button.nextElementSibling !== null || button.previousElementSibling === null) &&
   getAttribute(button, 'aria-haspopup') === null &&
-  (button.nextElementSibling !== null || button.previousElementSibling === null) &&
   button.closest('nav, header') === null;
 
 /** The name of what is shown of several things that share a place. */
