@@ -305,8 +305,11 @@ test('the app hears of a title that one has just typed in the media page before 
     const host = window as any;
     const heard: string[] = [];
     host.noteEditor = {
-      handlePageEvent: (name: string, info: string) =>
-        name === 'titleChanged' && heard.push(JSON.parse(info).title),
+      handlePageEvent(name: string, info: string) {
+        if (name === 'titleChanged') heard.push(JSON.parse(info).title);
+        // The closed note leaves an empty page: that is no change.
+        if (name === 'contentChanged') heard.push(info);
+      },
     };
     host.VQ.cleanup();
     heard.push('closed');

@@ -20,6 +20,8 @@ export const changesCommand: CommandModule<{ action?: string; involved?: unknown
     return true;
   },
   queryCommandValue({ value, state: { doc } }) {
+    // The empty page after a note isn't one whose text was deleted.
+    if (!editorStore.getState().client.contentLoaded) return { contentChanged: false, commentChanged: false };
     const reset = value?.reset !== false;
     const { yDoc, commentYDoc } = encodedDocs();
     const { realtime } = editorStore.getState().noteInformation;
