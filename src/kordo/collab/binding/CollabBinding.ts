@@ -711,7 +711,7 @@ export class CollabBinding {
     const { selection } = this.view.state;
     if (!kept) tr.setSelection(Selection.atStart(tr.doc));
     if (kept && selection instanceof NodeSelection) this.restoreBlock(tr, selection.node);
-    if (kept && selection instanceof CellSelection && this.restoreCells(tr, selection)) return;
+    if (kept && selection instanceof CellSelection && this.restoreCells(tr, selection, shown)) return;
     if (!kept || !(selection instanceof TextSelection || selection instanceof CellSelection)) return;
     // So does a caret in a cell that only this page has.
     const { $head: $caret } = selection;
@@ -776,7 +776,7 @@ export class CollabBinding {
   }
 
   /** Of selected cells those stay selected that are left, and none that stood beside them. False: all are where they were. */
-  private restoreCells(tr: Transaction, selection: CellSelection): boolean {
+  private restoreCells(tr: Transaction, selection: CellSelection, shown: SharedTransaction): boolean {
     const selected: Node[] = [];
     selection.forEachCell(cell => selected.push(cell));
     const isMissing = (cell: Node) => {
@@ -797,13 +797,11 @@ export class CollabBinding {
       if (selection instanceof LentCells) lendCells(tr, selection);
       return true;
     }
-    if (selection instanceof LentCells && !platform.getIsMobileClient()) {
-      const writer = tr.mapping.mapResult(selection.writer, -1);
-      const $writer = tr.doc.resolve(writer.pos);
-      if (!writer.deleted && $writer.parent.isTextblock) {
-        tr.setSelection(new TextSelection($writer));
-        return true;
-      }
+    const isLent = selection instanceof LentCells && !platform.getIsMobileClient();
+    const writer = isLent && this.textFinder(this.view.state.doc, shown)(selection.writer, -1);
+    if (writer && !writer.isGone) {
+      tr.setSelection(Selection.near(tr.doc.resolve(writer.pos), -1));
+      return true;
     }
     // Below the table: a key, or a command of the menu that the app may have open for them, would mean cells beside them.
     const table = tr.mapping.map(selection.$anchorCell.before(-1), -1);

@@ -623,3 +623,19 @@ it.each([
     if (!left.length) expect(selection.$head.parent.textContent).toBe('end');
   },
 );
+
+it('who has opened the menu of a column that another deletes writes on in the cell where one was', async () => {
+  const pages = await pair();
+  const [{ view }, other] = pages;
+  nameColumns(pages[0]);
+  fill(pages[0], String);
+  await settle(...pages);
+  const { map } = TableMap.get(view.state.doc.firstChild!);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, map[0] + 5)));
+  const { doc, selection, tr } = view.state;
+  view.dispatch(lendCells(tr.setSelection(CellSelection.create(doc, map[1] + 1, map[7] + 1)), selection));
+  deleteLines(other, deleteColumns, 1);
+  await settle(...pages);
+  typeText(view, '!');
+  expect(textsOf(pages[0])[1]).toEqual(['A0!', 'C0']);
+});
