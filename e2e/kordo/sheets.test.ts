@@ -78,8 +78,10 @@ test('the outline folds every level, and brings the last heading above itself', 
   await outline.getByRole('button', { name: 'Fold all' }).tap();
   await outline.getByRole('button', { name: 'Unfold', exact: true }).tap();
   // Somebody else writes above.
-  await editor.call('execCommand', 'insertEmptyBlockToTop');
-  await outline.locator('.item-pos-10').waitFor();
+  await editor.page.evaluate(
+    '{ const { view } = VQ.getEditor(); view.dispatch(view.state.tr.insertText("Somebody", 1)); }',
+  );
+  await outline.locator('.item-pos-16').waitFor();
   expect(await outline.locator('.outline-heading').allTextContents()).toEqual(['One', 'Two', 'Last']);
   await outline.getByText('Last').tap();
   await expect
