@@ -41,7 +41,10 @@ function actAsHost(): void {
   };
   addEventListener('paste', readClipboard, true);
   const uncaught: string[] = [];
-  addEventListener('error', ({ message, error }) => uncaught.push(`${message}\n${error?.stack ?? ''}`));
+  addEventListener('error', ({ message, error }) => {
+    // Not thrown: sizes that change while they are told of are told in the next frame.
+    if (!message.startsWith('ResizeObserver loop')) uncaught.push(`${message}\n${error?.stack ?? ''}`);
+  });
   addEventListener('unhandledrejection', ({ reason }) => uncaught.push(String(reason)));
   const noteEditor = {
     handlePageEvent: (name: string) => answers[name] && setTimeout(answers[name]),
@@ -259,6 +262,18 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
+/** The browser shows a field a moment after it has got the focus. */
+const scrollAway = () =>
+  expect
+    .poll(() =>
+      browser.run(async () => {
+        scrollTo(0, 1200);
+        for (let frames = 0; frames < 10; frames++) await new Promise(requestAnimationFrame);
+        return scrollY;
+      }),
+    )
+    .toBe(1200);
+
 test.each(['the note before has closed', 'a file is being named', 'one writes in code'])(
   'in Kordo the page stays where one presses a line when %s',
   async when => {
@@ -279,13 +294,13 @@ test.each(['the note before has closed', 'a file is being named', 'one writes in
       const [x, y] = (await button())!;
       await browser.point(x, y);
       await expect.poll(() => browser.run(() => document.activeElement!.tagName)).toBe('INPUT');
-      await browser.run(() => scrollTo(0, 1200));
+      await scrollAway();
     }
     if (when.startsWith('one writes')) {
       await expect.poll(() => browser.run(() => !!document.querySelector('.cm-line'))).toBe(true);
       await browser.point(...(await endOf('code')));
       await expect.poll(() => browser.run(() => !!document.activeElement!.closest('.cm-content'))).toBe(true);
-      await browser.run(() => scrollTo(0, 1200));
+      await scrollAway();
     }
     const word = when.startsWith('the note') ? 'line 9' : 'line 45';
     const place = await endOf(word);
