@@ -436,6 +436,26 @@ test('the line that one reads in the media page stays when others write above it
   await isThere();
 });
 
+test('in the media page the host scrolls to the note’s end, to its caret and to where it says', async () => {
+  const page = await servedMediaPage();
+  const vqml = `<vq-note>${'<div>line</div>'.repeat(150)}<div>last</div></vq-note>`;
+  await call(page.frames()[1], 'setup', { ...hello, vqml });
+  const frame = page.frameLocator('iframe');
+  await frame.getByText('line').first().click();
+  const run = (command: string, value?: number) =>
+    page
+      .frames()[1]
+      .evaluate(([name, at]) => Reflect.get(window, 'VQ').execCommand(name, at), [command, value] as const);
+  const topOf = async (text: string) => (await frame.getByText(text).first().boundingBox())!.y;
+  const { height } = page.viewportSize()!;
+  await run('scrolleditortobottom');
+  await expect.poll(() => topOf('last')).toBeLessThan(height);
+  await run('scrollToCursor', 200);
+  await expect.poll(() => topOf('line')).toBeGreaterThan(0);
+  await run('setscrolltop', 700);
+  expect(await page.evaluate(() => scrollY)).toBe(700);
+});
+
 test('the media page goes along with the caret in long code', async () => {
   const page = await servedMediaPage();
   const vqml = `<vq-note><div style="--vq-codeblock:true;">${'<div>line</div>'.repeat(80)}</div></vq-note>`;

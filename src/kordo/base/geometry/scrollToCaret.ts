@@ -2,6 +2,7 @@ import { NodeSelection } from 'prosemirror-state';
 import { getLogger } from '../../../common/log/loggers';
 import { getEditorInstance } from '../editor/editorInstance';
 import { isTextNode } from '../page/domNodes';
+import { pageBottom, scrollingPage, scrollTopFor } from './scrollingWindow';
 import { scrollToMovingPlace } from './scrollToMovingPlace';
 
 const log = getLogger('scroll');
@@ -26,7 +27,7 @@ function heightUpTo(text: Text, offset: number): number {
 
 const heightOf = (node: Node | null | undefined) => (node instanceof HTMLElement ? node.offsetHeight : 0);
 
-/** The document's scroll top at which the caret stands `offset` pixels below the window's top. */
+/** The page's scroll top at which the caret stands `offset` pixels below the window's top. */
 export function caretScrollTop(offset: number): number {
   const view = getEditorInstance()?.view;
   if (!view) return 0;
@@ -51,7 +52,7 @@ export function caretScrollTop(offset: number): number {
     start = start.parentElement;
   }
   // As it is drawn: offsets leave out the note's zoom.
-  if (start instanceof Element) top += start.getBoundingClientRect().top + window.scrollY;
+  if (start instanceof Element) top += scrollTopFor(start.getBoundingClientRect().top);
   const before = isBlock ? heightOf(at.node.childNodes[at.offset]) : 0;
   return Math.max(notePaddingTop(), top - Math.max(offset, before));
 }
@@ -61,7 +62,7 @@ let pending: ReturnType<typeof setTimeout>[] = [];
 /** Scrolls the caret there, and calls back once the page has arrived or can't go further. */
 export function scrollCaretIntoView(offset: number, done: () => void, instant = false): void {
   pending.forEach(clearTimeout);
-  const page = document.documentElement;
+  const page = scrollingPage();
   const view = getEditorInstance()?.view;
   const selection = view?.state.selection;
   let target = 0;
@@ -75,13 +76,9 @@ export function scrollCaretIntoView(offset: number, done: () => void, instant = 
     pending = [];
     done();
   };
-  const hasArrived = () => {
-    const viewportHeight = window.visualViewport?.height ?? window.innerHeight;
-    return (
-      Math.abs(page.scrollTop - target) <= 3 ||
-      Math.abs(viewportHeight + page.scrollTop - document.body.scrollHeight) <= 3
-    );
-  };
+  const hasArrived = () =>
+    Math.abs(page.scrollTop - target) <= 3 ||
+    Math.abs(pageBottom() + page.scrollTop - page.ownerDocument.body.scrollHeight) <= 3;
   const poll = () => {
     if (hasArrived()) finish();
     else pending[0] = setTimeout(poll);

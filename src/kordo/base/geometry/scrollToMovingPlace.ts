@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { placeKeeping, scrollOnPurpose } from './placeKeeping';
+import { scrollingPage } from './scrollingWindow';
 
 /** Frames without a move after which a smooth scroll has ended, and after which no block grows any more. */
 const toRest = 3;
@@ -22,7 +23,7 @@ export function scrollToMovingPlace(
   behavior: ScrollBehavior,
 ): void {
   stopFollowingPlace();
-  const page = document.scrollingElement ?? document.documentElement;
+  const page = scrollingPage();
   const first = aim();
   if (first === undefined) return;
   scrollOnPurpose(() => page.scrollTo({ top: first, behavior }));

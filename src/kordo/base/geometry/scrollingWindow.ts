@@ -8,6 +8,15 @@ export const scrollingWindow = (): Window =>
 export const frameTop = (): number =>
   scrollingWindow() === window ? 0 : (window.frameElement?.getBoundingClientRect().top ?? 0);
 
+/** The element that scrolls there. */
+export function scrollingPage(): Element {
+  const { scrollingElement, documentElement } = scrollingWindow().document;
+  return scrollingElement ?? documentElement;
+}
+
+/** The scroll top at which what stands at `y` in our window is at the top of what one sees. */
+export const scrollTopFor = (y: number): number => scrollingWindow().scrollY + frameTop() + y;
+
 /** Where the text begins in that window, below the toolbar. */
 export const pageTop = (): number =>
   Number.parseFloat(scrollingWindow().document.documentElement.style.scrollPaddingTop) || 0;

@@ -5,6 +5,7 @@ import { shownPart } from '../../../common/dom/shownPart';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { popupHelpers } from '../../base/editor/popupHelpers';
+import { scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { lendCells } from '../../base/tables/LentCells';
@@ -30,7 +31,7 @@ const room = 100;
 
 function scrollIntoReach(view: EditorView, node: Node, pos: number): void {
   const element = () => (node.isText ? view.domAtPos(pos + 1).node.parentElement : view.nodeDOM(pos));
-  if (shownPart()) {
+  if (scrollingWindow() !== window || shownPart()) {
     // In a frame as high as its note, the page around it scrolls.
     (element() as Element | null)?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
     return;

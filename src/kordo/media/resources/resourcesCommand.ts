@@ -7,7 +7,7 @@ import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { noteLives } from '../../base/editor/noteLives';
 import { asNoChange, asResourceUpdate } from '../../base/editor/sharedMetas';
-import { windowTop } from '../../base/geometry/domGeometry';
+import { frameTop, pageTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { collectResourceRecords } from '../../base/resources/collectResourceRecords';
 import { getFileType } from '../../base/resources/fileTypes';
@@ -79,11 +79,11 @@ function showInserted(view: EditorView): void {
   const node = view.state.doc.resolve(end).nodeBefore;
   const block = node && view.nodeDOM(end - node.nodeSize);
   if (!(block instanceof HTMLElement)) return;
-  const page = document.scrollingElement ?? document.documentElement;
+  const page = scrollingWindow();
   const aim = () => {
     const { top, bottom } = block.getBoundingClientRect();
-    const hidden = Math.min(bottom - window.innerHeight, top - windowTop());
-    return block.isConnected ? page.scrollTop + Math.max(hidden, 0) : undefined;
+    const hidden = frameTop() + Math.min(bottom - page.innerHeight, top - pageTop());
+    return block.isConnected ? page.scrollY + Math.max(hidden, 0) : undefined;
   };
   // The host tells right afterwards that the file is stored, which changes the note once more.
   noteLives.current.setTimeout(() => scrollToMovingPlace(view, aim, 'instant'));

@@ -3,6 +3,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { sharedDocuments } from '../../base/editor/sharedDocuments';
+import { scrollTopFor } from '../../base/geometry/scrollingWindow';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { editorStore } from '../../base/store/editorStore';
 import { base64ToBytes, bytesToBase64 } from '../../base/text/base64';
@@ -48,7 +49,7 @@ export const locateAwarenessCommand: CommandModule<{ clientID: number }> = {
       view,
       () => {
         const now = caretTop(view, value.clientID);
-        return now ? window.scrollY + now - roomAbove : undefined;
+        return now ? scrollTopFor(now - roomAbove) : undefined;
       },
       'instant',
     );

@@ -6,6 +6,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { finishLayout } from '../../base/geometry/pendingLayout';
 import { scrollOnPurpose } from '../../base/geometry/placeKeeping';
+import { scrollingPage, scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { caretScrollTop, scrollCaretIntoView } from '../../base/geometry/scrollToCaret';
 import { scrollToMovingPlace, stopFollowingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { expandMobileContainer } from '../../base/store/actions';
@@ -33,7 +34,8 @@ function scrollPage(top: (element: HTMLElement) => number): boolean {
   try {
     stopFollowingPlace();
     scrollOnPurpose(() => {
-      for (const element of [document.documentElement, document.body]) element.scrollTop = top(element);
+      const { documentElement, body } = scrollingWindow().document;
+      for (const element of [documentElement, body]) element.scrollTop = top(element);
     });
     return true;
   } catch (error) {
@@ -55,7 +57,7 @@ export const scrollToBottomCommand: CommandModule = {
   execCommand({ dispatch, view }) {
     if (!dispatch) return true;
     if (!scrollPage(({ scrollHeight }) => scrollHeight)) return false;
-    const page = document.documentElement;
+    const page = scrollingPage();
     scrollToMovingPlace(view, () => page.scrollHeight - page.clientHeight, 'instant');
     return true;
   },

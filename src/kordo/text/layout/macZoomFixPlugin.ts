@@ -1,6 +1,7 @@
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { windowTop } from '../../base/geometry/domGeometry';
+import { scrollingWindow, scrollTopFor } from '../../base/geometry/scrollingWindow';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 import { editorStore } from '../../base/store/editorStore';
 
@@ -21,7 +22,7 @@ const edge = 10;
 function reveal(view: EditorView): void {
   const aim = () => {
     const box = selectedElement(view)?.getBoundingClientRect();
-    return box && window.scrollY + (box.top + box.bottom - window.innerHeight) / 2;
+    return box && scrollTopFor((box.top + box.bottom) / 2) - scrollingWindow().innerHeight / 2;
   };
   // The view ends its update first.
   queueMicrotask(() => scrollToMovingPlace(view, aim, 'smooth'));
