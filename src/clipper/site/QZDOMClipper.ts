@@ -1,9 +1,11 @@
+import { computedStyleOf, isElement, shadowRootOf } from '../page/dom';
 import { waitingAddress } from '../serializer/attributeText';
 import { serializeTree } from '../serializer/serializeTree';
 import { findContent } from './findContent';
 import { furnitureTest } from './furniture';
 import { hiddenTest } from './hiddenTest';
 import { QZClipperBridge } from './QZClipperBridge';
+import { isWithin, partsOf } from './shownTree';
 import { isSite } from './sites';
 
 export interface SiteClip {
@@ -80,13 +82,19 @@ const leastArticle = 100;
 
 const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
 
+/** The copy of an element that draws itself would do so again. */
+const emptyCopy = (element: Element): Element =>
+  shadowRootOf(element)
+    ? document.createElement(/^inline/.test(computedStyleOf(element).display) ? 'span' : 'div')
+    : (element.cloneNode() as Element);
+
 /** A copy of the element without what is left out. Outside the page no rule would hide it any more. */
 function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): Element {
-  const copy = root.cloneNode(true) as Element;
-  const copies = copy.querySelectorAll('*');
-  root.querySelectorAll('*').forEach((element, i) => {
-    if (isLeftOut(element)) copies[i].remove();
-  });
+  const copy = emptyCopy(root);
+  for (const part of partsOf(root)) {
+    if (!isElement(part)) copy.append(part.cloneNode());
+    else if (!isLeftOut(part)) copy.append(copyWithout(part, isLeftOut));
+  }
   return copy;
 }
 
@@ -156,7 +164,7 @@ export const extension = {
       // What follows a short text is not its article but what others say to it.
       const any = clipWithout(element => element === place || isHidden(element));
       const follows = place.compareDocumentPosition(any.place) === Node.DOCUMENT_POSITION_FOLLOWING;
-      const isAround = any.place !== place && any.place.contains(place);
+      const isAround = any.place !== place && isWithin(place, any.place);
       if (!follows && !isAround) content = any.copy;
     }
     const imageSources = sourcesIn(content);

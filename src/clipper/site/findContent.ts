@@ -1,6 +1,7 @@
 import { computedStyleOf } from '../page/dom';
 import { isLargePicture, isPictureToCome } from '../serializer/attributeText';
 import { anyOf, leadsAway, namesOf, type Patterns } from './furniture';
+import { elementAround, isWithin, partsOf, shownElements } from './shownTree';
 import { isSite } from './sites';
 
 /** Shorter ones are labels, dates and buttons. */
@@ -37,6 +38,8 @@ function isKin(one: Element, other: Element): boolean {
 /** What an element shows, counted in letters. */
 interface Content {
   element: Element;
+  /** Its place in the order of the page. */
+  at: number;
   /** Its own lines: all of them, and what of them is in links. */
   length: number;
   linked: number;
@@ -97,15 +100,12 @@ function isBeside(one: Element, other: Element): boolean {
  * follows the article. The article's own are as long, named alike, or stand among those; so is what comes between
  * its title and the end of the box around both, such as what a recipe takes.
  */
-function strangersIn(outer: Element, inner: Content[], isText: boolean, title?: Element): Content[] {
+function strangersIn(outer: Element, inner: Content[], isText: boolean, titleAt: number): Content[] {
   const parts = inner.filter(isBox);
   if (isText || parts.length === 0) return parts.filter(isTeaser);
   const main = parts.reduce((best, part) => (best.weight >= part.weight ? best : part));
-  const isTitled = title && main.element.compareDocumentPosition(title) === Node.DOCUMENT_POSITION_PRECEDING;
-  const isUnderTitle = (part: Content) =>
-    isTitled &&
-    title.compareDocumentPosition(part.element) === Node.DOCUMENT_POSITION_FOLLOWING &&
-    !isForeign(part);
+  const isTitled = titleAt >= 0 && titleAt < main.at;
+  const isUnderTitle = (part: Content) => isTitled && titleAt < part.at && !isForeign(part);
   const isApart = (part: Content) =>
     columnsOf(part.element) !== columnsOf(main.element) ||
     (isTeaser(part) && !isTeaser(main)) ||
@@ -141,11 +141,15 @@ export function findContent(
   const negative = anyOf(patterns.negativePattern());
   const contents = new Map<Element, Content>();
   const strangers = new Set<Element>();
-  const title = [...root.querySelectorAll('h1')].find(heading => !leadsAway(heading) && !isLeftOut(heading));
+  const elements = shownElements(root);
+  const titleAt = elements.findIndex(
+    element => element.localName === 'h1' && !leadsAway(element) && !isLeftOut(element),
+  );
 
-  const contentOf = (element: Element): Content => {
+  const contentOf = (element: Element, at: number): Content => {
     const content: Content = {
       element,
+      at,
       length: 0,
       linked: 0,
       pictures: Number(isLargePicture(element) || isPictureToCome(element)),
@@ -158,7 +162,7 @@ export function findContent(
       hasTitle: element.localName === 'h1' && !leadsAway(element),
       inner: [],
     };
-    for (const child of element.childNodes) {
+    for (const child of partsOf(element)) {
       const text = child.nodeType === 3 ? (child.nodeValue?.trim().length ?? 0) : 0;
       content.length += text;
       content.size += text;
@@ -185,8 +189,8 @@ export function findContent(
       });
     const isAround = hasParagraphs(content.inner, element === root);
     // What stands within a text is part of it as a whole.
-    if (isAround) for (const other of strangers) if (element.contains(other)) strangers.delete(other);
-    const others = new Set(strangersIn(element, content.inner, isAround, title));
+    if (isAround) for (const other of strangers) if (isWithin(other, element)) strangers.delete(other);
+    const others = new Set(strangersIn(element, content.inner, isAround, titleAt));
     content.worth = worthOfLines(content);
     for (let i = content.inner.length - 1; i >= 0; i--) {
       const inner = content.inner[i];
@@ -203,11 +207,10 @@ export function findContent(
     return content;
   };
 
-  const elements = [root, ...root.querySelectorAll('*')];
   // What is inside has its worth before what is around it.
   for (let i = elements.length - 1; i >= 0; i--) {
     const element = elements[i];
-    if (element === root || !isLeftOut(element)) contents.set(element, contentOf(element));
+    if (element === root || !isLeftOut(element)) contents.set(element, contentOf(element, i));
   }
 
   let place = contents.get(root);
@@ -223,8 +226,9 @@ export function findContent(
     // A heading goes with what it heads.
     const judged = contents.get((/^h\d$/.test(element.localName) && element.nextElementSibling) || element);
     if (!judged || isForeign(judged)) return false;
-    for (let part = element.parentElement; part && part !== place?.element; part = part.parentElement) {
-      const outer = part.parentElement && contents.get(part.parentElement);
+    for (let part = elementAround(element); part && part !== place?.element; part = elementAround(part)) {
+      const around = elementAround(part);
+      const outer = around && contents.get(around);
       if (outer && (contents.get(part)?.worth ?? 0) * 2 < outer.worth) return true;
     }
     return false;

@@ -1,6 +1,7 @@
 import { computedStyleOf } from '../page/dom';
 import { isPictureToCome } from '../serializer/attributeText';
 import { isToCome } from '../serializer/unseen';
+import { elementAround } from './shownTree';
 
 /** Tells what the page hides in the root, but for what it shows as soon as the reader comes near. */
 export function hiddenTest(root: Element): (element: Element) => boolean {
@@ -10,7 +11,7 @@ export function hiddenTest(root: Element): (element: Element) => boolean {
     if (display === 'none') return true;
     const isTransparent = Number(opacity) === 0;
     if (!isTransparent && visibility === 'visible') return false;
-    const outer = element.parentElement;
+    const outer = elementAround(element);
     // What is around it is to come, and it with that.
     if (!isTransparent && outer && computedStyleOf(outer).visibility === visibility)
       return /^(?:absolute|fixed)$/.test(position) && !isPictureToCome(element);

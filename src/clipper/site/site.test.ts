@@ -224,6 +224,16 @@ test.each([
   expect(content).not.toMatch(/Menu|Not a day|opacity|visibility/);
 });
 
+test('an article that an element draws for itself is there, with what the page has put into it', () => {
+  document.body.innerHTML = `${menu}<x-page><div>${tides.repeat(3)}</div></x-page><div>${other}</div>`;
+  const shown = document.querySelector('x-page')!.attachShadow({ mode: 'open' });
+  shown.innerHTML = `<style>nav{display:none}</style><nav>Menu</nav><h1>Tides</h1><x-lead></x-lead><slot></slot>`;
+  shown.querySelector('x-lead')!.attachShadow({ mode: 'open' }).innerHTML = tides;
+  const { content } = extension.clipArticle();
+  expect(content.match(/Tides|Twice/g)).toEqual(['Tides', ...Array(4).fill('Twice')]);
+  expect(content).not.toMatch(/Menu|Not a day/);
+});
+
 test('a function is named with its arguments where the engine tells them', () => {
   class Clip {
     strict(_text: string) {
