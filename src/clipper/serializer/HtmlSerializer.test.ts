@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clipperWindow, type TextResourceResponse } from '../page/clipperWindow';
 import { HtmlSerializer } from './HtmlSerializer';
+import { serializeTree } from './serializeTree';
 
 let answer: (response: TextResourceResponse) => void;
 let requested: string[];
@@ -584,6 +585,18 @@ test('who asks for a clip hears of that one only, and once', async () => {
     });
   }
   expect(heard).toEqual(['<p>a</p>', '<p>b</p>']);
+});
+
+test('each text is there once though the page drops and adds parts while it is clipped', () => {
+  const root = page('<div><i>Notice</i><p>a</p><p>b</p><p>c</p></div>');
+  const walk = serializeTree({ element: root, keepStyle: false, window, baseAddress: document.baseURI });
+  // The element, the notice and the first paragraph.
+  for (let steps = 0; steps < 3; steps++) walk.next();
+  for (const part of root.querySelectorAll('i, p:nth-child(2)')) part.remove();
+  let step = walk.next();
+  root.prepend(new Text('Offer'), new Text('Offer'));
+  while (!step.done) step = walk.next();
+  expect(step.value).toBe('<div><i>Notice</i><p>a</p><p>b</p><p>c</p></div>');
 });
 
 test('the host fetches what an import names, and the page is as it was', async () => {

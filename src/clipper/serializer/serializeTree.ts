@@ -42,14 +42,29 @@ export interface TreeContext extends StyleContext {
 interface Frame {
   element: Element;
   children: ArrayLike<Node>;
-  /** The next child to visit. */
+  /** The next child to visit, the one before it, and what followed that. */
   i: number;
+  last?: Node;
+  following?: Node;
   /** What follows the children: generated content, and the end tag if the element has tags. */
   end: string;
   /** Texts before and behind the end belong to one line. */
   isWithinLine: boolean;
   /** The page shows none of its texts. */
   hidesTexts: boolean;
+}
+
+/** The page may add and drop children in a pause: the walk goes on behind the last one, or where it was. */
+function nextChild(frame: Frame): Node | undefined {
+  const { children, last, following } = frame;
+  if (last && children[frame.i - 1] !== last) {
+    const now = Array.from(children);
+    const place = now.includes(last) ? now.indexOf(last) + 1 : now.indexOf(following as Node);
+    if (place >= 0) frame.i = place;
+  }
+  frame.last = children[frame.i++];
+  frame.following = children[frame.i];
+  return frame.last;
 }
 
 /** The clipper's own panels. */
@@ -258,14 +273,13 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   yield;
   while (stack.length > 0) {
     const top = stack[stack.length - 1];
-    const child = top.children[top.i] as Node | undefined;
+    const child = nextChild(top);
     if (!child) {
       text += top.end;
       if (!top.isWithinLine) gaps.forget();
       stack.pop();
       continue;
     }
-    top.i++;
     if (nodeType(child) === 3) {
       if (top.hidesTexts) continue;
       if (keepStyle && !range) text += gaps.before(child);
