@@ -290,3 +290,30 @@ test('who undoes an attribute that another has set at once leaves that of the ot
   synchronize(...pages);
   expect(alignments()).toEqual(['center', 'center']);
 });
+
+test('who takes back a memo, or the recording that it is on, leaves those that another has written since', async () => {
+  const [a, b] = [openShared([block('p', 'x')], [], 1), openShared([], [], 2)];
+  await started();
+  synchronize(a, b);
+  const history = pluginKeys.yUndo.getState(a.view.state)!.undoManager;
+  const write = ({ view }: Client, ...memos: { time: number; text: string }[]) =>
+    view.dispatch(view.state.tr.setNodeAttribute(0, 'marks', encoded(memos)));
+  const memos = () =>
+    [a, b].map(({ view }) => JSON.parse(decodeURIComponent(view.state.doc.firstChild!.attrs.marks ?? '""')));
+  a.view.dispatch(a.view.state.tr.insert(0, block('audio', { hash: 'h' })));
+  history.stopCapturing();
+  write(a, memo(1, 'mine'));
+  synchronize(a, b);
+  write(b, memo(1, 'mine'), memo(2, 'theirs'));
+  synchronize(a, b);
+  history.undo();
+  synchronize(a, b);
+  expect(memos()).toEqual(Array(2).fill([memo(2, 'theirs')]));
+  history.redo();
+  synchronize(a, b);
+  expect(memos()).toEqual(Array(2).fill([memo(1, 'mine'), memo(2, 'theirs')]));
+  history.undo();
+  history.undo();
+  synchronize(a, b);
+  expect(memos()).toEqual(Array(2).fill([memo(2, 'theirs')]));
+});

@@ -1,5 +1,6 @@
 import {
   ContentFormat,
+  type ID,
   Item,
   isDeleted,
   iterateDeletedStructs,
@@ -8,6 +9,7 @@ import {
   XmlText,
 } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
+import type { AttrSpec, KordoNodeSpec } from '../../base/schema/specTypes';
 import { isColumnMark } from '../binding/columnHeads';
 import {
   commentIdsIn,
@@ -58,6 +60,8 @@ export interface Knowledge {
   /** Where it stands by now, as this user has cut and pasted it. */
   pastedAs(id: LetterId): LetterId | undefined;
 }
+
+const lastValue = ({ content }: Item): unknown => content.getContent().at(-1);
 
 const covers = (ranges: Ranges, id: LetterId) => isDeleted(ranges, sharedId(id));
 
@@ -450,14 +454,47 @@ class TakeBack {
   /** Where another has set an attribute at the same time, the library brings back no value at all. */
   private restoreSetting(now: Item, item: Item): void {
     const { parentSub: name, parent } = now;
-    if (name === null || !(parent instanceof XmlElement) || parent._map.get(name) !== now) return;
+    if (name === null || !(parent instanceof XmlElement)) return;
     let first = item;
     while (first.left && covers(this.step.insertions, letterId(first.left.id))) first = first.left;
     const { left, origin } = first;
+    const latest = parent._map.get(name);
+    if (latest !== now) {
+      const isLast = !item.right || !covers(this.step.insertions, letterId(item.right.id));
+      const join = isLast && latest && isLive(latest) && this.stood(latest) && this.joinOf(parent, name);
+      // Others have gone on from this value: only what the step has put into it goes.
+      if (join)
+        parent.setAttribute(name, join(lastValue(item), this.valueAt(origin), lastValue(latest)) as never);
+      return;
+    }
     if (!left) return;
     const isCrossed = !origin || letterId(origin) !== letterId(left.lastId);
     if (isCrossed || covers(this.step.deletions, letterId(left.lastId)))
       parent.setAttribute(name, left.content.getContent().at(-1));
+  }
+
+  private joinOf(element: XmlElement, name: string): AttrSpec['join'] {
+    const { attrs } = (this.mover.lines.nodeTypeOf(element)?.spec ?? {}) as KordoNodeSpec;
+    return attrs?.[name]?.join;
+  }
+
+  private valueAt(id: ID | null): unknown {
+    const item = id && itemOf(this.doc, letterId(id));
+    return item ? item.content.getContent()[id.clock - item.id.clock] : undefined;
+  }
+
+  /** Somebody else has written memos on the recording that the step has put there. */
+  private hasOthersTexts(made: Item, now: Item): boolean {
+    const [element, shown] = [typeIn(made), typeIn(now)];
+    if (!(element instanceof XmlElement) || !(shown instanceof XmlElement)) return false;
+    return [...shown._map].some(([name, latest]) => {
+      const join = isLive(latest) && this.joinOf(shown, name);
+      if (!join) return false;
+      let own = element._map.get(name);
+      while (own && !covers(this.step.insertions, letterId(own.lastId))) own = own.left ?? undefined;
+      const value = lastValue(latest);
+      return join(own && lastValue(own), undefined, value) !== join(value, undefined, value);
+    });
   }
 
   private sortInserted(item: Item): void {
@@ -480,6 +517,7 @@ class TakeBack {
       // What this user wrote goes, wherever others have moved it since.
       else {
         for (const member of ledger.descendantsOf(id).filter(member => isAlive(this.doc, member))) {
+          if (typeIn(item) && this.hasOthersTexts(item, itemOf(this.doc, member)!)) continue;
           this.doomed.add(member);
           ledger.markErased(member);
         }
