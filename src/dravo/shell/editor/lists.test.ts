@@ -70,6 +70,12 @@ test.each([
     '{Tab}x{Shift>}{Tab}{/Shift}y',
     `<ul>${items('a', 'bxy', 'c')}</ul>`,
   ],
+  [
+    'Shift and Tab once more than the list is deep stay in the note',
+    'b',
+    '{Shift>}{Tab}{Tab}{/Shift}x',
+    `<ul>${items('a')}</ul><div>bx</div><ul>${items('c')}</ul>`,
+  ],
 ])('%s', async (_, caret, keys, after) => {
   await start(abc, caret);
   await userEvent.keyboard(keys);
