@@ -21,8 +21,10 @@ function joinTexts(before?: string, first?: string, second?: string): string | u
     const left = first ?? second;
     return left === before ? undefined : left;
   }
-  if (first === before || second.includes(first)) return second;
-  return second === before || first.includes(second) ? first : [first, second].sort().join('_');
+  if (first === before) return second;
+  if (second === before) return first;
+  if (second.includes(first)) return second;
+  return first.includes(second) ? first : [first, second].sort().join('_');
 }
 
 /**
