@@ -480,6 +480,15 @@ test('what fades in as the reader comes near is seen in the clip', async () => {
   expect(await serialize(root)).toContain('<div>a</div><p>b</p><i style="opacity:0;"></i>');
 });
 
+test('a heading whose words come one by one is there, the hint at a word is not', async () => {
+  const root = page(
+    '<div><h2><i><b>Ebb</b></i> <i><b>flow</b></i></h2><p>The moon<b>Copy</b></p></div>',
+    'i{display:inline-block} b{opacity:0}',
+  );
+  const clip = await serialize(root);
+  expect(clip.replace(/<[^>]*>/g, '')).toBe('Ebb flowThe moon');
+});
+
 test.each([
   ['a section that is hidden', 'div{visibility:hidden}'],
   ['a text without paragraphs that is hidden', 'aside{visibility:hidden}'],

@@ -1,4 +1,14 @@
-import { computedStyleOf, matches, queryAll, queryFirst, textContent } from '../page/dom';
+import {
+  computedStyleOf,
+  documentOf,
+  isElement,
+  matches,
+  nodeValue,
+  parentNode,
+  queryAll,
+  queryFirst,
+  textContent,
+} from '../page/dom';
 import { isLargePicture, isPictureToCome } from './attributeText';
 import type { StyleMap } from './cascade';
 
@@ -23,6 +33,30 @@ const holdsText = (element: Element) =>
   isParagraph(element) ||
   Array.from(queryAll(element, 'img')).some(picture => isLargePicture(picture) || isPictureToCome(picture));
 
+function isUnseenIn(box: Element, text: Node): boolean {
+  for (let outer = parentNode(text); isElement(outer) && outer !== box; outer = parentNode(outer)) {
+    const { opacity, visibility } = computedStyleOf(outer);
+    if (Number(opacity) === 0 || visibility === 'hidden') return true;
+  }
+  return false;
+}
+
+/** So many words tell whether a line is to come. */
+const wordsAsked = 20;
+
+/** Headings and paragraphs also come word by word: then none of theirs is seen. A hint stands beside others. */
+function comesByWords(element: Element): boolean {
+  const box = element.closest('h1, h2, h3, h4, h5, h6, p, blockquote');
+  if (!box) return false;
+  const texts = documentOf(element).createTreeWalker(box, NodeFilter.SHOW_TEXT);
+  for (let asked = 0; asked < wordsAsked && texts.nextNode(); ) {
+    if (!nodeValue(texts.currentNode)?.trim()) continue;
+    if (!isUnseenIn(box, texts.currentNode)) return false;
+    asked++;
+  }
+  return true;
+}
+
 /**
  * Pages and their sections fade in, many of them only when the reader comes near, and the clip may be taken
  * before; so do pictures. What is unseen for another reason lies over the page, or in a line, or is a menu.
@@ -31,7 +65,7 @@ export function isToCome(element: Element, isTransparent: boolean): boolean {
   if (isPictureToCome(element)) return true;
   const { position, display, cssFloat } = computedStyleOf(element);
   if (!/^(?:static|relative)$/.test(position)) return false;
-  if (/^inline/.test(display)) return isLargePicture(element);
+  if (/^inline/.test(display)) return isLargePicture(element) || comesByWords(element);
   return (isTransparent && cssFloat === 'none') || holdsText(element);
 }
 
