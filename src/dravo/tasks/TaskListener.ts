@@ -1,15 +1,23 @@
 import type { Editor } from '../base/editor/Editor';
 import { EventType } from '../base/field/eventTypes';
 import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
+import type { TaskList } from '../base/tasks/TasksState';
 import { convert, hoverCandidate, markCandidate, unmarkCandidate } from './candidate';
 import { draw } from './layout';
+import { listWith } from './listWith';
+import { queryPlaceholder } from './placeholder';
+import { leaveList } from './reducer';
 import { selectByRange } from './selectTasks';
 import { sync } from './sync';
 import './tasks.css';
 
+const isStep = (command: string) => command === 'undo' || command === 'redo';
+
 /** Keeps the task lists at their places, and offers to make a task of a line with a check box. */
 export class TaskListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
+  /** The task in whose title one was before a step of the history. */
+  private written?: { id: string; list: TaskList };
 
   constructor() {
     super('dravo.listeners.TaskListener');
@@ -37,17 +45,37 @@ export class TaskListener extends BasePlugin {
     });
   }
 
+  override handleBeforeExecCommand({ command }: CommandEvent): void {
+    if (!isStep(command)) return;
+    const { tasks } = this.editor!.context;
+    const { id, type } = tasks.focus ?? {};
+    const list = type === 'field' ? listWith(tasks, id) : undefined;
+    this.written = id && list ? { id, list } : undefined;
+  }
+
   override handleAfterExecCommand({ command }: CommandEvent): void {
     const editor = this.editor!;
     // What the host deletes leaves the note once its command is over: it is no step of the history.
-    if (
-      editor.config.tasks &&
-      ['task', 'content', 'undo', 'redo', 'active', 'printpreview'].includes(command)
-    )
+    if (editor.config.tasks && isStep(command)) this.followStep();
+    else if (editor.config.tasks && ['task', 'content', 'active', 'printpreview'].includes(command))
       sync(editor, { isReload: command === 'content' });
     // Of rows that are selected by themselves the command knows nothing; cutting runs it too.
     if (command === 'delete' && !editor.getFormField() && !editor.getRange()?.intersectsNode(editor.field))
       editor.context.tasks.dispatch?.('removeSelection');
+  }
+
+  /** The step may take away the task in whose title one was. What had been taken back there comes again with it. */
+  private followStep(): void {
+    const editor = this.editor!;
+    const { tasks } = editor.context;
+    sync(editor);
+    const { id, list } = this.written ?? {};
+    if (!id || !list || listWith(tasks, id)) return;
+    const [task, title] = [tasks.absent.get(id), editor.undoRedo?.boxes.takenBack];
+    if (task && title && !task.title) tasks.absent.set(id, { ...task, title });
+    const placeholder = queryPlaceholder(list.ref, editor.field);
+    // The keys that follow are the note's.
+    if (placeholder) leaveList(editor, placeholder, true);
   }
 
   override handleMouseOver(event: MouseEvent): void {

@@ -46,7 +46,7 @@ function changeLists(editor: Editor, change: () => void): void {
 }
 
 /** Puts the note's caret before the list or after it. */
-function leaveList(editor: Editor, placeholder: HTMLElement, isDown: boolean): void {
+export function leaveList(editor: Editor, placeholder: HTMLElement, isDown: boolean): void {
   const block = placeholder.parentElement!;
   const beside = isDown ? block.nextElementSibling : block.previousElementSibling;
   editor.enterEditMode();

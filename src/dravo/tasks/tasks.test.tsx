@@ -641,6 +641,23 @@ test('the browser’s own cut across a list takes the tasks along', async () => 
     ]);
 });
 
+test('a new task that is taken back comes again with its text, and what one writes meanwhile is in the note', async () => {
+  await startWithTasks('a,b');
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End}{Enter}milk');
+  const run = async (command: string) => {
+    editor.execCommand(command);
+    await settle();
+    return titles().map(({ value }) => value);
+  };
+  expect(await run('undo')).toEqual(['a', '', 'b']);
+  expect(await run('undo')).toEqual(['a', 'b']);
+  expect(await run('redo')).toEqual(['a', 'milk', 'b']);
+  expect(await run('undo')).toEqual(['a', 'b']);
+  await userEvent.keyboard('x');
+  expect(savedContent(editor)).toContain('<div>xafter</div>');
+});
+
 test('the app’s undo takes back what is written in a title, and then what was done in the note before', async () => {
   await startWithTasks('a');
   const title = () => titles().at(-1)?.value;

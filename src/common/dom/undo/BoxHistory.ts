@@ -88,6 +88,11 @@ export class BoxHistory {
     steps.note(box, text, value, event, event && replaces(event, text, value));
   }
 
+  /** What was written in the box that one is in, or was in last, and has been taken back. */
+  get takenBack(): string | undefined {
+    return this.steps.latest;
+  }
+
   can(direction: StepDirection): boolean {
     this.look();
     const box = fieldInUse();

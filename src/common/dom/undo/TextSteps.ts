@@ -62,6 +62,11 @@ export class TextSteps<Place> {
     return isUndo ? { place, from: after, to: before } : { place, from: before, to: after };
   }
 
+  /** What stands there once all that was taken back is made again. */
+  get latest(): string | undefined {
+    return this.count < this.steps.length ? this.steps.at(-1)!.after : undefined;
+  }
+
   take(direction: StepDirection): void {
     this.count += direction === 'undo' ? -1 : 1;
     this.running = undefined;
