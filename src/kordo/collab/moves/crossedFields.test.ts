@@ -321,4 +321,5 @@ test('who takes back a memo, or the recording that it is on, leaves those that a
   for (const _ of ['its text', 'the memo', 'the recording']) history.undo();
   synchronize(a, b);
   expect(memos()).toEqual(Array(2).fill([memo(2, 'theirs')]));
+  for (const { view } of [a, b]) expect(view.state.doc.firstChild!.attrs.hash).toBe('h');
 });

@@ -95,6 +95,8 @@ class TakeBack {
   /** Elements and texts that the step made, and its attributes and formats. */
   private readonly made = new Set<SharedType>();
   private readonly settings: [now: Item, made: Item][] = [];
+  /** What the step made and others have written memos on. */
+  private readonly kept = new Set<SharedType>();
   /** Lines that came back for letters which stand elsewhere by now. */
   private readonly needless = new Set<XmlElement>();
   private readonly homeless = new Set<LetterId>();
@@ -178,7 +180,7 @@ class TakeBack {
     this.bringWordsHome();
 
     for (const [now, item] of this.settings)
-      if (!this.made.has(now.parent as SharedType)) {
+      if (!this.made.has(now.parent as SharedType) && !this.kept.has(now.parent as SharedType)) {
         now.delete(transaction);
         this.restoreSetting(now, item);
       }
@@ -473,7 +475,7 @@ class TakeBack {
       parent.setAttribute(name, left.content.getContent().at(-1));
   }
 
-  private joinOf(element: XmlElement, name: string): AttrSpec['join'] {
+  private joinOf(element: SharedType, name: string): AttrSpec['join'] {
     const { attrs } = (this.mover.lines.nodeTypeOf(element)?.spec ?? {}) as KordoNodeSpec;
     return attrs?.[name]?.join;
   }
@@ -484,13 +486,11 @@ class TakeBack {
   }
 
   /** Somebody else has written memos on the recording that the step has put there. */
-  private hasOthersTexts(made: Item, now: Item): boolean {
-    const [element, shown] = [typeIn(made), typeIn(now)];
-    if (!(element instanceof XmlElement) || !(shown instanceof XmlElement)) return false;
-    return [...shown._map].some(([name, latest]) => {
-      const join = isLive(latest) && this.joinOf(shown, name);
+  private hasOthersTexts(made: SharedType, now: SharedType): boolean {
+    return [...now._map].some(([name, latest]) => {
+      const join = isLive(latest) && this.joinOf(now, name);
       if (!join) return false;
-      let own = element._map.get(name);
+      let own = made._map.get(name);
       while (own && !covers(this.step.insertions, letterId(own.lastId))) own = own.left ?? undefined;
       const value = lastValue(latest);
       return join(own && lastValue(own), undefined, value) !== join(value, undefined, value);
@@ -511,13 +511,18 @@ class TakeBack {
     }
     const line = lines.around(item);
     if (line && ledger.locksIn(first).length && ledger.unlockedFrom(first).length) this.unlocked.add(line);
+    const element = typeIn(item);
     for (let id = first; id < first + item.length; id++) {
       const source = ledger.sourceOf(id);
       if (source && !source.span.isReturn) this.copies.add(this.restoredAs(id));
       // What this user wrote goes, wherever others have moved it since.
       else {
         for (const member of ledger.descendantsOf(id).filter(member => isAlive(this.doc, member))) {
-          if (typeIn(item) && this.hasOthersTexts(item, itemOf(this.doc, member)!)) continue;
+          const now = element && typeIn(itemOf(this.doc, member)!);
+          if (now && this.hasOthersTexts(element, now)) {
+            this.kept.add(now);
+            continue;
+          }
           this.doomed.add(member);
           ledger.markErased(member);
         }
