@@ -66,6 +66,27 @@ test('who changes the case of the word around the caret writes on in it; a chose
   }
 });
 
+test('a link, a lock and a copied format take the words of a task whose line is selected', async () => {
+  const task = '<div><vq-todo checked="true"/>read this</div>';
+  const editor = await opened('mac', `<div><b>bold</b></div>${task}`);
+  const { page } = editor;
+  await page.getByText('bold').dblclick();
+  await editor.call('execCommand', 'formatpainter', 'onetimeformat');
+  const select = () => page.getByText('read this').click({ clickCount: 3 });
+  await select();
+  await expect.poll(() => editor.content()).toContain('<b>read this</b>');
+
+  expect(await editor.call('queryCommandEnabled', 'crypt')).toBe(true);
+  await editor.call('execCommand', 'createlink');
+  const form = page.getByRole('form', { name: 'Add a link' });
+  await form.getByLabel('Text').fill('read that');
+  await form.getByLabel('Link').fill('a.test');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => editor.content())
+    .toMatch(/<vq-todo checked="true" \/><a href="http:\/\/a.test"[^>]*>read that</);
+});
+
 test('what has never been on screen is exported as the rest', async () => {
   const editor = await opened(
     'mac',

@@ -1,9 +1,10 @@
 import type { Node } from 'prosemirror-model';
-import type { EditorState } from 'prosemirror-state';
+import type { Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CommandModule } from '../base/commands/commandModule';
 import { platform } from '../base/config/platform';
 import { unwrapSlice } from '../base/document/findNodes';
+import { besideBox } from '../base/document/places';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { escapeHtml } from '../base/page/domNodes';
 import { showText } from './lockedText';
@@ -12,7 +13,7 @@ import { passphraseMemory } from './passphraseMemory';
 const isParagraph = (node: Node) => node.type.name === 'p';
 
 /** The selected text, if it is nothing but text in paragraphs. */
-function plainSelection({ selection }: EditorState): string[] | undefined {
+function plainText(selection: Selection): string[] | undefined {
   if (selection.empty || selection.ranges.length > 1) return;
   const { content } = unwrapSlice(selection.content(), isParagraph).slice;
   const isPlain = content.content.every(
@@ -52,13 +53,16 @@ function reveal(view: EditorView, decrypted: Decrypted): boolean {
 export const cryptCommand: CommandModule<{ decrypt?: Decrypted; close?: boolean }> = {
   execCommand({ value, state, dispatch, view }) {
     if (dispatch && platform.getIsMobile() && value?.decrypt) return reveal(view, value.decrypt);
-    const texts = plainSelection(state);
+    const selection = besideBox(state.selection);
+    const texts = plainText(selection);
     if (!texts) return false;
     if (!dispatch) return true;
     if (value?.close || !view.editable) return false;
     const type = passphraseMemory({ type: 'has' }) ? 'CREATE_RECRYPT_POPOVER' : 'CREATE_FULL_POPOVER';
     const text = texts.map(escapeHtml).join('');
-    dispatch(state.tr.setMeta(pluginKeys.crypt, { type, text }));
+    const { tr } = state;
+    if (selection !== state.selection) tr.setSelection(selection);
+    dispatch(tr.setMeta(pluginKeys.crypt, { type, text }));
     return true;
   },
 };

@@ -46,8 +46,8 @@ test('whatever text of a note can be locked comes back as it was, with all aroun
         doc.resolve(Math.floor((part / 1000) * doc.content.size)),
       );
       view.dispatch(view.state.tr.setSelection(TextSelection.between(start, end)));
-      const { state } = view;
-      if (cryptCommand.execCommand!({ name: 'crypt', value: undefined, state, view })) {
+      const { state, dispatch } = view;
+      if (cryptCommand.execCommand!({ name: 'crypt', value: undefined, state, dispatch, view })) {
         count++;
         expect(await lockSelection(view, 'pass', 'hint')).toBe(true);
         for (const show of [showText, restoreText])

@@ -1,4 +1,4 @@
-import { type EditorState, NodeSelection } from 'prosemirror-state';
+import { NodeSelection, type Transaction } from 'prosemirror-state';
 import { addressRuns } from '../../common/trust/addresses';
 import { isCodeblock } from '../base/blocks/codeBlocks';
 import type { CommandModule } from '../base/commands/commandModule';
@@ -11,6 +11,7 @@ import {
   linkAroundSelection,
   linkHrefOfNode,
 } from '../base/document/linkMarks';
+import { besideBox } from '../base/document/places';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { leaveText } from '../base/writer/leaveSelection';
 import {
@@ -21,13 +22,13 @@ import {
 } from './linkPopoverPlugin';
 
 /** Whether the selection can be asked about a link: it lies in one, or one can stand there. */
-function takesLink(state: EditorState): boolean {
-  const { selection, schema } = state;
-  if (linkAroundSelection(state)) return true;
-  if (selection.empty) return selection.$from.parent.type.allowsMarkType(schema.marks.link);
+function takesLink(tr: Transaction): boolean {
+  const { selection, doc } = tr;
+  if (linkAroundSelection(tr)) return true;
+  if (selection.empty) return selection.$from.parent.type.allowsMarkType(doc.type.schema.marks.link);
   return selection.ranges.every(({ $from, $to }) => {
     let takes = true;
-    $from.doc.nodesBetween($from.pos, $to.pos, node => {
+    doc.nodesBetween($from.pos, $to.pos, node => {
       takes &&= linkHrefOfNode(node) === undefined && canCarryLink(node);
       return takes;
     });
@@ -36,9 +37,9 @@ function takesLink(state: EditorState): boolean {
 }
 
 /** The form in which the popover opens: the text can be edited where all of it lies in one block. */
-function popoverKind(state: EditorState): string {
-  const { selection } = state;
-  if (linkAroundSelection(state)) return LINK_EDIT_EXISTING;
+function popoverKind(tr: Transaction): string {
+  const { selection } = tr;
+  if (linkAroundSelection(tr)) return LINK_EDIT_EXISTING;
   if (selection.empty) return LINK_CREATE_TEXT_AND_HREF;
   const blocks = new Set(
     findInSelection(selection, node => isInGroup(node, 'section')).map(({ pos }) => pos),
@@ -56,18 +57,20 @@ interface LinkFields {
 export const createLinkCommand: CommandModule<string | Partial<LinkFields>> = {
   execCommand({ value, state, dispatch, view }) {
     const { url, title } = typeof value === 'string' ? { url: value, title: '' } : (value ?? {});
+    const { tr } = state;
+    const selection = besideBox(tr.selection);
+    if (selection !== tr.selection) tr.setSelection(selection);
     const refused = url
-      ? addressRuns(url) || (state.selection instanceof NodeSelection && !canCarryLink(state.selection.node))
-      : !takesLink(state);
+      ? addressRuns(url) || (selection instanceof NodeSelection && !canCarryLink(selection.node))
+      : !takesLink(tr);
     // Code is saved as its text alone.
-    const inCode = [state.selection.$from, state.selection.$to].some(({ parent }) => isCodeblock(parent));
+    const inCode = [selection.$from, selection.$to].some(({ parent }) => isCodeblock(parent));
     if (refused || inCode) return false;
     if (!dispatch) return true;
     if (platform.getIsIos()) view.focus();
-    const { tr, selection } = state;
     if (url) leaveText(createOrUpdateLink(tr, url, title || '', view)).scrollIntoView();
     else {
-      const createLink = popoverKind(state);
+      const createLink = popoverKind(tr);
       if (createLink !== LINK_EDIT_EXISTING && !selection.empty) tr.scrollIntoView();
       tr.setMeta(pluginKeys.link, { createLink } satisfies LinkMeta);
     }

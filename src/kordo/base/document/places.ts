@@ -19,6 +19,13 @@ export const isInOneTextblock = (selection: Selection): boolean =>
   selection.$from.sameParent(selection.$to) &&
   selection.$from.parent.isTextblock;
 
+/** What is selected of a task's line for a tool that is for words: nothing shows that its box is selected, too. */
+export function besideBox(selection: Selection): Selection {
+  const { $from, from, to } = selection;
+  const startsWithBox = isInOneTextblock(selection) && $from.nodeAfter?.type.name === 'todo';
+  return startsWithBox && to > from + 1 ? TextSelection.create($from.doc, from + 1, to) : selection;
+}
+
 /** Whether a block's first text can go on in the line before: not out of a table, nor past a picture. */
 export const startsWithLine = (block: Node | null): boolean =>
   !!block && (block.isTextblock ? !block.type.spec.isolating : isList(block));

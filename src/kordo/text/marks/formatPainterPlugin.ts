@@ -2,6 +2,7 @@ import type { Node as DocNode, Mark, MarkType } from 'prosemirror-model';
 import { type EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep, joinUndoStep } from '../../base/commands/undoSteps';
+import { besideBox } from '../../base/document/places';
 import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { pluginKeys } from '../../base/editor/pluginKeys';
@@ -48,7 +49,7 @@ const unpaintedCells = ['progressBar', 'attachment', 'degree', 'date', 'member']
 
 /** Check boxes, option capsules and typed table cells have a look of their own. */
 function takesPaint(view: EditorView): boolean {
-  const { selection } = view.state;
+  const selection = besideBox(view.state.selection);
   for (let node: DocNode | null = selection.content().content.firstChild; node; node = node.firstChild) {
     if (['todo', 'capsuletext'].includes(node.type.name)) return false;
   }
@@ -74,7 +75,7 @@ function paint(view: EditorView): void {
   const { tr, schema, selection } = view.state;
   const { comment, abbr } = schema.marks;
   const kept = cmd.some(({ cmd: name }) => name === 'lineheight') ? [comment, abbr] : [comment];
-  for (const { $from, $to } of selection.ranges) {
+  for (const { $from, $to } of besideBox(selection).ranges) {
     const present = new Set<MarkType>();
     tr.doc.nodesBetween($from.pos, $to.pos, ({ marks }) => {
       for (const { type } of marks) if (!kept.includes(type)) present.add(type);
