@@ -37,3 +37,26 @@ test('a contact card is edited in its fields, and a note after it as a note', as
   expect(await page.getByText('Bakery').count()).toBe(0);
   expect(await dravo.saved()).toBe('<div>plain</div>');
 });
+
+test('the Tab key goes from each value of a card to the next, forth and back', async () => {
+  const { page } = dravo;
+  const card = (...[company, phone, mail, remark]: string[]) =>
+    `<div style="-corvanta-editable:field;x-corvanta:contact-org;">${company}</div>` +
+    `<div style="-corvanta-editable:phone;x-corvanta:phone;"><span style="x-corvanta:value">${phone}</span></div>` +
+    `<div style="-corvanta-editable:email;x-corvanta:email;"><span style="x-corvanta:value">${mail}</span></div>` +
+    `<div style="-corvanta-editable:textarea;x-corvanta:note-body;"><div>${remark}</div></div>`;
+  await setup('corvanta.contact.1', card('Old', '123', 'a@b.c', 'friend'));
+  await page.getByTitle('Add Company').click();
+  for (const [key, text] of [
+    ['Tab', '456'],
+    ['Tab', 'd@e.f'],
+    ['Tab', 'colleague'],
+    ['Shift+Tab', 'g@h.i'],
+    ['Shift+Tab', '789'],
+  ]) {
+    await page.keyboard.press(key);
+    await page.keyboard.press('Control+a');
+    await page.keyboard.type(text);
+  }
+  expect(await dravo.saved()).toBe(card('Old', '789', '<a href="mailto:g@h.i">g@h.i</a>', 'colleague'));
+});

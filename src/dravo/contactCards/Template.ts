@@ -133,6 +133,8 @@ export class Template {
     surface.classList.toggle('editable', !readOnly);
     for (const text of surface.querySelectorAll<HTMLElement>('.vq-editable'))
       text.contentEditable = readOnly ? 'inherit' : 'true';
+    for (const preview of surface.querySelectorAll<HTMLElement>('.vq-editable-preview'))
+      preview.tabIndex = readOnly ? -1 : 0;
     for (const chooser of surface.querySelectorAll('select')) chooser.disabled = readOnly;
   }
 

@@ -59,11 +59,20 @@ export class LinkField extends Field {
       showLine(!value);
     };
     this.showValue();
-    preview.addEventListener('click', ({ target }) => {
-      if (template.config.readOnly || (target as Element).closest('a')) return;
+    const edit = () => {
       showLine(true);
       line.focus();
+    };
+    preview.addEventListener('click', ({ target }) => {
+      if (!template.config.readOnly && !(target as Element).closest('a')) edit();
     });
+    // The Tab key finds no line that isn't shown. A press may be the begin of a selection.
+    let isPressed = false;
+    preview.addEventListener('mousedown', () => {
+      isPressed = true;
+      setTimeout(() => (isPressed = false));
+    });
+    preview.addEventListener('focus', () => isPressed || edit());
     line.addEventListener('focus', () => showLine(true));
     line.addEventListener('blur', event => {
       if (!isWindowLeft(event)) this.showValue();
