@@ -147,6 +147,20 @@ test('who replaces from the search panel the words at the caret, and takes that 
   expect(await host.saved()).toBe(lines('dog one', 'two dogXX'));
 });
 
+test.each([
+  ['bold', '<div><b>X</b></div>'],
+  ['indent', '<div style="margin-left: 40px;">X</div>'],
+])('who selects an empty line and gives it %s writes in it', async (command, line) => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('one', '', 'two'));
+  await host.typeAfter('one', '');
+  for (const key of ['ArrowDown', 'Shift+ArrowRight']) await page.keyboard.press(key);
+  await host.exec(command);
+  await page.keyboard.type('X');
+  expect(await host.saved()).toBe(lines('one') + line + lines('two'));
+});
+
 const locked = '<div><vq-crypt cipher="AES" length="128" hint="h">AAAA</vq-crypt></div>';
 const crypt = (value: object): HostCall => ['execCommand', 'crypt', value];
 const decrypted = crypt({ decrypt: { cryptInfo: { id: 'crypt-1' }, plainText: '<div>secret</div>' } });

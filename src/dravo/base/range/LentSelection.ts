@@ -1,5 +1,5 @@
 import type { Editor } from '../editor/Editor';
-import { truncateTrailingOpenTag } from './normalize';
+import { normalize, truncateTrailingOpenTag } from './normalize';
 import { equal, selectRange } from './rangePoints';
 
 /** A blank may open what is selected. Where it writes instead, the input that follows tells so. */
@@ -107,7 +107,8 @@ export class LentSelection {
     else {
       const behind = truncateTrailingOpenTag(this.editor.getRange()!);
       behind.collapse(false);
-      selectRange(behind);
+      // Behind the break of an empty line the browser writes nothing.
+      selectRange(normalize(behind));
     }
     return true;
   }

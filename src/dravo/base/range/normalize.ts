@@ -67,7 +67,8 @@ export function truncateTrailingOpenTag(range: Range): Range {
   let before = endContainer.previousSibling;
   while (isUneditable(before)) before = before.previousSibling;
   for (let at = endContainer.parentNode; !before && at; at = at.parentNode) before = at.previousSibling;
-  if (!before) return range;
+  // An empty line may be all that is selected: the end of the line above is no part of it.
+  if (!before || range.comparePoint(before, getNodeLength(before)) < 0) return range;
   const end = { container: before, offset: getNodeLength(before) };
   return normalize(fromInfo({ container: startContainer, offset: startOffset }, end));
 }
