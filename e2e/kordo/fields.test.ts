@@ -287,6 +287,19 @@ test.each(['the text', 'code', 'the title', 'the name of a file'])(
   },
 );
 
+test.each([
+  ['tea', 'code'],
+  ['code', 'tea'],
+])('who writes in “%s” and presses “%s” while the note is locked writes on there', async (from, to) => {
+  await open();
+  await page.locator('.cm-line').first().waitFor();
+  await page.getByText(from, { exact: true }).click();
+  await lockForAWhile(() => page.getByText(to, { exact: true }).click());
+  await page.keyboard.press('End');
+  await page.keyboard.type('on');
+  await expect.poll(() => editor.content()).toContain(`>${to}on`);
+});
+
 test('who turns elsewhere while the note is locked is not led back', async () => {
   await open();
   const [text, title] = [page.getByText('tea', { exact: true }), page.locator('vq-noteheader textarea')];

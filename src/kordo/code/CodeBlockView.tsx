@@ -398,7 +398,12 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     const { code } = this;
     const field = code?.editor.contentDOM;
     if (!editable && field && field === document.activeElement)
-      goOnAfterLock(noteLives.current, field, () => this.holdsSelection() && this.focus());
+      // Meanwhile one may have clicked beside the code.
+      goOnAfterLock(
+        noteLives.current,
+        this.view.dom,
+        () => !this.destroyed && (this.holdsSelection() ? this : this.view).focus(),
+      );
     code?.readOnly(!editable);
     this.draw();
   }

@@ -311,12 +311,15 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       readOnly(flag) {
         if (flag === editor.state.readOnly) return;
         endWord(editor);
+        const { hasFocus } = editor;
         editor.dispatch({
           effects: [
             slots.readOnly.reconfigure(EditorState.readOnly.of(flag)),
             slots.editable.reconfigure(editability(flag)),
           ],
         });
+        // Who has clicked into locked code writes there: the change takes the focus away.
+        if (hasFocus && !flag) editor.focus();
       },
       setContent(text) {
         const { doc, selection } = editor.state;
