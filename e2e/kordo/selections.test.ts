@@ -174,7 +174,7 @@ test.each([
   timeout,
 );
 
-test('who selects a line and writes it anew keeps its check box, with the tick', async () => {
+test('who selects lines and writes them anew keeps the check box of the first, with the tick', async () => {
   const editor = await EditorPage.open(browser, 'win');
   const { page } = editor;
   await editor.initialize();
@@ -182,15 +182,23 @@ test('who selects a line and writes it anew keeps its check box, with the tick',
   for (const write of [
     () => page.keyboard.type('new'),
     async () => {
+      await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', windowsVirtualKeyCode: 229 });
       await composeWord(keyboard, 'new');
       await keyboard.send('Input.insertText', { text: 'new' });
     },
     () => editor.call('execCommand', 'paste', { type: 'text/plain', value: 'new' }),
   ]) {
-    await editor.setup('<vq-note><div><vq-todo checked="true"></vq-todo>some task</div></vq-note>');
-    await page.getByText('some task').click({ clickCount: 3 });
-    await write();
-    await expect.poll(() => editor.content()).toContain('<vq-todo checked="true" />new<');
+    for (const more of [[], ['Shift+ArrowDown'], ['Shift+ArrowDown', 'Shift+End']]) {
+      const task = (text: string) => `<div><vq-todo checked="true"></vq-todo>${text}</div>`;
+      await editor.setup(`<vq-note>${task('some task')}${task('next')}</vq-note>`);
+      await page.getByText('some task').click({ clickCount: 3 });
+      if (more.length) await page.keyboard.press('Home');
+      for (const key of more) await page.keyboard.press(key);
+      await write();
+      const rest = more.length === 1 ? 'next' : '';
+      const expected = `<vq-todo checked="true" />new${rest}<`;
+      await expect.poll(() => editor.content(), { message: more.join() }).toContain(expected);
+    }
   }
 });
 

@@ -40,11 +40,6 @@ function isPlain(selection: Selection): boolean {
 const needsHelp = (view: EditorView): boolean =>
   view.editable && view.hasFocus() && !isPlain(view.state.selection);
 
-function typeOver(view: EditorView, text: string): void {
-  spareBox(view);
-  typeText(view, text);
-}
-
 /** From code to something below it. */
 const leavesCode = ({ $from, $to }: Selection): boolean =>
   isCodeblock($from.parent) && !$from.sameParent($to) && !isCodeblock($to.parent);
@@ -109,7 +104,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
     },
     props: {
       handleTextInput(view, _from, _to, text) {
-        if (!writeBelowBlock(view)) return false;
+        if (!writeBelowBlock(view) && !spareBox(view)) return false;
         view.dispatch(view.state.tr.insertText(text).scrollIntoView());
         return true;
       },
@@ -136,7 +131,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
           const { data } = event as TextEvent;
           if (!data || view.composing || !needsHelp(view)) return false;
           event.preventDefault();
-          typeOver(view, data);
+          typeText(view, data);
           return true;
         },
         beforeinput(view, event) {
@@ -155,7 +150,7 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
           }
           if (!needsHelp(view)) return false;
           event.preventDefault();
-          typeOver(view, data);
+          typeText(view, data);
           return true;
         },
       },
