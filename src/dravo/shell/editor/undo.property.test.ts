@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
+import { changeNotice } from '../../base/field/changeNotice';
 import { selectLetters } from '../../content/testing/selectLetters';
 import { savedContent, startEditor } from '../testing/startEditor';
 
@@ -59,6 +60,8 @@ async function take(editor: Editor, done: Step): Promise<void> {
   else if (done.kind === 'run') editor.execCommand(...done.command, undefined, true);
   else selectLetters(editor, done.from, done.from + done.length);
   await new Promise(resolve => setTimeout(resolve));
+  // The line below a last list comes some time after the change: on a busy machine in the midst of the next ones.
+  changeNotice.flush();
 }
 
 test('any row of changes is taken back through what was there, and made again', {
