@@ -4,6 +4,7 @@ import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
+import { besideBox } from '../../base/document/places';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
@@ -241,14 +242,15 @@ export class AIBlockManager extends AIGatewayClient {
   replace(blocks: readonly AIResultBlock[]): void {
     const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
-    const { selection } = this.view.state;
+    const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
+    const all = this.view.state.selection;
+    const selection = open(nodes[0]) ? besideBox(all) : all;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
     giveSelectionBack();
     const { tr, schema } = this.view.state;
     tr.setSelection(selection);
     const added = textDiff(this.asked ?? now, now)?.text.trim();
-    const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
     const content = schema.topNodeType.create(null, nodes);
     const slice = content.slice(open(nodes[0]), content.content.size - open(nodes.at(-1)!), true);
     tr.replaceSelection(slice);

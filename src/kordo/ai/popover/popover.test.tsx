@@ -8,7 +8,7 @@ import { setEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { hideAIPopover, setLocale, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { p, shape } from '../../base/testing/noteView';
+import { block, p, shape } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { aiFeature } from '../aiFeature';
 import { openAIPopover } from '../context/aiContext';
@@ -105,6 +105,14 @@ test('a selection is reworked, adjusted by keyboard, and replaced', async () => 
   ]);
   await page.getByRole('button', { name: 'Replace content' }).click();
   expect(shape(view)).toBe('p(some |kindly brief| text)');
+});
+
+test('a task whose line is reworked keeps its box', async () => {
+  await open(p('|', block('todo'), 'long|'));
+  await page.getByRole('menuitem', { name: 'Make shorter' }).click();
+  await gateway.say('brief');
+  await page.getByRole('button', { name: 'Replace content' }).click();
+  expect(shape(view)).toBe('p(todo|brief|)');
 });
 
 test.each(['while the answer comes', 'before it is adjusted'])(
