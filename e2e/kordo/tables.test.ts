@@ -169,6 +169,41 @@ test.each<[what: string, command: string, value: unknown]>([
   },
 );
 
+test.each(kinds)(
+  '%s: at any zoom a row has its handle beside it, and a column goes where it is dropped',
+  async (_tag, style) => {
+    const editor = await open(style);
+    const { page } = editor;
+    await editor.call('execCommand', 'zoomscale', 1.5);
+    await expect.poll(async () => (await cell(page, 'a').boundingBox())!.width).toBe(195);
+    await showHandles(page);
+    const handle = page.getByRole('button', { name: 'Edit row 2' });
+    const beside = async () => Math.abs((await centre(handle)).y - (await centre(cell(page, 'd'))).y);
+    await expect.poll(beside).toBeLessThan(3);
+    const [a, c] = [await centre(cell(page, 'a')), await centre(cell(page, 'c'))];
+    await drag(page, { x: a.x, y: a.top - 7 }, { x: c.left + 20, y: c.y });
+    await expect.poll(() => cells(page)).toBe('b a c / e d f');
+    await page.close();
+  },
+);
+
+test('cells that only a menu has selected don’t go along when others are selected by the mouse', async () => {
+  const { page } = await open(smart);
+  const [a, b, e] = await Promise.all(['a', 'b', 'e'].map(text => centre(cell(page, text))));
+  for (const menuAt of [a, { x: a.x, y: a.top - 7 }]) {
+    await page.mouse.click(menuAt.x, menuAt.y, { button: 'right' });
+    await page.getByRole('menu').waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByRole('menu').waitFor({ state: 'detached' });
+    await drag(page, letterIn(a), e);
+    expect(await cells(page)).toBe('a b c / d e f');
+    expect(await page.locator('.selectedCell').count()).toBe(4);
+    await page.keyboard.press('Escape');
+    await page.mouse.click(b.x, b.y);
+  }
+  await page.close();
+});
+
 test.each(kinds)('%s: a column that is dragged out is a table as wide as it was', async (_tag, style) => {
   const editor = await open(style);
   const { page } = editor;

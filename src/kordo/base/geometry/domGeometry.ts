@@ -91,6 +91,12 @@ export function missingZoom({ dom }: EditorView, zoom: number): number {
   return Math.abs(shown - zoom) < Math.abs(shown - 1) ? 1 : zoom;
 }
 
+/** How many pixels of the note's rectangles make one of its own, in which its styles are written. */
+export function rectScale(view: EditorView): number {
+  const zoom = editorStore.getState().noteInformation.zoomValue || 1;
+  return zoom / missingZoom(view, zoom);
+}
+
 /** In page coordinates as they are without the note's zoom. */
 export function toAbsoluteRect(rect: LineBox, { absolute = false, zoomScale = 1 }): LineBox {
   if (!absolute) return rect;

@@ -6,6 +6,7 @@ import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropCursorRect } from '../../base/editor/viewHooks';
+import { rectScale } from '../../base/geometry/domGeometry';
 import { hasRole } from '../../base/schema/nodeRoles';
 import classes from './dragGhost.module.css';
 import { dragDropKey, idle, setDragState } from './dragState';
@@ -187,11 +188,13 @@ export class DropCursorView {
       ? [-window.scrollX, -window.scrollY]
       : [box.left - parent.scrollLeft, box.top - parent.scrollTop];
     const rightEdge = isPage ? document.documentElement.clientWidth : box.right;
+    // A place's own element lies in the note, and is zoomed with it.
+    const scale = rect.parent ? rectScale(this.view) : 1;
     Object.assign(this.element.style, {
-      left: `${rect.left - x}px`,
-      top: `${rect.top - y}px`,
-      width: `${Math.max(0, Math.min(rect.right, rightEdge) - rect.left)}px`,
-      height: `${rect.bottom - rect.top}px`,
+      left: `${(rect.left - x) / scale}px`,
+      top: `${(rect.top - y) / scale}px`,
+      width: `${Math.max(0, Math.min(rect.right, rightEdge) - rect.left) / scale}px`,
+      height: `${(rect.bottom - rect.top) / scale}px`,
     });
   }
 }

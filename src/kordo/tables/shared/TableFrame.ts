@@ -10,6 +10,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { type KeptRange, keepNode } from '../../base/document/keptRanges';
 import { noteLives } from '../../base/editor/noteLives';
+import { rectScale } from '../../base/geometry/domGeometry';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/geometry/noteLayout';
 import { lendCells } from '../../base/tables/LentCells';
 import { kindOf, type TableKind } from '../../base/tables/tableKinds';
@@ -306,7 +307,8 @@ export abstract class TableFrame implements NodeView {
     const { node } = this;
     const widths = this.options.colWidths.join();
     if (this.rowHeightsCache && this.rowHeightsCache.widths === widths) return this.rowHeightsCache.rows;
-    const rows = this.rowElements.map(row => row.getBoundingClientRect().height);
+    const scale = rectScale(this.view);
+    const rows = this.rowElements.map(row => row.getBoundingClientRect().height / scale);
     // A row whose cells all reach in from above has no room of its own.
     rows.forEach((height, i) => {
       if (height) return;

@@ -8,7 +8,7 @@ const waiting = new Map<HTMLElement, (height: number) => void>();
 function measure(count: number): void {
   const slice = [...waiting].slice(0, count);
   // To ask is enough. If the box were shown for it, a press before the next frame would miss all cells.
-  const heights = slice.map(([box]) => box.querySelector('table')!.getBoundingClientRect().height);
+  const heights = slice.map(([box]) => box.querySelector('table')!.offsetHeight);
   for (const [i, [box, tell]] of slice.entries()) {
     waiting.delete(box);
     // A folded table has none.

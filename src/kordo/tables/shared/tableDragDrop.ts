@@ -11,6 +11,7 @@ import type {
   DropCursorAnswer,
   DropCursorRect,
 } from '../../base/editor/viewHooks';
+import { rectScale } from '../../base/geometry/domGeometry';
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
 import { findAnyTable, findCellOf, findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
@@ -109,7 +110,10 @@ export function lineCursor(
   const { left, right, top } = rows[0];
   const { bottom } = rows[rows.length - 1];
   const isColumn = drag.tableDrag === 'column';
-  const sizes = isColumn ? getColumnWidths(node).map(({ width }) => width) : rows.map(({ height }) => height);
+  const scale = rectScale(view);
+  const sizes = isColumn
+    ? getColumnWidths(node).map(({ width }) => width * scale)
+    : rows.map(({ height }) => height);
   let line = isColumn ? left : top;
   let index = 0;
   for (; index < sizes.length && line + sizes[index] / 2 <= (isColumn ? x : y); index++) line += sizes[index];

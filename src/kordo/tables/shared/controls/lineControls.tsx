@@ -129,7 +129,7 @@ export function ColumnInsertions({ table, options: { colWidths }, scroll, show }
 
 /** The handles of all rows, of which only those near the window are drawn. */
 export function RowBar({ table, options, rows, show, editable }: BarProps) {
-  const { from, to, before } = useRowWindow(table.contentDOM, rows);
+  const { from, to, before } = useRowWindow(table, rows);
   const { selectedRows, draggableRows } = options;
   const shown = rows.slice(from, to);
   let edge = before;

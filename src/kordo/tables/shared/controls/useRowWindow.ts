@@ -1,4 +1,6 @@
 import { useEffect, useReducer } from 'react';
+import { rectScale } from '../../../base/geometry/domGeometry';
+import type { TableFrame } from '../TableFrame';
 
 /** With fewer rows all are drawn. */
 const few = 60;
@@ -21,7 +23,7 @@ function rowsInSight(rows: readonly number[], top: number, height: number): RowW
   return { from, to, before };
 }
 
-export function useRowWindow(body: HTMLElement, rows: readonly number[]): RowWindow {
+export function useRowWindow({ view, contentDOM }: TableFrame, rows: readonly number[]): RowWindow {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const isLong = rows.length > few;
   useEffect(() => {
@@ -39,7 +41,7 @@ export function useRowWindow(body: HTMLElement, rows: readonly number[]): RowWin
       document.removeEventListener('scroll', follow, { capture: true });
     };
   }, [isLong]);
-  return isLong
-    ? rowsInSight(rows, body.getBoundingClientRect().top, window.innerHeight)
-    : { from: 0, to: rows.length, before: 0 };
+  if (!isLong) return { from: 0, to: rows.length, before: 0 };
+  const scale = rectScale(view);
+  return rowsInSight(rows, contentDOM.getBoundingClientRect().top / scale, window.innerHeight / scale);
 }
