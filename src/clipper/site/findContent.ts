@@ -213,12 +213,24 @@ export function findContent(
     if (element === root || !isLeftOut(element)) contents.set(element, contentOf(element, i));
   }
 
+  const title = elements[titleAt];
+  const titled = title?.closest('article, main') ?? title?.parentElement;
+  /** Links to sources and authors can make an article worth less than a part of it, which lacks its title. */
+  const isPartOfTitled = (outer: Element, part: Element) =>
+    title !== undefined &&
+    titled &&
+    outer !== root &&
+    isWithin(outer, titled) &&
+    isWithin(title, outer) &&
+    !isWithin(title, part);
+
   let place = contents.get(root);
   let next = place;
   while (next) {
-    const { worth, inner }: Content = next;
+    const { worth, inner, element }: Content = next;
     place = next;
     next = inner.find(part => worth > 0 && part.worth >= worth && !strangers.has(part.element));
+    if (next && isPartOfTitled(element, next.element)) break;
   }
 
   /** Side by side in a lesser part of the article, such as a row of it, are texts and no columns of the page. */

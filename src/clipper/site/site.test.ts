@@ -196,6 +196,12 @@ test.each([
     8,
   ],
   [
+    'has its text in one box and links to its sources behind it',
+    `${menu}<article><h1>Twice</h1><div class="text">${tides.repeat(3)}</div><table><tr><td>Twice</td></tr></table>
+      <ul>${'<li><a href="/book">The moon and the harbour</a></li>'.repeat(4)}</ul></article>`,
+    5,
+  ],
+  [
     'has a row of two columns that are not as wide as one another',
     `${menu}<div><div class="row"><div class="col-12">${tides.repeat(6)}</div></div>
       <div class="row"><div class="col-4">${tides}</div><div class="col-8">${tides.repeat(2)}</div></div></div>`,
