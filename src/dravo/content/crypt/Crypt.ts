@@ -26,6 +26,7 @@ import {
   hash,
   isDirty,
   isOpen,
+  joinLineBefore,
   newCryptId,
 } from './crypto';
 
@@ -226,6 +227,7 @@ export class Crypt extends SingleCommand {
     else {
       const placeholder = createCryptoPlaceholder(getCryptInfoFromNode(section));
       this.locked.set(section.id, placeholder.cloneNode() as HTMLElement);
+      joinLineBefore(section);
       this.exchange(section, placeholder);
     }
   }

@@ -9,6 +9,7 @@ import {
   getCryptInfoFromNode,
   isDirty,
   isOpen,
+  joinLineBefore,
   newCryptId,
 } from './crypto';
 
@@ -88,6 +89,7 @@ export class CryptFilter extends BasePlugin<typeof generic & Partial<typeof win>
 
   override cleanContentsDom(copy: HTMLElement): void {
     const { context } = this.editor!;
+    for (const section of allCrypt(copy).filter(isOpen)) joinLineBefore(section);
     if (context.format === format.CLIENT_HTML) this.client.exportHTML(copy);
     for (const section of allCrypt(copy)) {
       if (context.format === format.CLIPBOARD) {

@@ -1,5 +1,6 @@
 import { md5 } from '@noble/hashes/legacy.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { isBr, isTextNode } from '../../base/dom/nodeKinds';
 import { transparentImage } from '../../base/dom/transparentImage';
 import type { EditorContext } from '../../base/editor/EditorContext';
 
@@ -102,4 +103,11 @@ export function updateCryptNodes(root: ParentNode, records: CryptInfo[]): void {
     if (isOpen(element)) element.dataset.hash = hash(plainText || (asked.get(element) ?? element.innerHTML));
     asked.delete(element);
   }
+}
+
+/** The browser holds a line that ends before an open section by a break, which would part it before a locked one. */
+export function joinLineBefore(section: Element): void {
+  let before = section.previousSibling;
+  while (isTextNode(before) && !before.data) before = before.previousSibling;
+  if (isBr(before)) before.remove();
 }
