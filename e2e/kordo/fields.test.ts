@@ -315,20 +315,28 @@ test('who turns elsewhere while the note is locked is not led back', async () =>
   ]);
 });
 
-test('who reads on with the space bar while the note is locked scrolls on, and writes nothing', async () => {
-  await editor.setup(`<vq-note>${'<div>a line</div>'.repeat(200)}</vq-note>`, { editable: true });
-  await page.getByText('a line').first().dblclick();
-  const before = await editor.content();
-  const scrolled = () => page.evaluate(() => window.scrollY / window.innerHeight);
-  await lockForAWhile(async () => {
-    await page.keyboard.press('PageDown');
-    await expect.poll(scrolled).toBeGreaterThan(0.6);
-  });
-  const place = await scrolled();
-  await page.keyboard.press('Space');
-  await expect.poll(scrolled).toBeGreaterThan(place);
-  expect(await editor.content()).toBe(before);
-});
+test.each(['text', 'code'])(
+  'who reads on from %s with the space bar while the note is locked scrolls on, and writes nothing',
+  async name => {
+    const lines = '<div>a line</div>'.repeat(200);
+    await editor.setup(`<vq-note><div>text</div>${codeBlock('code')}${lines}</vq-note>`, { editable: true });
+    const line = page.getByText(name, { exact: true });
+    await line.scrollIntoViewIfNeeded();
+    await page.locator('.cm-line').first().waitFor();
+    await line.dblclick();
+    const before = await editor.content();
+    const scrolled = () => page.evaluate(() => window.scrollY / window.innerHeight);
+    await lockForAWhile(async () => {
+      await line.click();
+      await page.mouse.wheel(0, 700);
+      await expect.poll(scrolled).toBeGreaterThan(0.6);
+    });
+    const place = await scrolled();
+    await page.keyboard.press('Space');
+    await expect.poll(scrolled).toBeGreaterThan(place);
+    expect(await editor.content()).toBe(before);
+  },
+);
 
 test('a symbol that takes the place of a part of a formula is taken back', async () => {
   await open();

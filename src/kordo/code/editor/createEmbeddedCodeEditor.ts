@@ -25,6 +25,7 @@ import type { CodeBlockMeta } from '../../base/blocks/codeBlockMeta';
 import { codeText } from '../../base/blocks/codeBlocks';
 import type { HistoryDirection } from '../../base/commands/stepNote';
 import { eventBus } from '../../base/config/eventBus';
+import { platform } from '../../base/config/platform';
 import { scrollingWindow, showInPage } from '../../base/geometry/scrollingWindow';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
@@ -92,6 +93,11 @@ const endDragWithFocus = CodeView.domEventHandlers({
       (view as unknown as Internals).inputState.mouseSelection?.destroy();
   },
 });
+
+function isCaretOnScreen(code: CodeView): boolean {
+  const caret = code.coordsAtPos(code.state.selection.main.head);
+  return !!caret && caret.bottom > 0 && caret.top < window.innerHeight;
+}
 
 const log = getLogger('codeblock');
 
@@ -311,15 +317,15 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       readOnly(flag) {
         if (flag === editor.state.readOnly) return;
         endWord(editor);
-        const { hasFocus } = editor;
+        const goesOn = !flag && editor.hasFocus && !platform.getIsMobile() && isCaretOnScreen(editor);
         editor.dispatch({
           effects: [
             slots.readOnly.reconfigure(EditorState.readOnly.of(flag)),
             slots.editable.reconfigure(editability(flag)),
           ],
         });
-        // Who has clicked into locked code writes there: the change takes the focus away.
-        if (hasFocus && !flag) editor.focus();
+        // Who has clicked into locked code writes there: the change takes the focus away. Who has scrolled on, reads.
+        if (goesOn) editor.focus();
       },
       setContent(text) {
         const { doc, selection } = editor.state;
