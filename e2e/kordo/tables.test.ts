@@ -187,6 +187,28 @@ test.each(kinds)(
   },
 );
 
+test('in a note that is shown smaller, whoever goes on by Tab in a wide table sees the whole cell', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  const row = Array.from({ length: 24 }, (_, i) => `<td><p>${i}</p></td>`).join('');
+  await editor.setup(`<vq-note><table><tbody><tr>${row}</tr></tbody></table></vq-note>`, { editable: true });
+  await editor.call('execCommand', 'zoomscale', 0.5);
+  const all = page.locator('vq-note td');
+  await expect.poll(async () => (await all.first().boundingBox())!.width).toBe(65);
+  await all.first().click();
+  for (let i = 0; i < 18; i++) await page.keyboard.press('Tab');
+  const hidden = async () => {
+    const [table, shown] = await Promise.all([
+      centre(page.locator('vq-table .container')),
+      centre(all.nth(18)),
+    ]);
+    return shown.right - table.right;
+  };
+  await expect.poll(hidden).toBeLessThanOrEqual(0);
+  await page.close();
+});
+
 test('cells that only a menu has selected don’t go along when others are selected by the mouse', async () => {
   const { page } = await open(smart);
   const [a, b, e] = await Promise.all(['a', 'b', 'e'].map(text => centre(cell(page, text))));

@@ -3,7 +3,7 @@ import { TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { isMouseSelecting, isPressed } from '../../base/editor/frameworkInternals';
-import { windowBottom, windowTop } from '../../base/geometry/domGeometry';
+import { rectScale, windowBottom, windowTop } from '../../base/geometry/domGeometry';
 import { editorStore } from '../../base/store/editorStore';
 import { findDataCell, type TableInfo } from '../../base/tables/tableFinders';
 
@@ -31,13 +31,13 @@ function cellInView({ selection }: EditorView['state'], findCell: Finder): numbe
   return cell && findCell(selection.$to)?.pos === cell.pos ? cell.pos : null;
 }
 
-function showAcross(container: HTMLElement, cell: DOMRect): void {
+function showAcross(view: EditorView, container: HTMLElement, cell: DOMRect): void {
   const box = container.getBoundingClientRect();
   if (box.width <= cell.width) return;
   const margin = Math.min(26, box.width - cell.width);
   const left = cell.left < box.left ? cell.left - box.left - margin : 0;
   const right = cell.right > box.right ? cell.right - box.right + margin : 0;
-  if (left || right) container.scrollBy({ left: left || right, behavior: 'smooth' });
+  if (left || right) container.scrollBy({ left: (left || right) / rectScale(view), behavior: 'smooth' });
 }
 
 const edge = 50;
@@ -86,7 +86,7 @@ export function cellScrollScheduler({ findCell = findDataCell, findTable, thrott
     const container = element && containerOf(element);
     if (!container) return;
     const rect = element.getBoundingClientRect();
-    showAcross(container, rect);
+    showAcross(view, container, rect);
     showDown(rect);
   };
   return {
@@ -120,9 +120,9 @@ export function scrollCellIntoView(view: EditorView, findTable: Finder): boolean
   const rect = element.getBoundingClientRect();
   const box = container.getBoundingClientRect();
   if (box.width > rect.width) {
-    if (rect.left < box.left) container.scrollBy({ left: rect.left - box.left - 10, behavior: 'smooth' });
-    else if (rect.right > box.right)
-      container.scrollBy({ left: rect.right - box.right + 10, behavior: 'smooth' });
+    const left = rect.left < box.left ? rect.left - box.left - 10 : 0;
+    const right = rect.right > box.right ? rect.right - box.right + 10 : 0;
+    if (left || right) container.scrollBy({ left: (left || right) / rectScale(view), behavior: 'smooth' });
   }
   const top = windowTop();
   const bottom = windowBottom();
