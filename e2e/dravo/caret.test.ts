@@ -161,6 +161,24 @@ test.each([
   expect(await host.saved()).toBe(lines('one') + line + lines('two'));
 });
 
+test.each(['keys', 'an input method'])(
+  'who writes a task’s line anew by %s keeps its check box and the tick',
+  async way => {
+    host = await DravoShellPage.open(browser);
+    const { page } = host;
+    await host.show(lines('<vq-todo checked="true" />milk'));
+    await host.typeAfter('milk', '');
+    await page.keyboard.press('Shift+Home');
+    if (way === 'keys') await page.keyboard.type('eggs');
+    else {
+      const session = await page.context().newCDPSession(page);
+      for (const text of ['eg', 'eggs']) await composeWord(session, text);
+      await session.send('Input.insertText', { text: 'eggs' });
+    }
+    expect(await host.saved()).toBe(lines('<vq-todo checked="true" />eggs'));
+  },
+);
+
 const locked = '<div><vq-crypt cipher="AES" length="128" hint="h">AAAA</vq-crypt></div>';
 const crypt = (value: object): HostCall => ['execCommand', 'crypt', value];
 const decrypted = crypt({ decrypt: { cryptInfo: { id: 'crypt-1' }, plainText: '<div>secret</div>' } });
