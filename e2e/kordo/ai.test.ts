@@ -271,6 +271,31 @@ test('far down in the note of a recording the assistant asks where one looks bef
   expect(y + height).toBeLessThan(900);
 });
 
+test('in a low window, too, one sees the answer that one has put into the note of a recording', async () => {
+  const { page } = await open('ai_media/index.html?lang=en');
+  await page.setViewportSize({ width: 1100, height: 600 });
+  await hears(page, 'mediaPageReady');
+  await page.evaluate(
+    `MP.execCommand('setupMediaPage', { wjurl: '../kordo-framed.html', mediaData: { contentClass: 'VOICE_NOTE' } })`,
+  );
+  await hears(page, 'ready');
+  await openNote(page, `${'<div>line</div>'.repeat(10)}<div>middle</div>${'<div>line</div>'.repeat(60)}`);
+  const frame = page.frameLocator('iframe');
+  await frame.getByText('middle').click();
+  await page.getByRole('button', { name: 'AI Assistant' }).click();
+  await page.getByText('Ask AI to write').click();
+  await frame.getByRole('dialog').waitFor();
+  await page.keyboard.type('Gardens');
+  await page.keyboard.press('Enter');
+  await frame.getByRole('button', { name: 'Save', exact: true }).click();
+  await frame.getByRole('dialog').waitFor({ state: 'detached' });
+  // The frame grows after its note.
+  await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 300)));
+  const { y } = (await frame.locator('vq-note').getByText('Draft').boundingBox())!;
+  expect(y).toBeGreaterThan(0);
+  expect(y).toBeLessThan(600);
+});
+
 test('an assistant that is switched on later opens, and inserts at once', async () => {
   const { page } = await open('kordo-mac.html');
   await openNote(page, '<div>Roses</div>', false);

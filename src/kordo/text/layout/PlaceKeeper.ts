@@ -28,7 +28,7 @@ export class PlaceKeeper {
   private readonly resized = new ResizeObserver(() => this.check());
   private readonly page = scrollingWindow();
   private readonly isFramed = this.page !== window;
-  /** In a frame no web view keeps the text in place when something changes above it: it is held until one writes. */
+  /** In a frame no web view keeps the text in place when something changes above it: it is held until one acts. */
   private readonly heldAnyway = this.isFramed ? Number.POSITIVE_INFINITY : 0;
   private shape?: string;
   private windowWidth = 0;
@@ -47,6 +47,8 @@ export class PlaceKeeper {
     if (this.isFramed) {
       // The frame grows after its note, and goes without a word to that.
       window.addEventListener('resize', this.check);
+      // What a press puts into the note is meant to be seen.
+      window.addEventListener('click', this.letGo, true);
       window.addEventListener('pagehide', this.stopFollowing);
     }
     for (const type of userEvents)
@@ -58,6 +60,7 @@ export class PlaceKeeper {
     this.resized.disconnect();
     this.stopFollowing();
     window.removeEventListener('resize', this.check);
+    window.removeEventListener('click', this.letGo, true);
     window.removeEventListener('pagehide', this.stopFollowing);
     for (const type of userEvents) window.removeEventListener(type, this.letGo, true);
     if (placeKeeping.catchUp === this.catchUp) placeKeeping.catchUp = undefined;
