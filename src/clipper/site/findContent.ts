@@ -223,6 +223,9 @@ export function findContent(
     isWithin(outer, titled) &&
     isWithin(title, outer) &&
     !isWithin(title, part);
+  /** Beside a short article with many links, the line that names the page's owner can be worth most. */
+  const isLessThanTitled = (part: Content, parts: Content[]) =>
+    !part.hasTitle && parts.some(({ hasTitle, size }) => hasTitle && size > part.size);
 
   let place = contents.get(root);
   let next = place;
@@ -230,7 +233,7 @@ export function findContent(
     const { worth, inner, element }: Content = next;
     place = next;
     next = inner.find(part => worth > 0 && part.worth >= worth && !strangers.has(part.element));
-    if (next && isPartOfTitled(element, next.element)) break;
+    if (next && (isPartOfTitled(element, next.element) || isLessThanTitled(next, inner))) break;
   }
 
   /** Side by side in a lesser part of the article, such as a row of it, are texts and no columns of the page. */

@@ -202,6 +202,12 @@ test.each([
     5,
   ],
   [
+    'is hardly more than links, above a line that names the owner',
+    `<div><div><h1>Twice</h1>${tides}<ul>${'<li><a href="/book">The moon and the harbour</a></li>'.repeat(4)}</ul></div></div>
+      <div>All rights are reserved by the harbour</div>`,
+    2,
+  ],
+  [
     'has a row of two columns that are not as wide as one another',
     `${menu}<div><div class="row"><div class="col-12">${tides.repeat(6)}</div></div>
       <div class="row"><div class="col-4">${tides}</div><div class="col-8">${tides.repeat(2)}</div></div></div>`,
