@@ -6,15 +6,14 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { asNoChange } from '../../base/editor/sharedMetas';
-import { scrollingWindow } from '../../base/geometry/scrollingWindow';
+import { scrollingPage } from '../../base/geometry/scrollingWindow';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { AIWriter } from '../gateway/AIWriter';
 import { AIWriteStatus } from '../gateway/aiConstants';
 import '../gateway/viewAIHelper';
 
 const scrollToBottom = () => {
-  const { scrollingElement, documentElement } = scrollingWindow().document;
-  const page = scrollingElement ?? documentElement;
+  const page = scrollingPage();
   page.scrollTo({ top: page.scrollHeight });
 };
 
