@@ -22,10 +22,12 @@ export function lentCellsPlugin(): Plugin {
           if (!concernsCells(event) && view.hasFocus()) leaveLentCells(view);
           return false;
         },
-        // From cells that only a menu has selected the mouse selects: dragged along, they would replace others.
-        mousedown(view, { target, button, shiftKey, ctrlKey, metaKey }) {
-          const isPlain = !button && !shiftKey && !ctrlKey && !metaKey && !platform.getIsMobileClient();
-          if (isPlain && !dragged?.eq(view.state.selection) && domCellAt(view, target)) leaveLentCells(view);
+        // From cells that only a menu has selected the mouse selects: dragged along, they would replace others. Of a
+        // double tap, which opens such a menu, the browser tells later.
+        mousedown(view, { target, button, detail, shiftKey, ctrlKey, metaKey }) {
+          const isPlain = !(button || shiftKey || ctrlKey || metaKey || platform.getIsMobileClient());
+          if (isPlain && detail < 2 && !dragged?.eq(view.state.selection) && domCellAt(view, target))
+            leaveLentCells(view);
           return false;
         },
         // Who drags cells, if only back to their place, and writes on doesn't mean to replace them.
