@@ -107,6 +107,13 @@ export class Template {
     surface.className = this.contentCssClass;
     const { access } = this.editor.life;
     access.onChange(() => this.setReadOnly(!access.showsFields));
+    // A field outlasts a lock that is over in a moment. What is typed meanwhile must not come into the note.
+    const refuse = (event: Event) => {
+      if (access.canWrite) return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    this.editor.life.listen(surface, 'beforeinput', refuse, true);
     const type = (['html', 'vqml'] as const).find(name => template[name]?.trim());
     if (type) this.execCommand('content', { type, content: template[type] });
   }
