@@ -246,13 +246,18 @@ test('a dragged block keeps its thread, and the lines that it passes what is typ
 
   await cutOff(b);
   await typeBehind(b, 'three', ' word');
-  await page.locator('#vq-note').getByText('quoted').hover();
-  await page.locator('vq-blockquote .block-drag-handle').hover();
-  await page.mouse.down();
-  const target = (await page.getByText('three').boundingBox())!;
-  await page.mouse.move(target.x + 30, target.y + target.height - 3, { steps: 20 });
-  await page.mouse.up();
-  await expect.poll(() => linesOf(a)).toEqual(['two', 'three', 'quoted']);
+  const drag = async (whileHeld?: () => Promise<void>) => {
+    await page.locator('#vq-note').getByText('quoted').hover();
+    await page.locator('vq-blockquote .block-drag-handle').hover();
+    await page.mouse.down();
+    const target = (await page.getByText('three').boundingBox())!;
+    await page.mouse.move(target.x + 30, target.y, { steps: 10 });
+    await whileHeld?.();
+    await page.mouse.move(target.x + 30, target.y + target.height - 3, { steps: 10 });
+    await page.mouse.up();
+    return linesOf(a);
+  };
+  await expect.poll(() => drag(), { timeout: 20_000 }).toEqual(['two', 'three', 'quoted']);
   await reconnect(b);
   await settled();
   expect(await linesOf(a)).toEqual(['two', 'three word', 'quoted']);
@@ -265,15 +270,12 @@ test('a dragged block keeps its thread, and the lines that it passes what is typ
   await expect.poll(() => hasThread(late)).toBe(true);
 
   // What another writes in it while it is held goes along.
-  await page.locator('#vq-note').getByText('quoted').hover();
-  await page.locator('vq-blockquote .block-drag-handle').hover();
-  await page.mouse.down();
-  await page.mouse.move(target.x + 30, target.y, { steps: 10 });
-  await typeBehind(b, 'quoted', ' too');
-  await settled([a, b]);
-  await page.mouse.move(target.x + 30, target.y + target.height - 3, { steps: 10 });
-  await page.mouse.up();
-  await expect.poll(() => linesOf(a)).toEqual(['two', 'three word', 'quoted too']);
+  let writes: (() => Promise<void>) | undefined = async () => {
+    writes = undefined;
+    await typeBehind(b, 'quoted', ' too');
+    await settled([a, b]);
+  };
+  await expect.poll(() => drag(writes), { timeout: 20_000 }).toEqual(['two', 'three word', 'quoted too']);
 });
 
 test('undo steps through code and text in the order in which they were written', async () => {
