@@ -2,7 +2,7 @@ import { computedStyleOf, isElement, shadowRootOf } from '../page/dom';
 import { waitingAddress } from '../serializer/attributeText';
 import { serializeTree } from '../serializer/serializeTree';
 import { findContent } from './findContent';
-import { furnitureTest } from './furniture';
+import { furnitureTest, textLength } from './furniture';
 import { hiddenTest } from './hiddenTest';
 import { QZClipperBridge } from './QZClipperBridge';
 import { isWithin, partsOf } from './shownTree';
@@ -79,8 +79,6 @@ function prepare(copy: Element): void {
 
 /** Shorter texts are what is left of a page, such as the line that names its owner. */
 const leastArticle = 100;
-
-const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
 
 /** The copy of an element that draws itself would do so again. */
 const emptyCopy = (element: Element): Element =>

@@ -22,12 +22,12 @@ const boxes = 'div, section, article, aside, nav, header, footer, form, ul, ol';
 
 const headings = 'h1, h2, h3, h4, h5, h6';
 
-const lengthOf = (element: Element) => element.textContent?.trim().length ?? 0;
+export const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
 
 /** Whether the heading is only the name of another page, such as that of a teaser or the site's first one. */
 export function leadsAway(heading: Element): boolean {
   const link = heading.closest('a') ?? heading.querySelector('a');
-  if (!link?.href || lengthOf(link) * 2 < lengthOf(heading)) return false;
+  if (!link?.href || textLength(link) * 2 < textLength(heading)) return false;
   return link.href.split('#', 1)[0] !== location.href.split('#', 1)[0];
 }
 
@@ -57,7 +57,7 @@ function isPartOfText(box: Element): boolean {
   const title = box.querySelector('h1');
   if (title && !leadsAway(title)) return true;
   const heading = box.querySelector(headings);
-  return /header/i.test(names) && heading !== null && lengthOf(heading) * 2 > lengthOf(box);
+  return /header/i.test(names) && heading !== null && textLength(heading) * 2 > textLength(box);
 }
 
 /** Tells by its class and id which box is likely no part of an article: comments, menus, recommendations. */

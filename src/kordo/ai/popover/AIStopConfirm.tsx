@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { shownPart } from '../../../common/dom/shownPart';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
-import { frameTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { kordoL10n } from '../../base/l10n/localizer';
 import classes from './popover.module.css';
 
@@ -12,9 +12,8 @@ export interface AIStopConfirmProps {
 
 /** What lies above and below the window, of a frame that is as high as its note. */
 function unseen(): { paddingTop: number; paddingBottom: number } {
-  const top = frameTop();
-  const below = top + window.innerHeight - scrollingWindow().innerHeight;
-  return { paddingTop: Math.max(0, -top), paddingBottom: Math.max(0, below) };
+  const { top = 0, bottom = window.innerHeight } = shownPart() ?? {};
+  return { paddingTop: top, paddingBottom: window.innerHeight - bottom };
 }
 
 /** Asks whether the user means to leave the assistant. */

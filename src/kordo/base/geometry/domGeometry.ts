@@ -91,9 +91,12 @@ export function missingZoom({ dom }: EditorView, zoom: number): number {
   return Math.abs(shown - zoom) < Math.abs(shown - 1) ? 1 : zoom;
 }
 
+/** How much larger the note is shown than it is. */
+export const noteZoom = (): number => Number(editorStore.getState().noteInformation.zoomValue) || 1;
+
 /** How many pixels of the note's rectangles make one of its own, in which its styles are written. */
 export function rectScale(view: EditorView): number {
-  const zoom = editorStore.getState().noteInformation.zoomValue || 1;
+  const zoom = noteZoom();
   return zoom / missingZoom(view, zoom);
 }
 
@@ -184,11 +187,12 @@ export function rangeFromPoint(x?: number | null, y?: number | null): Range | nu
 }
 
 /** Where the window's text begins, below the toolbar. */
-export const windowTop = (): number =>
-  Number.parseFloat(document.documentElement.style.scrollPaddingTop) || 0;
+export const windowTop = (page: Window = window): number =>
+  Number.parseFloat(page.document.documentElement.style.scrollPaddingTop) || 0;
 
 /** Where it ends, above a phone's keyboard. */
-export const windowBottom = (): number => window.visualViewport?.height ?? window.innerHeight;
+export const windowBottom = (page: Window = window): number =>
+  page.visualViewport?.height ?? page.innerHeight;
 
 /** An element's box in window coordinates as hosts take it: whole numbers, cut off. All zero without one. */
 export function wholeRect(element: Element | null | undefined) {

@@ -1,4 +1,5 @@
 import { parentWindow } from '../page/domNodes';
+import { windowBottom, windowTop } from './domGeometry';
 
 /** Whose page scrolls: a framed note is as high as its text, and the page around it moves. */
 export const scrollingWindow = (): Window =>
@@ -18,12 +19,10 @@ export function scrollingPage(): Element {
 export const scrollTopFor = (y: number): number => scrollingWindow().scrollY + frameTop() + y;
 
 /** Where the text begins in that window, below the toolbar. */
-export const pageTop = (): number =>
-  Number.parseFloat(scrollingWindow().document.documentElement.style.scrollPaddingTop) || 0;
+export const pageTop = (): number => windowTop(scrollingWindow());
 
 /** Where it ends, above a phone's keyboard. */
-export const pageBottom = (): number =>
-  scrollingWindow().visualViewport?.height ?? scrollingWindow().innerHeight;
+export const pageBottom = (): number => windowBottom(scrollingWindow());
 
 /** What stays free between the caret and the window's edge. */
 const room = 8;

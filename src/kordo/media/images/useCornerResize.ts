@@ -1,8 +1,7 @@
 import { type CSSProperties, type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { platform } from '../../base/config/platform';
 import { pluginKeys } from '../../base/editor/pluginKeys';
-import { missingZoom } from '../../base/geometry/domGeometry';
-import { editorStore } from '../../base/store/editorStore';
+import { missingZoom, noteZoom } from '../../base/geometry/domGeometry';
 import { blockAt, selectBlock, setBlockAttrs } from '../../base/views/blockActions';
 import type { ResourceBlock as Block } from '../resources/resourceMenuActions';
 import { type Corner, draggedWidth, frameAllowance, type PictureSize } from './imageSize';
@@ -16,7 +15,7 @@ function resizeTo(block: Block, size: object): void {
 
 /** Where the frame and the pointer are in the note's own pixels, which are larger or smaller than the window's. */
 function withoutZoom({ view }: Block, frame: Element, { x, y }: PointerEvent['nativeEvent']) {
-  const zoom = editorStore.getState().noteInformation.zoomValue;
+  const zoom = noteZoom();
   const factor = missingZoom(view, zoom) / zoom;
   const { left, top, right, bottom } = frame.getBoundingClientRect();
   return {

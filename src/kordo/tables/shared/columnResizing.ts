@@ -7,7 +7,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { followNode } from '../../base/document/keptRanges';
 import { asUpkeep } from '../../base/editor/sharedMetas';
-import { editorStore } from '../../base/store/editorStore';
+import { noteZoom } from '../../base/geometry/domGeometry';
 import { applyColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { isInside } from './domCells';
@@ -103,7 +103,7 @@ function measureLeastWidth(view: EditorView, kind: TableKind, handle: number) {
 }
 
 function draggedWidths({ startX, startWidth, nextStartWidth, minWidth }: ColumnDrag, x: number) {
-  const zoom = editorStore.getState().noteInformation.zoomValue;
+  const zoom = noteZoom();
   const width = Math.max(minWidth, startWidth + (x - startX) / zoom);
   const next = nextStartWidth ? Math.max(nextStartWidth, nextStartWidth + (startWidth - width)) : null;
   return { width: Math.round(width), next: next && Math.round(next) };

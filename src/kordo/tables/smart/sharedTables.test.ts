@@ -428,10 +428,7 @@ it('undo brings all cells back into their rows and columns, whatever another has
   for (const row of rows)
     for (const isCutOff of [true, false])
       for (const first of [0, 1]) {
-        const pages = await pair();
-        nameColumns(pages[0]);
-        fill(pages[0], String);
-        await settle(...pages);
+        const pages = await filledPair();
         const managers = pages.map(({ view }) => pluginKeys.yUndo.getState(view.state)!.undoManager);
         for (const manager of managers) manager.clear();
         for (const [page, step, x, y = 0] of row) {
@@ -590,6 +587,15 @@ it('a column that one has brought back keeps its words when another undoes a mer
   for (const page of pages) for (const text of all) expect(page.view.state.doc.textContent).toContain(text);
 });
 
+/** Each cell says where it is. */
+async function filledPair(): Promise<Client[]> {
+  const pages = await pair();
+  nameColumns(pages[0]);
+  fill(pages[0], String);
+  await settle(...pages);
+  return pages;
+}
+
 function deleteLines({ view }: Client, remove: typeof deleteColumns, index: number): void {
   const { tr } = view.state;
   remove(tr, 0, index, index + 1);
@@ -605,11 +611,8 @@ it.each([
 ] as const)(
   'who has selected cells has no others selected when another %s',
   async (_what, from, to, change, left) => {
-    const pages = await pair();
+    const pages = await filledPair();
     const [{ view }, other] = pages;
-    nameColumns(pages[0]);
-    fill(pages[0], String);
-    await settle(...pages);
     const { map } = TableMap.get(view.state.doc.firstChild!);
     view.dispatch(
       view.state.tr.setSelection(CellSelection.create(view.state.doc, map[from] + 1, map[to] + 1)),
@@ -625,11 +628,8 @@ it.each([
 );
 
 it('who has opened the menu of a column that another deletes writes on in the cell where one was', async () => {
-  const pages = await pair();
+  const pages = await filledPair();
   const [{ view }, other] = pages;
-  nameColumns(pages[0]);
-  fill(pages[0], String);
-  await settle(...pages);
   const { map } = TableMap.get(view.state.doc.firstChild!);
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, map[0] + 5)));
   const { doc, selection, tr } = view.state;

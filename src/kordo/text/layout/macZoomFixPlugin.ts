@@ -1,9 +1,8 @@
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { windowTop } from '../../base/geometry/domGeometry';
+import { noteZoom, windowTop } from '../../base/geometry/domGeometry';
 import { scrollingWindow, scrollTopFor } from '../../base/geometry/scrollingWindow';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
-import { editorStore } from '../../base/store/editorStore';
 
 function selectedElement(view: EditorView): Element | null {
   const { selection } = view.state;
@@ -53,7 +52,7 @@ export function macZoomFixPlugin(): Plugin<{ isByPointer: boolean }> {
     props: {
       handleDOMEvents: { mousedown: notePointer, mousemove: notePointer },
       handleScrollToSelection(view) {
-        const zoom = Number(editorStore.getState().noteInformation.zoomValue) || 1;
+        const zoom = noteZoom();
         const inCode = view.state.selection.$from.parent.type.name === 'codeblock';
         if (!view.dom.isConnected || Math.abs(zoom - 1) < 0.001 || inCode) return false;
         if (key.getState(view.state)?.isByPointer) revealDrawn(view, pointerY);

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { editorStore } from '../../../base/store/editorStore';
+import { noteZoom } from '../../../base/geometry/domGeometry';
 import type { ScrollFigures, TableFrame } from '../TableFrame';
 import { classes, join } from './tableClasses';
 
@@ -49,7 +49,7 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
   const left = (scrollLeft / (scrollWidth - offsetWidth)) * travel;
   const shadows = shadowsOf(scroll);
 
-  const zoom = editorStore.getState().noteInformation.zoomValue;
+  const zoom = noteZoom();
 
   const handleScrollDragStart = (x: number) => {
     const start = x / zoom - left;

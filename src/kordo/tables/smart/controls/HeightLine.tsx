@@ -1,5 +1,5 @@
 import { noteLives } from '../../../base/editor/noteLives';
-import { editorStore } from '../../../base/store/editorStore';
+import { noteZoom } from '../../../base/geometry/domGeometry';
 import { defaultHeadHeight } from '../../../base/tables/headInfos';
 import { classes } from '../../shared/controls/tableClasses';
 
@@ -13,7 +13,7 @@ interface Props {
 /** The line under the heads by which they are made higher. */
 export function HeightLine({ height, setHeight, save }: Props) {
   const start = (y: number) => {
-    const zoom = editorStore.getState().noteInformation.zoomValue;
+    const zoom = noteZoom();
     const heightAt = ({ clientY }: MouseEvent) =>
       Math.max(defaultHeadHeight, height + Math.round((clientY - y) / zoom));
     const life = noteLives.current;
