@@ -1,5 +1,5 @@
 /** Whatever a command has begun on the page is gone when it has ended, in whichever way. */
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { leaveByKeyAndPress, leftBehind, watchPage } from '../../../common/testing/watchPage';
 import { commandNames } from '../../base/commands/commandNames';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -8,16 +8,22 @@ import { endPage, showSelection, silenceConsole, startPage, vq } from '../testin
 
 const held = watchPage();
 
-beforeAll(() => {
-  silenceConsole();
-  startPage('web');
-});
-afterAll(endPage);
-
 function open(): void {
   vq().setup({ guid: 'g', title: 'T', vqml: '<vq-note><div>a</div></vq-note>', editable: true } as any);
   vq().queryCommandValue('content');
 }
+
+beforeAll(async () => {
+  silenceConsole();
+  startPage('web');
+  open();
+  showSelection(places['a word']);
+  // The first title and the first code editor each listen to the page from then on. Coming late, in one round after the
+  // other, they would look like something forgotten.
+  for (const late of ['textarea', '.cm-editor'])
+    await vi.waitUntil(() => document.querySelector(late), { timeout: 60_000 });
+}, 150_000);
+afterAll(endPage);
 
 const endings: Record<string, () => unknown> = {
   'Escape and a press': () => leaveByKeyAndPress(getEditorInstance()!.view.dom.lastElementChild!),
