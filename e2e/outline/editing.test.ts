@@ -66,13 +66,58 @@ test("a host that answers the browser's paste with its own pastes nothing twice"
   expect(await outline.shape()).toBe('Root(aa!)');
 });
 
-test('selected rows are copied as their names', async () => {
+test('selected rows are copied whole', async () => {
   const outline = await OutlinePage.open(browser, root(node('a', { children: [node('a1')] }), node('b')));
   await outline.write('a', 'Control+a', 'Control+a');
   await outline.page.locator('.outline__root.outline__node--selected').waitFor();
   await outline.press('Control+c');
-  await outline.write('b', 'Control+v');
-  await expect.poll(() => outline.shape()).toBe('Root(a(a1) bRoot a a1 b)');
+  await outline.write('a', 'Control+v');
+  await expect.poll(() => outline.shape()).toBe('Root(a(a1) Root(a(a1) b) b)');
+});
+
+test('rows that are cut by key come back whole, also in the map', async () => {
+  const more = { html: '<p><strong>a</strong></p>', remark: { htmlContent: '<p>r</p>' } };
+  const outline = await OutlinePage.open(
+    browser,
+    root(node('a', { ...more, children: [node('a1')] }), node('b'), node('c')),
+  );
+  const selectRows = async () => {
+    const [from, to] = await Promise.all(
+      ['a', 'b'].map(async id => (await outline.row(id, '.outline__node-content').boundingBox())!),
+    );
+    const { mouse } = outline.page;
+    await mouse.move(from.x + 3, from.y + 8);
+    await mouse.down();
+    await mouse.move(to.x + 20, to.y + to.height - 3, { steps: 6 });
+    await mouse.up();
+    await expect.poll(() => outline.page.locator('.outline__node--selected').count()).toBe(2);
+  };
+  await selectRows();
+  await outline.press('Control+x');
+  expect(await outline.shape()).toBe('Root(c)');
+  // An empty row gives way.
+  await outline.write('c', 'Enter', 'Control+v');
+  await expect.poll(() => outline.shape()).toBe('Root(c a(a1) b)');
+  expect((await outline.saved()).children![1]).toMatchObject(more);
+  // Each step back leaves one writing where the next one can be taken back, too.
+  await outline.press('"!"', ...Array(4).fill('Control+z'));
+  expect(await outline.shape()).toBe('Root(a(a1) b c)');
+
+  await selectRows();
+  const clipboard = outline.page.evaluate(
+    () =>
+      new Promise<object>(resolve =>
+        document.addEventListener('cut', ({ clipboardData }) =>
+          resolve({ html: clipboardData!.getData('text/html'), plain: clipboardData!.getData('text/plain') }),
+        ),
+      ),
+  );
+  await outline.press('Control+x');
+  const cut = await clipboard;
+  await outline.switchTo('mindmap');
+  await outline.exec('navigateto', 'c');
+  await outline.exec('paste', cut);
+  expect(await outline.shape()).toBe('Root(c(a(a1) b))');
 });
 
 const folded = { isFolded: true, _children: [node('hidden')] };

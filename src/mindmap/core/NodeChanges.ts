@@ -3,8 +3,9 @@ import { env } from '../base/platform';
 import { whenComposed } from '../base/richText/finishComposing';
 import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { batchGenerateNodes } from '../base/tree/batchGenerateNodes';
+import { textRecord } from '../base/tree/nodeRecords';
 import type { MindMapNode, NodeRemark, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
-import { locate } from '../base/tree/walkTree';
+import { locate, newNodeId } from '../base/tree/walkTree';
 import { tellUser } from '../base/ui/tellUser';
 import { unsavedChanges } from '../base/unsavedChanges';
 import {
@@ -14,10 +15,10 @@ import {
   HISTORY_ACTION_TYPE as TYPE,
 } from './history/historyTypes';
 import { changesSince, rememberTree, type TreeMemory } from './history/treeChanges';
+import { i18n } from './i18n';
 import type { Side } from './layout/sides';
 import { toggleChildren } from './layout/toggleChildren';
 import { TREE_DIRECTION, type TreeDirection } from './layoutConstants';
-import { newRecord } from './nodeRecords';
 import { store } from './store';
 import type { TreeLayout } from './TreeLayout';
 import { checkClickedNodeVisible } from './viewport';
@@ -27,6 +28,13 @@ interface Addition {
   openEdit?: boolean;
   name?: string;
 }
+
+const newRecord = (parent: string, name = i18n.getString('Node.newNode')): MindMapNode => ({
+  ...textRecord(name),
+  id: newNodeId(),
+  parent,
+  isFolded: false,
+});
 
 /** What users do to the document. The handler does the work; here each change is let in and recorded. */
 export class NodeChanges {

@@ -8,9 +8,9 @@ import type { EditorCore } from '../base/EditorDelegator';
 import { noteLives } from '../base/noteLives';
 import { describeTree } from '../base/testing/describeTree';
 import { openCore } from '../base/testing/openCore';
+import { ofDrawing } from '../base/tree/nodeRecords';
 import type { MindMapRoot } from '../base/tree/treeRecord';
 import { MindMap } from './MindMap';
-import { ofDrawing } from './nodeRecords';
 import { store } from './store';
 
 const tree = (): MindMapRoot => ({

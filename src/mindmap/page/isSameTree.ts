@@ -1,5 +1,5 @@
 import { deepEqual } from '../../common/data/deepEqual';
-import { ofDrawing } from '../core/nodeRecords';
+import { ofDrawing } from '../base/tree/nodeRecords';
 
 /** Whoever draws the tree computes these anew, and each device has addresses of its own for an image. */
 const passing = new Set<string>([...ofDrawing, 'pos', 'baseUrl']);

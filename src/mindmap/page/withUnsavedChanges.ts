@@ -1,9 +1,9 @@
 import { selectedIn } from '../base/richText/writingPlace';
+import { openTree } from '../base/tree/nodeRecords';
 import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
 import type { Deed } from '../base/unsavedChanges';
 import { openMixedSides } from '../core/layout/sides';
-import { openTree } from '../core/nodeRecords';
 import { appendHtml } from '../outline/tree/appendHtml';
 import { markupOf } from '../outline/tree/nodeText';
 import { cutText } from './cutText';

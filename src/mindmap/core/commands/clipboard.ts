@@ -7,9 +7,10 @@ import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/pro
 import { copySelection, pasteText } from '../../base/richText/clipboardText';
 import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { readCopiedNodes } from '../../base/tree/copiedNodes';
+import { isNodeRecord } from '../../base/tree/nodeRecords';
 import { getResourcesList } from '../../base/tree/treeImages';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
-import { isNodeRecord } from '../nodeRecords';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
 import { type CoreCommand, layoutOf, readRecord, readText, readValue } from './CoreCommand';
@@ -129,6 +130,8 @@ const textOfMarkup = (html: string): string => {
 /** The records that a copy or cut of nodes has left in the clipboard's texts. A sentence around them makes them words. */
 function readRecords({ html, plaintext = '' }: Pasted): unknown {
   if (html && typeof html !== 'string') return html;
+  const rows = readCopiedNodes(readText(html));
+  if (rows.length) return rows;
   const markup = readText(html).replaceAll(COPY_PLACEHOLDER, '');
   const written = /\[?\{.*\}\]?/.exec(markup)?.[0];
   const marked = plaintext.includes(COPY_PLACEHOLDER) ? plaintext.replaceAll(COPY_PLACEHOLDER, '') : '';

@@ -1,37 +1,6 @@
-import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
-import { cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
-import type { MindMapNode } from '../../base/tree/treeRecord';
-import { newNodeId } from '../../base/tree/walkTree';
-import { isNodeRecord, linkOf, readTree } from '../nodeRecords';
+import { isNodeRecord, readTree } from '../../base/tree/nodeRecords';
+import { renewNode } from '../../base/tree/renewNode';
 import type { TreeLayout } from '../TreeLayout';
-
-/** What belonged to a node's old place, or to its map, stays behind. */
-const ofOldPlace = new Set([
-  ...['children', '_children', 'direction', 'display'],
-  ...['treeDirection', 'treeDirectionNewClient', 'pathType', 'treeTheme', 'mode', 'module', 'initCreated'],
-]);
-
-/** Markup that has nothing to lose keeps its spelling. */
-function cleaned(html: string | undefined): string | undefined {
-  if (!html) return html;
-  const holder = inertDocument.createElement('div');
-  holder.append(cleanStoredMarkup(html));
-  return holder.isEqualNode(parseInert(html)) ? html : holder.innerHTML;
-}
-
-/** The node and all below it get ids of their own. Fields of newer clients come along. */
-function renew(node: MindMapNode, parent: string): MindMapNode {
-  const id = newNodeId();
-  const remark = node.remark && { ...node.remark, htmlContent: cleaned(node.remark.htmlContent) };
-  // A root with one side folded has both lists.
-  const below = [...(node.children ?? []), ...(node._children ?? [])].map(child => renew(child, id));
-  const isFolded = below.length > 0 && !node.children?.length;
-  return {
-    ...Object.fromEntries(Object.entries(node).filter(([field]) => !ofOldPlace.has(field))),
-    ...{ id, parent, html: cleaned(node.html), relatedUrl: linkOf(node), remark, isFolded },
-    ...(below.length > 0 && { [isFolded ? '_children' : 'children']: below }),
-  };
-}
 
 /** Hangs copies of the records below the selected node; false unless all are records of nodes. */
 export function pasteNode(layout: TreeLayout, records: unknown): boolean {
@@ -40,7 +9,7 @@ export function pasteNode(layout: TreeLayout, records: unknown): boolean {
   if (!target || nodes.length === 0 || !nodes.every(isNodeRecord)) return false;
   layout.changes.addNodes(
     target.id,
-    nodes.map(node => renew(readTree(node), target.id)),
+    nodes.map(node => renewNode(readTree(node), target.id)),
   );
   return true;
 }

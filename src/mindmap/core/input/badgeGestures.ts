@@ -1,6 +1,6 @@
+import { linkOf } from '../../base/tree/nodeRecords';
 import { setAttributes, svgElement } from '../../base/ui/svgElement';
 import type { ModalCallbacks, ModalOptions } from '../chrome/HoverModal';
-import { linkOf } from '../nodeRecords';
 import type { NodeView } from '../render/NodeView';
 import type { BadgeGestures } from '../render/nodeBadges';
 import type { TreeLayout } from '../TreeLayout';

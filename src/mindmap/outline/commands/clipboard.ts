@@ -4,13 +4,22 @@ import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import { copySelection, pasteText } from '../../base/richText/clipboardText';
 import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { batchAppendChildNode } from '../store/actions';
+import { readTree } from '../../base/tree/nodeRecords';
+import { renewNode } from '../../base/tree/renewNode';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { isTextEmpty } from '../editing/caretPlaces';
+import { batchAppendChildNode, deleteNode, editNode, paste as pasteNodes } from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
+import { checkChildrenExist } from '../tree/findNodeById';
 import { asParagraphs } from '../tree/nodeText';
 import { neighboursOf } from '../tree/shownNodes';
+import { atEnd, behind } from '../tree/treeEdits';
 import { type Clipboard, type Pasted, readPasted } from './readPasted';
 
 const { dispatch, getState } = appStore;
+
+const hasMore = ({ icons, relatedUrl, relatedImage, remark }: MindMapNode) =>
+  Boolean(icons?.length || relatedUrl?.url || relatedImage?.hash || remark?.htmlContent);
 
 function selectedImage(): string | undefined {
   const focused = document.getSelection()?.focusNode;
@@ -40,8 +49,24 @@ export function cut(): boolean {
   return true;
 }
 
+/** Whole rows come behind the one being written, or in its place if it is empty. */
+function insertRows(editor: RichTextEditor, rows: MindMapNode[]): void {
+  const { data, editNodeId } = getState();
+  const { node, parent } = neighboursOf(data, editNodeId);
+  const to = parent ?? data;
+  const isEmpty = isTextEmpty(editor) && node && !checkChildrenExist(node) && !hasMore(node);
+  const added = rows.map(row => renewNode(readTree(row), to.id));
+  dispatch(pasteNodes(to.id, added, parent ? behind(editNodeId) : atEnd));
+  if (parent && isEmpty) dispatch(deleteNode(editNodeId, parent.id, { undoable: false }));
+  dispatch(editNode(added.at(-1)!.id));
+}
+
 /** Puts text into the item being written; the further names of several nodes become items below it. */
-function insert(editor: RichTextEditor, { markup, names }: Pasted): void {
+function insert(editor: RichTextEditor, { markup, names, rows }: Pasted): void {
+  if (rows.length > 0) {
+    insertRows(editor, rows);
+    return;
+  }
   pasteText(editor, markup);
   if (names.length === 0) return;
   const { data, editNodeId } = getState();

@@ -1,6 +1,8 @@
 import { parseInert } from '../../../common/dom/inertDocument';
-import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER } from '../../../common/text/mindMapMarks';
+import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER, namesOf } from '../../../common/text/mindMapMarks';
 import { parseJson } from '../../../common/text/parseJson';
+import { readCopiedNodes } from '../../base/tree/copiedNodes';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { asParagraphs } from '../tree/nodeText';
 
 /** The clipboard as the host sends it: whole, or one of its forms by `type`. */
@@ -20,6 +22,8 @@ export interface Pasted {
   markup: string;
   /** The names of further nodes. */
   names: string[];
+  /** Whole rows of an outline, which the markup lists. */
+  rows: MindMapNode[];
 }
 
 /** Nodes copied in a mind map come as their records: here their names are pasted. */
@@ -48,6 +52,8 @@ export function readPasted(given: Clipboard | string): Pasted {
     : record;
   const source = String(html || htmltext || '');
   const words = String(plain || plaintext || '');
+  const rows = readCopiedNodes(source);
+  if (rows.length) return { text: namesOf(rows).join('\n'), markup: source, names: [], rows };
   const copied = source.includes(COPY_PLACEHOLDER) ? copiedMarkup(source) : '';
   const cutNodes = words.startsWith(COPY_PLACEHOLDER) ? words.slice(COPY_PLACEHOLDER.length) : '';
   const nodeNames = words.includes(COPY_MUTI_NODE_TEXT)
@@ -59,10 +65,11 @@ export function readPasted(given: Clipboard | string): Pasted {
       text: nodeNames.join('\n'),
       markup: last ? asParagraphs(last) : '',
       names: nodeNames.slice(0, -1),
+      rows: [],
     };
   }
   const text = cutNodes || words || wordsOf(copied || source);
-  return { text, markup: copied || (text && asParagraphs(text)), names: [] };
+  return { text, markup: copied || (text && asParagraphs(text)), names: [], rows: [] };
 }
 
 function wordsOf(html: string): string {

@@ -1,11 +1,12 @@
 import { ReactEditor } from 'slate-react';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
-import { namesOf, writeList } from '../../../common/text/mindMapMarks';
+import { namesOf } from '../../../common/text/mindMapMarks';
 import { isInAIDialog } from '../../base/ai/promptClipboard';
 import { isMobile } from '../../base/platform';
 import { useFocusedEditor } from '../../base/richText/Editor';
 import { lastSelected } from '../../base/richText/textOffsets';
+import { writeCopiedNodes } from '../../base/tree/copiedNodes';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { elementOfNode, nodeElementOf, treeContainer } from '../nodeElements';
 import { isSnapshotShown } from '../picture/snapshot';
@@ -51,15 +52,19 @@ function handleKeyDown(event: KeyboardEvent): void {
     dispatch(batchRemoveNodes());
 }
 
-/** Selected rows are copied as their names. The clipboard would keep what was copied before. */
+/** Selected rows are copied whole, and cut. The clipboard would keep what was copied before. */
 function handleCopy(event: ClipboardEvent): void {
   const { data, isAllNodesSelected, isStandalone, selectedGroup } = getState();
   const isInField = (event.target as Element).closest?.('input, textarea');
   if (isStandalone || isInField || isInAIDialog() || !hasSelection(getState())) return;
-  const nodes = isAllNodesSelected ? [data] : [...selectedGroup].flatMap(id => findNodeById(id, data) ?? []);
+  const isCut = event.type === 'cut';
+  // The central topic stays.
+  const all = isCut ? [...(data.children ?? []), ...(data._children ?? [])] : [data];
+  const nodes = isAllNodesSelected ? all : [...selectedGroup].flatMap(id => findNodeById(id, data) ?? []);
   event.preventDefault();
-  event.clipboardData?.setData('text/html', writeList(nodes));
+  event.clipboardData?.setData('text/html', writeCopiedNodes(nodes));
   event.clipboardData?.setData('text/plain', namesOf(nodes).join('\n'));
+  if (isCut) dispatch(batchRemoveNodes());
 }
 
 /**
@@ -139,7 +144,7 @@ export function listenToTree(): () => void {
   container?.addEventListener('mousedown', endWord, { signal });
   container?.addEventListener('click', handleClick, { signal });
   document.addEventListener('keydown', handleKeyDown, { signal });
-  document.addEventListener('copy', handleCopy, { signal });
+  for (const type of ['copy', 'cut'] as const) document.addEventListener(type, handleCopy, { signal });
   window.addEventListener('pointermove', handleMouseMove, { signal });
   window.addEventListener('pointerup', handleMouseUp, { signal });
   window.addEventListener(

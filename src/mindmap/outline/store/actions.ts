@@ -2,6 +2,7 @@ import type { AIConfig } from '../../base/MindMapConfigs';
 import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
 import type { WritingPlace } from '../../base/richText/writingPlace';
 import type { BaseUrl, MindMapNode, RelatedImage, RelatedUrl } from '../../base/tree/treeRecord';
+import { atEnd, type Position } from '../tree/treeEdits';
 import { GLOBAL_OPERATION_ACTIONS as Global, NODE_OPERATION_ACTIONS as Node } from './actionTypes';
 import type { EditFocus, OutlineState } from './OutlineState';
 
@@ -19,8 +20,8 @@ export const changeImgBase64 = (picture: string) => action(Global.CHANGE_IMGBASE
 export const deleteInitialCreationFlag = () => action(Global.DELETE_INITIAL_CREATION_FLAG);
 export const undo = () => action(Global.UNDO);
 export const redo = () => action(Global.REDO);
-export const paste = (parentNodeId: string, data: MindMapNode[]) =>
-  action(Global.PASTE, { parentNodeId, data });
+export const paste = (parentNodeId: string, data: MindMapNode[], position: Position = atEnd) =>
+  action(Global.PASTE, { parentNodeId, data, position });
 export const changeMargin = (margin: { top: number }) => action(Global.CHANGE_MARGIN, { margin });
 export const changeReadonlyStatus = (isReadonly: boolean) =>
   action(Global.CHANGE_READONLY_STATUS, isReadonly);

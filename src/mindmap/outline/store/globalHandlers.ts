@@ -1,5 +1,5 @@
 import { merge } from '../../../common/store/slice';
-import { atEnd, insertNodes } from '../tree/treeEdits';
+import { insertNodes } from '../tree/treeEdits';
 import { GLOBAL_OPERATION_ACTIONS as Global } from './actionTypes';
 import { step, withTree } from './history';
 import type { Handlers } from './OutlineAction';
@@ -56,6 +56,6 @@ export const globalHandlers: Handlers<Global> = {
   },
   [Global.UNDO]: state => step(state, 'past', 'future'),
   [Global.REDO]: state => step(state, 'future', 'past'),
-  [Global.PASTE]: (state, { parentNodeId, data }) =>
-    withTree(state, insertNodes(state.data, parentNodeId, atEnd, data)),
+  [Global.PASTE]: (state, { parentNodeId, data, position }) =>
+    withTree(state, insertNodes(state.data, parentNodeId, position, data)),
 };

@@ -25,13 +25,14 @@ export const withTextClosed = (state: OutlineState): OutlineState => ({
 export function step(state: OutlineState, from: 'past' | 'future', to: 'past' | 'future'): OutlineState {
   const data = state[from].at(-1);
   if (!data) return state;
-  const above = getPreviousNodeBasedOn(state.data, state.editNodeId)?.id;
+  let id: string | undefined = state.editNodeId;
+  while (id && !findNodeById(id, data)) id = getPreviousNodeBasedOn(state.data, id)?.id;
   return {
     ...withTextClosed(state),
     data,
     [from]: state[from].slice(0, -1),
     [to]: [...state[to], state.data],
-    editNodeId: [state.editNodeId, above].find(id => findNodeById(id, data)) ?? '',
+    editNodeId: id ?? '',
     selectedGroup: new Set(),
     isAllNodesSelected: false,
   };

@@ -1,12 +1,11 @@
-import { isRecord } from '../../common/data/isRecord';
-import { parseInert } from '../../common/dom/inertDocument';
-import { escapeMarkup } from '../../common/text/escapeMarkup';
-import { addressRuns } from '../../common/trust/addresses';
-import { checkTree } from '../base/tree/checkTree';
-import { decodeHTMLEntities } from '../base/tree/decodeHTMLEntities';
-import type { MindMapNode, MindMapRoot, RelatedUrl } from '../base/tree/treeRecord';
-import { newNodeId, walkTree } from '../base/tree/walkTree';
-import { i18n } from './i18n';
+import { isRecord } from '../../../common/data/isRecord';
+import { parseInert } from '../../../common/dom/inertDocument';
+import { escapeMarkup } from '../../../common/text/escapeMarkup';
+import { addressRuns } from '../../../common/trust/addresses';
+import { checkTree } from './checkTree';
+import { decodeHTMLEntities } from './decodeHTMLEntities';
+import type { MindMapNode, MindMapRoot, RelatedUrl } from './treeRecord';
+import { walkTree } from './walkTree';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 const isId = (value: unknown) => (isText(value) && value !== '') || typeof value === 'number';
@@ -21,13 +20,6 @@ export const isNodeRecord = (value: unknown): value is MindMapNode =>
   );
 
 export const textRecord = (name: string) => ({ name, html: `<p>${escapeMarkup(name)}</p>` });
-
-export const newRecord = (parent: string, name = i18n.getString('Node.newNode')): MindMapNode => ({
-  ...textRecord(name),
-  id: newNodeId(),
-  parent,
-  isFolded: false,
-});
 
 /** A node's link, unless opening it would run it. */
 export const linkOf = ({ relatedUrl }: MindMapNode): RelatedUrl | undefined =>
