@@ -503,14 +503,15 @@ test.each([
 );
 
 test('who looks elsewhere while the outline is locked is not led back to the text that they left', async () => {
-  const { editor, height } = await openLongOutline();
+  const { editor } = await openLongOutline();
   await editor.write('r150');
   await editor.exec('content.active', false);
-  await editor.page.mouse.wheel(0, -3000);
-  await expect.poll(() => height('r150')).toBeGreaterThan(1000);
-  const before = await height('r150');
+  // To the very top: the browser scrolls over several frames.
+  await editor.page.mouse.wheel(0, -20_000);
+  const scrolled = () => editor.page.evaluate(() => window.scrollY);
+  await expect.poll(scrolled).toBe(0);
   await editor.exec('content.active', true);
-  expect(await height('r150')).toBeCloseTo(before, 0);
+  expect(await scrolled()).toBe(0);
   expect(await editor.page.locator('[contenteditable]').count()).toBe(0);
 });
 
