@@ -71,6 +71,10 @@ function take(root: MindMapRoot, node: MindMapNode): void {
   if (node.id !== 'z' && !locate(node, 'z')) siblings.splice(siblings.indexOf(node), 1);
 }
 
+function noteJoined(done: UnsavedChanges, before: MindMapRoot, after: MindMapRoot): void {
+  for (const { id } of walkTree(before)) if (!locate(after, id)) done.note(id, 'joined');
+}
+
 /** Makes the changes one after the other, as a user does. */
 function make(root: MindMapRoot, steps: [name: string, at: number, to: number][]): UnsavedChanges {
   const done = new UnsavedChanges();
@@ -79,6 +83,7 @@ function make(root: MindMapRoot, steps: [name: string, at: number, to: number][]
     const before = structuredClone(root);
     ({ ...changes, ...besideText })[name](root, at, to);
     done.noteChange(walkTree(before), root);
+    if (name === 'join') noteJoined(done, before, root);
   }
   return done;
 }
@@ -201,8 +206,6 @@ test('words that another has split off a text that is written here stand once, i
 test.each([
   ['writes on in it', { name: 'g more' }, 'g more'],
   ['links it', { relatedUrl: { type: 'link', url: 'https://a.test', title: '' } }, 'g'],
-  ['puts a row below it', { children: [{ id: 'n', name: 'new' }] }, 'g(new)'],
-  ['puts the next row below it', { children: [tree().children![3]] }, 'g(z)'],
 ])('a text that one joins to the line above while another %s stands once', (_, change, wanted) => {
   const [given, changed, joined] = [tree(), tree(), tree()];
   Object.assign(locate(changed, 'g')!.record, change);
@@ -216,6 +219,36 @@ test.each([
   const seen = merged(joined, given, changed);
   expect(shape(seen).match(/g/g)).toHaveLength(1);
   for (const root of [kept, seen]) expect(locate(root, 'e')!.record.remark).toEqual(remark);
+});
+
+test.each([
+  ['and has written on there', 'eg more'],
+  ['and has left it at that', 'eg'],
+])('rows that another puts below a text which one joins to the line above, %s, take its place', (_, name) => {
+  const [given, changed, joined] = [tree(), tree(), tree()];
+  locate(changed, 'g')!.record.children = [{ id: 'n', name: 'new' }];
+  changes.join(joined, 6, 0);
+  locate(joined, 'e')!.record.name = name;
+  const done = new UnsavedChanges();
+  noteJoined(done, given, joined);
+  const wanted = `1(a(b c(d)) ${name}(f) new z)`;
+  expect(shape(merged(changed, given, joined, done))).toBe(wanted);
+  expect(shape(merged(joined, given, changed))).toBe(wanted);
+});
+
+test('a text that is joined by one, and to which the other joins the next, is not lost', () => {
+  const [given, one, two] = [tree(), tree(), tree()];
+  for (const root of [given, one, two]) locate(root, 'e')!.record.children = [];
+  const take = (root: MindMapRoot, from: string, to: string) => {
+    locate(root, to)!.record.name += from;
+    root.children = root.children!.filter(({ id }) => id !== from);
+  };
+  for (const root of [given, one, two]) root.children!.push({ id: 'h', name: 'h', children: [] });
+  take(one, 'g', 'e');
+  take(one, 'h', 'z');
+  take(two, 'z', 'g');
+  for (const seen of [merged(one, given, two), merged(two, given, one)])
+    expect([...shape(seen)].filter(letter => 'egzh'.includes(letter)).sort()).toEqual([...'eghz']);
 });
 
 const write = (root: MindMapRoot, id: string, name: string, words = name) =>

@@ -83,9 +83,28 @@ function joinSplitTexts(
   }
 }
 
+/** Several texts as one. */
+const inOne = (texts: MindMapNode[]) => ({
+  name: texts.map(({ name }) => name).join(''),
+  html: texts.length > 1 ? texts.map(text => markupOf(text, false)).reduce(appendHtml) : texts[0].html,
+});
+
+/** The texts that were joined to this one; none if anything else was done to it. */
+function takenInBy(node: MindMapNode, before: MindMapNode, gone: MindMapNode[]): MindMapNode[] {
+  const [is, was] = [node, before].map(({ name }) => lettersOf(name));
+  let rest = is.startsWith(was) ? is.slice(was.length) : '';
+  const takenIn = gone.filter(({ name }) => {
+    const letters = lettersOf(name);
+    const isNext = letters !== '' && rest.startsWith(letters);
+    if (isNext) rest = rest.slice(letters.length);
+    return isNext;
+  });
+  return rest === '' ? takenIn : [];
+}
+
 /**
  * Nor do the words of a text stand twice when one of the two joins it to another and the other gives it what keeps it:
- * the one that took it in is again what it was. Answers with those that are on their own again.
+ * the one that took it in does without it. Answers with those that are on their own again.
  */
 function partJoinedTexts(
   tree: MindMapRoot,
@@ -93,18 +112,20 @@ function partJoinedTexts(
   isKept: (joined: MindMapNode) => boolean,
 ): Set<string> {
   const there = byId(tree);
+  const gone = [...known.values()].filter(({ id }) => !there.has(id));
+  const kept = new Set(gone.filter(isKept));
   const parted = new Set<string>();
-  for (const joined of known.values()) {
-    const letters = lettersOf(joined.name);
-    if (there.has(joined.id) || letters === '' || !isKept(joined)) continue;
-    for (const node of there.values()) {
-      const before = known.get(node.id);
-      if (!before || lettersOf(node.name) !== lettersOf(before.name) + letters) continue;
-      Object.assign(node, { name: before.name, html: before.html });
-      if (remarkOf(node) === remarkOf(before) + remarkOf(joined)) node.remark = before.remark;
-      parted.add(joined.id);
-      break;
-    }
+  if (kept.size === 0) return parted;
+  for (const node of there.values()) {
+    const before = known.get(node.id);
+    const takenIn = before ? takenInBy(node, before, gone) : [];
+    if (!before || !takenIn.some(text => kept.has(text))) continue;
+    const left = [before, ...takenIn.filter(text => !kept.has(text))];
+    const remarks = (texts: MindMapNode[]) => texts.map(remarkOf).join('');
+    if (remarkOf(node) === remarks([before, ...takenIn]))
+      node.remark = left.length > 1 ? { ...node.remark, htmlContent: remarks(left) } : before.remark;
+    Object.assign(node, inOne(left));
+    for (const text of takenIn) if (kept.has(text)) parted.add(text.id);
   }
   return parted;
 }
@@ -123,12 +144,6 @@ function keepBothRemarks([own, before, their]: MindMapNode[], gone: Gone): void 
   else if (theirs) own.remark = { ...own.remark, htmlContent: is + theirs };
 }
 
-/** Several texts as one. */
-const inOne = (texts: MindMapNode[]) => ({
-  name: texts.map(({ name }) => name).join(''),
-  html: texts.map(text => markupOf(text, false)).reduce(appendHtml),
-});
-
 /**
  * Who only joins a text to another, or splits it, writes nothing new: the words that somebody else has written there
  * meanwhile stay, on their side of the seam.
@@ -138,15 +153,9 @@ function keepOthersWords([own, before, their]: MindMapNode[], gone: Gone, splitO
   if (other === was || is === other) return;
   if (is === was) Object.assign(own, withNewSpaces(own, before, their));
 
-  let rest = is.startsWith(was) ? is.slice(was.length) : '';
-  const takenIn = gone.here.filter(({ name }) => {
-    const letters = lettersOf(name);
-    const isNext = letters !== '' && rest.startsWith(letters);
-    if (isNext) rest = rest.slice(letters.length);
-    return isNext;
-  });
+  const takenIn = takenInBy(own, before, gone.here);
   // The other may have joined some of them, too.
-  if (takenIn.length > 0 && rest === '')
+  if (takenIn.length > 0)
     Object.assign(own, inOne([their, ...takenIn.filter(text => !gone.there.includes(text))]));
 
   let place = was.length;
@@ -196,14 +205,16 @@ export function withUnsavedChanges(
     const letters = lettersOf(name);
     return letters !== '' && replaced.some(text => text.includes(letters));
   };
-  partJoinedTexts(newer, known, node => here.has(node.id) && (hasOwnContent(node) || isJoined(node)));
+  const partedThere = partJoinedTexts(
+    newer,
+    known,
+    node => here.has(node.id) && (hasOwnContent(node) || isJoined(node)),
+  );
   const theirs = byId(newer);
   const formerParents = parentsOf(given);
   const parted = partJoinedTexts(current, known, joined => {
     const their = theirs.get(joined.id);
-    if (!their) return false;
-    const hasMore = below(their).some(({ id }) => !known.has(id) || formerParents.get(id) !== joined.id);
-    return hasMore || !hasSameContent(their, joined);
+    return their !== undefined && !hasSameContent(their, joined);
   });
   const goneFrom = (nodes: typeof here) => [...known.values()].filter(({ id }) => !nodes.has(id));
   const gone = { here: goneFrom(here), there: goneFrom(theirs) };
@@ -263,7 +274,13 @@ export function withUnsavedChanges(
         if (place?.parent) remove(place.parent, child => child === kept);
         insert(kept, parent, before);
       }
-    } else if (isNew || takenOut.has(node.id) || isJoined(node) || hasOwnContent(node)) {
+    } else if (
+      isNew ||
+      takenOut.has(node.id) ||
+      partedThere.has(node.id) ||
+      isJoined(node) ||
+      hasOwnContent(node)
+    ) {
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
     }
@@ -278,15 +295,26 @@ export function withUnsavedChanges(
     if (hasDone(current.id, fields[0]) && fields.some(field => !isSame(current[field], given[field])))
       for (const field of fields) Object.assign(tree, { [field]: current[field] });
 
-  /** Deleted, taken back or joined to another text, and nobody else has written in it or below it. */
+  /** Deleted, taken back or joined to another text, and nobody else has written in it. */
   const isGone = (node: MindMapNode): boolean => {
-    if (!here.has(node.id) && isTakenOut(node.id, theirParents, here)) return false;
-    remove(node, isGone);
     const former = hasDone(node.id, 'removal') && known.get(node.id);
-    if (!former || parted.has(node.id) || here.has(node.id) || below(node).length > 0) return false;
+    if (!former || parted.has(node.id) || here.has(node.id)) return false;
     return hasSameContent(node, former);
   };
-  remove(tree, isGone);
+  /** What others have put below a deleted node keeps it. The words of one that was joined stand elsewhere. */
+  const removeGone = (parent: MindMapNode): void => {
+    for (const list of lists)
+      parent[list] &&= parent[list].flatMap(node => {
+        const isJoined = hasDone(node.id, 'joined');
+        if (!here.has(node.id) && !isJoined && isTakenOut(node.id, theirParents, here)) return node;
+        removeGone(node);
+        const rest = below(node);
+        if (!isGone(node) || (rest.length > 0 && !isJoined)) return node;
+        for (const child of rest) child.parent = parent.id;
+        return rest;
+      });
+  };
+  removeGone(tree);
   openMixedSides(tree);
   if (isSameTree(tree, openTree(trees.newer))) return;
   // A map is new until its first text is written: who writes in it goes on.
