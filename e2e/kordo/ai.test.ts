@@ -27,6 +27,7 @@ beforeAll(async () => {
     notes,
     aiGateway: createAIGateway({ delay: 2 }),
   });
+  serveRooms(server, notes, () => true);
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   browser = await launch();
@@ -57,13 +58,17 @@ const content = async (page: Page) => JSON.parse(await call(page, 'queryCommandV
 const hears = (page: Page, name: string) =>
   page.waitForFunction(wanted => (window as any).told.some(([told]: [string]) => told === wanted), name);
 
+const rooms = () => `${origin.replace('http', 'ws')}/rooms`;
+
 async function openNote(page: Page, vqml: string, helpMeWriteEnabled = true): Promise<void> {
   await call(page, 'initializeKordo', {
     rte: { active: true, locale: 'en', aiConfig: { ...aiConfig, helpMeWriteEnabled, writingInterval: 1 } },
-    env: { client: 'mac' },
-    user: { userID: '1', serviceHost: origin, authToken: 'top-secret' },
+    env: { client: 'mac', userDeviceID: 'device' },
+    realtime: { url: rooms() },
+    user: { userID: '1', shardID: 's1', serviceHost: origin, authToken: 'top-secret' },
   });
-  await call(page, 'setup', { guid: 'n', title: 'Note', contentClass: '', source: '', vqml, editable: true });
+  const { guid } = await notes.create({ title: 'Note' });
+  await call(page, 'setup', { guid, title: 'Note', contentClass: '', source: '', vqml, editable: true });
   await hears(page, 'setupDone');
 }
 
@@ -195,7 +200,6 @@ test('who gives up the assistant’s work on a recording writes, and each record
 });
 
 test('far down in the note of a recording one comments where one looks, and comes back from the top', async () => {
-  serveRooms(server, notes, () => true);
   const { page } = await open('ai_media/index.html?lang=en');
   await hears(page, 'mediaPageReady');
   await page.evaluate(
@@ -205,7 +209,7 @@ test('far down in the note of a recording one comments where one looks, and come
   await call(page, 'initializeKordo', {
     rte: { locale: 'en' },
     env: { client: 'mac', userDeviceID: 'device' },
-    realtime: { url: `${origin.replace('http', 'ws')}/rooms` },
+    realtime: { url: rooms() },
     user: { userID: '1', formalName: 'Ann', shardID: 's1', authToken: 'SECRET-token' },
   });
   const { guid } = await notes.create({ title: 'Meeting' });
@@ -386,18 +390,52 @@ test('the page goes along with an answer below a long note', async () => {
   await expect.poll(hidden).toBeLessThan(2);
 });
 
-test('an answer that the app asks for grows in the empty line at the caret, and one step takes it out', async () => {
-  const { page } = await open('kordo-mac.html');
-  await openNote(page, '<div>Above</div><div><br/></div><div>Below</div>');
-  const before = await content(page);
-  await page.getByText('Above').click();
-  await page.keyboard.press('ArrowDown');
-  await call(page, 'execCommand', 'aiRequest', { description: { input: 'Roses' } });
-  await hears(page, 'aiStatusChange');
-  expect(await content(page)).toMatch(/Above.*Roses.*Below/s);
-  await call(page, 'execCommand', 'undo');
-  expect(await content(page)).toBe(before);
-});
+test.each([
+  ['a note', false],
+  ['a shared note', true],
+])(
+  'in %s, an answer that the app asks for grows in the empty line at the caret, and one step takes it out',
+  async (_, isShared) => {
+    const { page } = await open('kordo-mac.html');
+    await openNote(page, '<div>Above</div><div><br/></div><div>Below</div>');
+    if (isShared) {
+      await call(page, 'execCommand', 'convertRte');
+      await hears(page, 'rteConvertFinished');
+    }
+    const undo = () => call(page, 'execCommand', 'undo');
+    const text = () => page.evaluate(`VQ.getEditor().view.state.doc.textBetween(0, 15, '|')`);
+    await page.getByText('Above').last().click();
+    await page.keyboard.type('!');
+    await page.keyboard.press('ArrowDown');
+    const asked = await text();
+    const request = ['aiRequest', { description: { input: 'Roses' } }] as const;
+    await call(page, 'execCommand', ...request);
+    await hears(page, 'aiStatusChange');
+    const answered = await content(page);
+    expect(answered).toMatch(/Above!.*Roses.*Below/s);
+    await undo();
+    expect(await text()).toBe(asked);
+    await call(page, 'execCommand', 'redo');
+    expect(await content(page)).toBe(answered);
+
+    // So it is while it grows, and in a line of its own before its first words.
+    await undo();
+    await page.evaluate(`told.length = 0`);
+    await call(page, 'execCommand', ...request);
+    await page.locator('vq-note').getByText('Roses').last().waitFor();
+    await undo();
+    await hears(page, 'aiStatusChange');
+    expect(await text()).toBe(asked);
+    await page.getByText('Below').last().click();
+    await page.evaluate(`{
+      told.length = 0;
+      VQ.execCommand(...${JSON.stringify(request)});
+      VQ.execCommand('undo');
+    }`);
+    await hears(page, 'aiStatusChange');
+    expect(await text()).toBe(asked);
+  },
+);
 
 test('who taps elsewhere while an answer grows writes there', async () => {
   const { page } = await open('kordo-mac.html');

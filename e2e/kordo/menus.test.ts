@@ -232,12 +232,17 @@ async function openDate() {
   return editor;
 }
 
-test('a date whose calendar was only looked at stays', async () => {
+test('a date whose calendar was only looked at stays, and stays in sight in an enlarged note', async () => {
   const editor = await openDate();
   const { page } = editor;
-  await page.locator('vq-date').click();
+  await editor.call('execCommand', 'zoomscale', 2);
+  const date = page.locator('vq-date');
+  await expect.poll(async () => (await date.boundingBox())!.height).toBeGreaterThan(40);
+  await date.click();
   const calendar = page.getByRole('dialog');
   await calendar.waitFor();
+  const [{ y, height }, { y: top }] = [(await date.boundingBox())!, (await calendar.boundingBox())!];
+  expect(top).toBeGreaterThanOrEqual(Math.floor(y + height));
   await page.keyboard.press('Escape');
   await calendar.waitFor({ state: 'detached' });
   await page.keyboard.type('!');

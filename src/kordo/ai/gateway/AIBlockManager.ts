@@ -56,6 +56,8 @@ export class AIBlockManager extends AIGatewayClient {
   private rendering?: Rendering;
   /** Where the caret was when an answer was asked for that goes into the note. */
   private askedAt?: KeptRange;
+  /** In a shared note, the step that made room for the answer. */
+  private step?: object;
   /** The selected text that the conversation is about, as it was when that began. */
   private asked?: string;
   /** The last notice that was put in place of an answer. */
@@ -73,7 +75,9 @@ export class AIBlockManager extends AIGatewayClient {
   /** The first words may take seconds: they go where they were asked for, wherever one writes by then. */
   protected rememberPlace(): void {
     this.forgetPlace();
-    this.askedAt = keepRange(this.view, this.view.state.selection.to);
+    const { state } = this.view;
+    this.askedAt = keepRange(this.view, state.selection.to);
+    this.step = pluginKeys.yUndo.getState(state)?.undoManager.longStep();
   }
 
   private forgetPlace(): void {
@@ -88,9 +92,9 @@ export class AIBlockManager extends AIGatewayClient {
     return !this.askedAt || (!this.askedAt.isGone && to === this.askedAt.from);
   }
 
-  /** What the assistant types and takes back is no step to undo. */
+  /** What the assistant types and takes back is no step to undo: it goes with the one that made room for it. */
   private dispatchUnrecorded(tr: Transaction): void {
-    this.view.dispatch(tr.setMeta('addToHistory', false));
+    this.view.dispatch(tr.setMeta('addToHistory', false).setMeta(pluginKeys.yUndo, { step: this.step }));
   }
 
   /** Shows an answer as far as it has come, in place of what the note already has of it. */
@@ -110,8 +114,13 @@ export class AIBlockManager extends AIGatewayClient {
     const replaced = known && before.slice(same).flatMap(part => known.made.get(part)!);
     const isKnown = before.some(part => known!.made.get(part)!.length);
     this.rendering = { requestId, answer, made };
-    if (isKnown && !this._findCurrentAIBlockInfo(requestId)) this.trigger('removed');
+    if (this.isRemoved(requestId, isKnown)) this.trigger('removed');
     else if (nodes.length || replaced?.length) this.write(requestId, nodes, replaced);
+  }
+
+  /** The writer has undone or deleted what the answer has made, or the line that it was to begin in. */
+  private isRemoved(requestId: string, hasBegun: boolean): boolean {
+    return hasBegun ? !this._findCurrentAIBlockInfo(requestId) : !!this.askedAt?.isGone;
   }
 
   /** Puts the nodes in place of those that were written before, or of all that the request has made. */
@@ -282,23 +291,23 @@ export class AIBlockManager extends AIGatewayClient {
     this.view.focus();
   }
 
-  /** Says in place of an answer why there is none. */
+  /** Says in place of an answer why there is none. What the user has written in that stays. */
   _undoAIBlock(requestId: string): void {
-    const all = this._findCurrentAIBlockInfo(requestId);
-    const isFollowed = this.isCaretAt(all);
-    const place = !all && this.askedAt && !this.askedAt.isGone && this.askedAt.from;
-    const position = this.deleteAIBlock(requestId);
-    const { tr, schema, doc } = this.view.state;
+    const { rendering } = this;
+    const written = rendering?.requestId === requestId ? [...rendering.made.values()].flat() : [];
+    if (this.isRemoved(requestId, written.length > 0)) return;
+    const { schema } = this.view.state;
     const notice = schema.text(kordoL10n.t(failureTextKey(AIErrorCode.AUDIT_FAILED)), [
       schema.marks.forecolor.create({ color: '#ff0000' }),
     ]);
     const ids = { aiBlockId: randomBase64UrlId(), aiRequestId: requestId };
     this.notice = { id: ids.aiBlockId, text: notice.textContent };
-    const $position = doc.resolve(Math.min(place || position, doc.content.size));
-    const at = $position.depth ? $position.after(1) : $position.pos;
-    tr.insert(at, schema.nodes.p.create(ids, notice));
-    if (isFollowed) tr.setSelection(TextSelection.create(tr.doc, at + 1 + notice.nodeSize)).scrollIntoView();
-    this.dispatchUnrecorded(tr);
+    this.write(requestId, [schema.nodes.p.create(ids, notice)], written);
+    const { tr, doc } = this.view.state;
+    doc.forEach(({ attrs }, pos) => {
+      if (attrs.aiRequestId === requestId && attrs.aiBlockId !== ids.aiBlockId) releaseBlock(tr, pos);
+    });
+    this.dispatchUnrecorded(this.isFollowed ? tr.scrollIntoView() : tr);
   }
 
   /** The top-level blocks that a request has made. */

@@ -361,6 +361,19 @@ test('a refused answer leaves one red notice where it stood', async () => {
   expect(writer.aiWriteRecordList).toEqual([]);
 });
 
+test('a refused answer leaves what somebody has written in it', async () => {
+  open(p('a'), p('|'));
+  writer.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'one\n\ntwo\n\nthree' });
+  await vi.waitFor(() => expect(shape(view)).toContain('p(three'));
+  view.dispatch(view.state.tr.insertText('MINE', 10));
+  await gateway.send('CONTENT', {}, 6403);
+  await until('writeError');
+  // The next answer takes the notice's place.
+  writer.deleteAIBlock(writer.prevRequestInfo?.requestId);
+  expect(shape(view).replace('|', '')).toBe('p(a) p(tMINEwo)');
+});
+
 test('what an answer takes back stays where somebody has written in it', () => {
   const [one, two, three] = ['one', 'two', 'three'].map(text => p({ aiBlockId: text }, text));
   open(one, p({ aiBlockId: 'two' }, 'two of mine'), three);

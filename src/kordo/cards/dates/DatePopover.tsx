@@ -2,6 +2,7 @@ import form from '../../../common/ui/controls/form.module.css';
 import { FloatingPanel } from '../../../common/ui/popover/FloatingPanel';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
+import { noteZoom } from '../../base/geometry/domGeometry';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { hideDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -23,7 +24,8 @@ function close(): void {
 
 function DatePicker({ pos, type, timestamp, task, callback }: DatetimePopoverState) {
   // The place is 28 pixels below the top of the chip, which the panel must leave in sight also from above.
-  const anchor = () => new DOMRect(pos.left, pos.top - document.documentElement.scrollTop - 28, 0, 20);
+  const anchor = () =>
+    new DOMRect(pos.left, pos.top - document.documentElement.scrollTop - 28, 0, 20 * noteZoom());
   return (
     <FloatingPanel
       label={kordoL10n.t('date click')}

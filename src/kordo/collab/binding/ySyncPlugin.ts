@@ -15,11 +15,12 @@ import {
   showsVersion,
 } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import type { LongStep } from '../moves/SharedUndoManager';
 import { CollabBinding } from './CollabBinding';
 import type { VersionColors } from './changeDescriber';
 import { keepSelection } from './keptSelection';
 import type { Mapping } from './sharedTypes';
-import type { YUndoState } from './yUndoPlugin';
+import type { YUndoMeta, YUndoState } from './yUndoPlugin';
 
 export interface YSyncState extends VersionColors {
   type: XmlFragment;
@@ -33,6 +34,8 @@ export interface YSyncState extends VersionColors {
   /** The next write replaces changed blocks instead of patching them. */
   forceSyncPNode: boolean;
   addToHistory: boolean;
+  /** The step of this user's history that the change belongs to, if not to the last one. */
+  step?: LongStep;
   /** Only the head of a long document is shown. */
   deferredRendering: boolean | null;
 }
@@ -125,6 +128,12 @@ export function ySyncPlugin(
     return word !== undefined && word === begunWord;
   };
 
+  function historyMeta(tr: Transaction): Pick<YSyncState, 'addToHistory' | 'step'> {
+    const { step }: YUndoMeta = (tr.getMeta('appendedTransaction') ?? tr).getMeta(pluginKeys.yUndo) ?? {};
+    const isRecorded = tr.getMeta('addToHistory') !== false && !goesOnWithBegunWord(tr);
+    return { addToHistory: isRecorded || !!step, step };
+  }
+
   return new Plugin<YSyncState>({
     key: pluginKeys.ySync,
     props: {
@@ -159,13 +168,17 @@ export function ySyncPlugin(
         isByClipboard ||= tr.docChanged && (isCut(tr) || isPaste(tr));
         const change: Meta = typeof meta === 'object' ? meta : {};
         const isChangeOrigin = !!change.isChangeOrigin;
-        const addToHistory = tr.getMeta('addToHistory') !== false && !goesOnWithBegunWord(tr);
-        const isSame = isChangeOrigin === before.isChangeOrigin && addToHistory === before.addToHistory;
+        // The caret may move before the change is written.
+        const { addToHistory, step } = tr.docChanged ? historyMeta(tr) : before;
+        const isSame =
+          isChangeOrigin === before.isChangeOrigin &&
+          addToHistory === before.addToHistory &&
+          step === before.step;
         if (!Object.keys(change).length && isSame) return before;
         const { restore, ...fields } = change;
         if (before.binding && (change.snapshot || change.prevSnapshot))
           setTimeout(() => shown && showVersion(shown, change));
-        return { ...before, ...fields, isChangeOrigin, addToHistory };
+        return { ...before, ...fields, isChangeOrigin, addToHistory, step };
       },
     },
     view(view) {
@@ -219,8 +232,11 @@ export function ySyncPlugin(
           hasWritten = true;
           if (beforeSteps.length) writeStepsBefore(view, own, state.addToHistory);
           const selected = prevState.doc === own.syncedDoc ? prevState.selection : undefined;
-          const { forceSyncPNode, addToHistory } = state;
-          own._editorChanged(doc, forceSyncPNode, addToHistory, selected, locksText, isByClipboard);
+          const { forceSyncPNode, addToHistory, step } = state;
+          const write = () =>
+            own._editorChanged(doc, forceSyncPNode, addToHistory, selected, locksText, isByClipboard);
+          if (step) historyOf(view)!.undoManager.writeWithin(step, write);
+          else write();
           locksText = isByClipboard = false;
           if (state.forceSyncPNode)
             view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));

@@ -8,7 +8,7 @@ import { pluginKeys } from '../../base/editor/pluginKeys';
 import { showsShared } from '../../base/editor/sharedMetas';
 import { lendCells } from '../../base/tables/LentCells';
 import { isTableCell } from '../../base/tables/tableFinders';
-import { SharedUndoManager } from '../moves/SharedUndoManager';
+import { type LongStep, SharedUndoManager } from '../moves/SharedUndoManager';
 import type { CollabBinding } from './CollabBinding';
 import { findSelection, type KeptSelection, keepSelection } from './keptSelection';
 
@@ -58,6 +58,11 @@ export interface YUndoState {
   readonly hasRedoOps: boolean;
   /** What is written next is undone alone, and then the selection is this one again. */
   startStep(selection: KeptSelection): void;
+}
+
+/** On a change that belongs to a long step. */
+export interface YUndoMeta {
+  step?: LongStep;
 }
 
 declare module '../../base/editor/pluginKeys' {

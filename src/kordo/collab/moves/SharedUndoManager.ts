@@ -13,6 +13,11 @@ interface Options {
   knowledge: Knowledge;
 }
 
+/** A step that grows while this user makes others. */
+export interface LongStep {
+  made?: Step;
+}
+
 /**
  * The history of one user of a shared note. The library's manager keeps the steps and restores what one has
  * deleted; what goes is decided here, since an element that this user made may hold the words of others.
@@ -62,6 +67,27 @@ export class SharedUndoManager extends UndoManager {
 
   override redo(): Step | null {
     return this.takeBackLast('redoStack', 'redoing', () => super.redo());
+  }
+
+  /** The step that was just made or, where a new one was to begin, that one. */
+  longStep(): LongStep {
+    return { made: this.lastChange ? this.undoStack.at(-1) : undefined };
+  }
+
+  /** What is written meanwhile belongs to that step. It ends neither the last one nor what can be redone. */
+  writeWithin(step: LongStep, write: () => void): void {
+    const { undoStack, redoStack, lastChange } = this;
+    const { made } = step;
+    this.undoStack = made ? [made] : [];
+    this.redoStack = [];
+    this.lastChange = made ? Number.POSITIVE_INFINITY : 0;
+    try {
+      write();
+    } finally {
+      step.made = this.undoStack[0];
+      if (!made && step.made) undoStack.push(step.made);
+      Object.assign(this, { undoStack, redoStack, lastChange });
+    }
   }
 
   /** Passes over steps of which others have left nothing. */
