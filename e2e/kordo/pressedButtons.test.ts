@@ -2,7 +2,7 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
-import { codeBlock } from './kordoBlocks.ts';
+import { callout, codeBlock } from './kordoBlocks.ts';
 import { media, resources } from './kordoMedia.ts';
 
 const browser = await launch();
@@ -259,6 +259,31 @@ test('a word that was selected before some code was copied stays', async () => {
   await page.keyboard.type('!');
   await expect.poll(() => editor.content()).toContain('>top!<');
 });
+
+test.each([
+  ['code', true],
+  ['code', false],
+  ['a callout', true],
+])(
+  '%s is copied, though nobody writes in the note (may one? %s), and the title keeps its writer',
+  async (what, editable) => {
+    const web = await EditorPage.open(browser, 'web');
+    const { page } = web;
+    await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+    await web.initialize();
+    const block = what === 'code' ? codeBlock('inside') : callout('<div>inside</div>');
+    await web.setup(`<vq-note><div>top</div>${block}</vq-note>`, { editable });
+    const title = page.locator('textarea').first();
+    if (editable) await title.click();
+    await page.getByText('inside', { exact: true }).hover();
+    const copy = page.getByText('Copy Code').or(page.locator('.hoverMenu [aria-label=Copy]'));
+    await copy.click();
+    await expect.poll(() => page.evaluate('navigator.clipboard.readText()')).toMatch(/^inside\n?$/);
+    if (!editable) return;
+    await page.keyboard.type(' on');
+    expect(await title.inputValue()).toBe('Note on');
+  },
+);
 
 test('after a press for the format of all heads one writes on in the column’s title', async () => {
   await editor.setup(`<vq-note>${cellOf('text', {})}</vq-note>`, { editable: true });

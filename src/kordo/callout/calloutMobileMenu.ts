@@ -29,7 +29,6 @@ function menuOf(place: BlockPlace, bgColorId: string | null, isDark: boolean) {
       label: 'convert menu copy',
       action() {
         copyCallout(place, copyByPlatform);
-        place.view.dom.blur();
         hideSheet();
       },
     },

@@ -187,6 +187,9 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   }
 
   stopEvent(event: Event): boolean {
+    const { selection } = this.view.state;
+    // Copied as a whole where nothing can be written, it is the note that the browser finds selected in here.
+    if (event.type === 'copy' && selection instanceof NodeSelection) return false;
     return isInBlockHandle(event.target) ? stopsHandleEvent(event) : !/^drag(start|end)$/.test(event.type);
   }
 

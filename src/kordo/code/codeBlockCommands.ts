@@ -1,11 +1,9 @@
-import { NodeSelection } from 'prosemirror-state';
 import { getLogger } from '../../common/log/loggers';
 import type { CodeBlockMeta } from '../base/blocks/codeBlockMeta';
 import { changeCodeBlock, rememberCodeBlockSettings } from '../base/blocks/codeBlocks';
 import type { CommandModule } from '../base/commands/commandModule';
 import { toldBlock } from '../base/document/toldBlocks';
-import { copyByPlatform } from '../base/page/browsers';
-import { lendSelection } from '../base/writer/lendSelection';
+import { copyBlock } from '../base/views/blockActions';
 
 const log = getLogger('codeblock');
 
@@ -52,14 +50,12 @@ export const codeBlockContentCommand: CommandModule<{ pos: number }> = {
 };
 
 export const copyCodeBlockCommand: CommandModule<{ pos: number }> = {
-  execCommand({ value, state: { doc, tr }, dispatch, view }) {
+  execCommand({ value, state: { doc }, dispatch, view }) {
     const block = toldBlock(doc, value?.pos);
     if (!block) return false;
     if (!dispatch) return true;
     try {
-      lendSelection(view);
-      dispatch(tr.setSelection(NodeSelection.create(doc, block.pos)));
-      copyByPlatform();
+      copyBlock({ view, getPos: () => block.pos });
       return true;
     } catch (error) {
       log.error('execCommand("copyCodeblock") 失败', error);

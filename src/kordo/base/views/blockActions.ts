@@ -1,6 +1,8 @@
 import type { Node } from 'prosemirror-model';
 import { NodeSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { fieldInUse } from '../../../common/dom/fieldInUse';
+import { platform } from '../config/platform';
 import { pluginKeys } from '../editor/pluginKeys';
 import { copyByPlatform } from '../page/browsers';
 import { stayInCell } from '../tables/stayInCell';
@@ -35,9 +37,17 @@ export function spareBlock(view: EditorView): void {
     view.dispatch(view.state.tr.setMeta(pluginKeys.chosenBlock, false));
 }
 
+/** The page's selection is copied, which else follows the note's only while somebody writes there. */
 export function copyBlock(place: BlockPlace, copy: () => void = copyByPlatform): void {
-  lendSelection(place.view);
-  if (selectBlock(place)) copy();
+  const { view } = place;
+  const isKeyboardDown = platform.getIsMobile() && !view.hasFocus();
+  lendSelection(view, view.state.selection, fieldInUse());
+  if (!selectBlock(place)) return;
+  // A note that is only read has no focus: it owns the page's selection while that lies in it.
+  if (!view.editable) getSelection()?.collapse(view.dom, 0);
+  view.focus();
+  copy();
+  if (isKeyboardDown) view.dom.blur();
 }
 
 export function deleteBlock(place: BlockPlace): void {

@@ -3,6 +3,7 @@ import type { EditorView } from 'prosemirror-view';
 import { type KeptRange, keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
 import { keyToFocus } from '../page/keyToFocus';
+import { insertIntoTextInput, type TextField } from '../page/textFields';
 
 /** Keys that only hold others, copy (C, X) or format (B, I, U) concern the block. Other alphabets share only the codes. */
 const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
@@ -16,10 +17,15 @@ export const giveSelectionBack = (): void => void lent?.giveBack();
 
 /**
  * What a menu, or the assistant, is about to select, to copy or change it, has the selection only until the next key in
- * the note: that one goes where the writer was. It would replace that otherwise, or what had been selected before.
+ * the note: that one goes where the writer was, which can be a field beside the text. It would replace that otherwise,
+ * or what had been selected before.
  */
-export function lendSelection(view: EditorView, selection = view.state.selection): void {
-  if (!(selection instanceof TextSelection)) return;
+export function lendSelection(
+  view: EditorView,
+  selection = view.state.selection,
+  field: TextField | null = null,
+): void {
+  if (!field && !(selection instanceof TextSelection)) return;
   lent?.end();
   const writer = keepRange(view, selection.to, selection.to);
   const life = noteLives.current;
@@ -50,6 +56,8 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     if (isLeft || life.isOver || view.isDestroyed || selection.empty) return false;
     // Made a callout or code, the text is another: one writes on at its end.
     const place = writer.isGone ? selection.to : writer.to;
+    // Code that gets the note's caret back takes the focus, too, if the note has it.
+    field?.focus();
     view.dispatch(tr.setSelection(Selection.near(doc.resolve(place), -1)));
     return true;
   };
@@ -65,7 +73,8 @@ export function lendSelection(view: EditorView, selection = view.state.selection
     if (!isForNote(event) || !event.data || !event.cancelable || !giveBack()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    view.dispatch(view.state.tr.insertText(event.data).scrollIntoView());
+    if (field?.isConnected) insertIntoTextInput(field, event.data);
+    else view.dispatch(view.state.tr.insertText(event.data).scrollIntoView());
   };
   lent = { end, giveBack };
   const ties = [

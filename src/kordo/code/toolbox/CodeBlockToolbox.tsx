@@ -11,11 +11,11 @@ import { kordoL10n } from '../../base/l10n/localizer';
 import { copyByPlatform } from '../../base/page/browsers';
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
-import type { BlockPlace } from '../../base/views/blockActions';
+import { type BlockPlace, copyBlock } from '../../base/views/blockActions';
 import { goOnWriting } from '../../base/writer/goOnWriting';
 import { keepTitle, setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockChanges';
 import type { EmbeddedCodeEditor } from '../editor/createEmbeddedCodeEditor';
-import { copyWhole, getToolbarMenuConfig, report } from './getToolbarMenuConfig';
+import { getToolbarMenuConfig, report } from './getToolbarMenuConfig';
 import { LanguagePicker } from './LanguagePicker';
 import { TitleEditor } from './TitleEditor';
 import { ToolMenuItem } from './ToolMenuItem';
@@ -32,7 +32,7 @@ interface CodeBlockToolboxProps {
 
 /** The selected code, or all of the block when nothing is selected. */
 function copyCode({ editor }: EmbeddedCodeEditor, place: BlockPlace): void {
-  if (editor.state.selection.main.empty) copyWhole(place);
+  if (editor.state.selection.main.empty) copyBlock(place);
   else copyByPlatform();
 }
 

@@ -14,10 +14,10 @@ import { commentHooks } from '../../base/editor/commentHooks';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { copyByPlatform } from '../../base/page/browsers';
+
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
-import { type BlockPlace, copyBlock, deleteBlock } from '../../base/views/blockActions';
+import { copyBlock, deleteBlock } from '../../base/views/blockActions';
 import { isRealtimeNote } from '../../base/widgets/chrome/blockComments';
 import { editorIcons } from '../../base/widgets/editorIcons';
 import { setLineWrapToAttr, setShowLineToAttr, setThemeToAttr } from '../codeBlockChanges';
@@ -80,13 +80,6 @@ function askHost(view: EditorView, node: Node, pos: number): void {
   });
 }
 
-export function copyWhole(place: BlockPlace): void {
-  copyBlock(place, () => {
-    place.view.focus();
-    copyByPlatform();
-  });
-}
-
 const row = (icon: IconSymbol | undefined, text: string) => (
   <>
     {icon && <Icon icon={icon} size={18} />}
@@ -114,7 +107,7 @@ function blockMenu(view: EditorView, node: Node, getPos: () => number | undefine
       key: 'copy',
       component: row(commonIcons.copy, kordoL10n.t('Codeblock Copy')),
       action: then(() => {
-        copyWhole({ view, getPos });
+        copyBlock({ view, getPos });
         onceOnWindow(() => selectLastClickedPoint(view), ['mousedown', 'contextmenu']);
       }),
     },
