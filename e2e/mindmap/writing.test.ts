@@ -337,6 +337,25 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'two who write in one text keep their words, and each goes on behind their own (%s)',
+  async view => {
+    const editor = await open(view);
+    await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+    await write(editor, view, ' mine');
+    for (const [name, key] of [
+      ['a theirs', '"!"'],
+      ['their a mine! theirs', '"?"'],
+    ]) {
+      const { vqml } = payloadOf(root(node('a', { name }), node('b')), 'windows').rte;
+      await editor.exec('content', JSON.stringify({ content: vqml }));
+      await editor.press(key);
+      await editor.saved();
+    }
+    await expect.poll(() => editor.shape()).toBe('Root(their a mine!? theirs b)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'who is writing goes on in a branch that somebody else has moved and folded meanwhile (%s)',
   async view => {
     const editor = await open(view);

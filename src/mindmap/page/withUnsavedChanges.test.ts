@@ -254,6 +254,28 @@ test('a text that is joined by one, and to which the other joins the next, is no
 const write = (root: MindMapRoot, id: string, name: string, words = name) =>
   Object.assign(locate(root, id)!.record, { name, html: `<p>${words}</p>` });
 
+test.each([
+  ['Plan mine', 'Plan <i>theirs</i>', 'Plan mine <i>theirs</i>'],
+  ['Plan mine', 'their Plan', 'their Plan mine'],
+  ['my Plan', '<i>Plan</i> theirs', 'my Plan theirs'],
+  ['Plan', 'Plan theirs', 'Plan theirs'],
+  ['other words', 'Plan theirs', 'other words theirs'],
+  ['Plan 😀', 'Plan 😁', 'Plan 😀 😁'],
+  ['Plan mine', 'Plan</p><p>their line', 'Plan mine their line'],
+  // What another has replaced can't be told from a tree that is older than the user's.
+  ['Plan mine', 'Pl', 'Plan mine'],
+])('of two who write in one text, neither loses words: %s, %s', (own, theirs, wanted) => {
+  const [given, mine, newer] = [['Plan'], [own], [theirs.replace(/<[^>]*>/g, ' ').trim(), theirs]].map(
+    ([name, words]) => {
+      const root = tree();
+      write(root, 'e', name.replace(/\s+/g, ' '), words);
+      return root;
+    },
+  );
+  const { name, html } = locate(merged(newer, given, mine), 'e')!.record;
+  expect([name, html]).toEqual([wanted.replace(/<[^>]*>/g, ''), `<p>${wanted}</p>`]);
+});
+
 test('who joins a line to another, or splits it, keeps what somebody else has written there meanwhile', () => {
   const [given, theirs, joined, split, whole] = Array.from({ length: 5 }, () => {
     const root = tree();
@@ -476,6 +498,9 @@ test('whatever two change at once: each node stands once, and all that either ha
         const isOnlyJoined = added && [...added].every(letter => before.has(letter) && !here.has(letter));
         if (isOnlyJoined && other && other.name !== was!.name)
           expect(is?.name, `written there, joined here: ${id}`).toContain(other.name);
+        else if (own && other && was && own.name !== was.name && other.name !== was.name)
+          for (const word of `${own.name}${other.name}`.match(/\+\d+/g) ?? [])
+            expect(is?.name, `written here and there: ${id}`).toContain(word);
         else if (own && own.name !== was?.name)
           expect(is, `written here: ${id}`).toMatchObject({ name: own.name, html: own.html });
         else if (other && other.name !== was?.name)

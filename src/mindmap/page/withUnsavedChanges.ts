@@ -4,10 +4,9 @@ import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { locate, walkTree } from '../base/tree/walkTree';
 import type { Deed } from '../base/unsavedChanges';
 import { openMixedSides } from '../core/layout/sides';
-import { appendHtml } from '../outline/tree/appendHtml';
-import { markupOf } from '../outline/tree/nodeText';
 import { cutText } from './cutText';
 import { isSameTree } from './isSameTree';
+import { inOne, withAddedWords } from './withAddedWords';
 import { withNewSpaces } from './withNewSpaces';
 
 const lists = ['children', '_children'] as const;
@@ -83,12 +82,6 @@ function joinSplitTexts(
   }
 }
 
-/** Several texts as one. */
-const inOne = (texts: MindMapNode[]) => ({
-  name: texts.map(({ name }) => name).join(''),
-  html: texts.length > 1 ? texts.map(text => markupOf(text, false)).reduce(appendHtml) : texts[0].html,
-});
-
 /** The texts that were joined to this one; none if anything else was done to it. */
 function takenInBy(node: MindMapNode, before: MindMapNode, gone: MindMapNode[]): MindMapNode[] {
   const [is, was] = [node, before].map(({ name }) => lettersOf(name));
@@ -145,8 +138,8 @@ function keepBothRemarks([own, before, their]: MindMapNode[], gone: Gone): void 
 }
 
 /**
- * Who only joins a text to another, or splits it, writes nothing new: the words that somebody else has written there
- * meanwhile stay, on their side of the seam.
+ * The words that somebody else has written in a text meanwhile stay beside the user's. Who only joins it to another, or
+ * splits it, writes nothing new: they stand on their side of the seam.
  */
 function keepOthersWords([own, before, their]: MindMapNode[], gone: Gone, splitOff: MindMapNode[]): void {
   const [is, was, other] = [own, before, their].map(({ name }) => lettersOf(name));
@@ -169,6 +162,7 @@ function keepOthersWords([own, before, their]: MindMapNode[], gone: Gone, splitO
     ({ name, html } = first);
   }
   if (splitOff.length > 0) Object.assign(own, { name, html });
+  else if (is !== was && takenIn.length === 0) Object.assign(own, withAddedWords(own, before, their));
 }
 
 /** Whether the host sends the tree that it knew. Each core fills in how it draws one that doesn't say. */

@@ -1,0 +1,44 @@
+import type { MindMapNode } from '../base/tree/treeRecord';
+import { appendHtml } from '../outline/tree/appendHtml';
+import { markupOf } from '../outline/tree/nodeText';
+import { cutText, type Text } from './cutText';
+
+/** Several texts as one. */
+export const inOne = (texts: Text[]): Text => ({
+  name: texts.map(({ name }) => name).join(''),
+  html:
+    texts.length > 1
+      ? texts.map(text => markupOf({ id: '', ...text }, false)).reduce(appendHtml)
+      : texts[0].html,
+});
+
+const isWithinEmoji = (text: string, at: number) => /^[\udc00-\udfff]/.test(text.slice(at));
+
+/** How many letters two texts begin with, and end with behind those. */
+function sharedEnds(one: string, other: string): [start: number, end: number] {
+  const most = Math.min(one.length, other.length);
+  let start = 0;
+  while (start < most && one[start] === other[start]) start++;
+  if (isWithinEmoji(one, start) || isWithinEmoji(other, start)) start--;
+  let end = 0;
+  while (end < most - start && one.at(-1 - end) === other.at(-1 - end)) end++;
+  return [start, end];
+}
+
+/**
+ * The user's text with the words that another has added to the same one meanwhile, behind those of the user where both
+ * write in one place. What another has replaced gives way to the user's text.
+ */
+export function withAddedWords(own: MindMapNode, before: MindMapNode, their: MindMapNode): Text {
+  const [is, was, other] = [own, before, their].map(({ name = '' }) => name.replace(/\s/g, ''));
+  const [start, end] = sharedEnds(other, was);
+  if (start + end < was.length) return own;
+  const [ownStart, ownEnd] = sharedEnds(is, was);
+  const seam = end <= ownEnd ? is.length - end : start <= ownStart ? start : is.length - ownEnd;
+
+  const [theirs] = cutText(their, other.length - end);
+  const [above, added] = cutText({ ...their, ...theirs }, start);
+  const [first, last] = cutText(own, isWithinEmoji(is, seam) ? seam - 1 : seam);
+  const hasSpace = /\s$/.test(first.name ?? '') || !/\s$/.test(above.name ?? '');
+  return inOne([first, ...(hasSpace ? [] : [{ name: ' ', html: '<p> </p>' }]), added, last]);
+}
