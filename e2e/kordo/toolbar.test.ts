@@ -146,6 +146,26 @@ test('with the whole note selected the first block is converted, and a typed lin
   expect(await editor.content()).toMatch(/3\.3;[^<]*>Two<.*: ?4;[^<]*>Three!</);
 });
 
+test('who types a line spacing and presses the next line writes there, though it moves away', async () => {
+  const editor = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 800 } });
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup('<vq-note><div>one</div><div>two</div></vq-note>');
+  await page.getByText('one').click();
+  await page.locator('#topmenu-container [data-submenu="lineheight"]').click();
+  const field = page.getByRole('textbox', { name: 'Custom' });
+  await field.click();
+  await field.fill('5');
+  const { x, y, width, height } = (await page.getByText('two').boundingBox())!;
+  await page.mouse.move(x + width, y + height / 2);
+  await page.mouse.down();
+  // A hand is never quite still.
+  await page.mouse.move(x + width + 1, y + height / 2);
+  await page.mouse.up();
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/: ?5;[^<]*>one<.*>two!</);
+});
+
 test('the caret never goes under the toolbar', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;

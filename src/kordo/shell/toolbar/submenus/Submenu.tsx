@@ -1,3 +1,4 @@
+import { Selection } from 'prosemirror-state';
 import { type ComponentType, type RefObject, useEffect } from 'react';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { useStoreValue } from '../../../base/store/useStoreValue';
@@ -41,23 +42,41 @@ const ToolbarSubmenus: { readonly [name: string]: ComponentType<SubmenuProps> } 
   ai: AISubmenu,
 };
 
+/**
+ * What was typed into a field counts when the field is left, which must be before it goes. One writes on in the note,
+ * where one has pressed: the line may have moved away from under the pointer.
+ */
+function leaveField(event: MouseEvent): void {
+  const view = getEditorInstance()?.view;
+  if (!view) return;
+  const pressed = () =>
+    view.dom.contains(event.target as Node)
+      ? view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
+      : undefined;
+  const pos = pressed();
+  view.focus();
+  if (pos === undefined || pressed() === pos) return;
+  event.preventDefault();
+  event.stopPropagation();
+  view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(pos))));
+}
+
 function OpenSubmenu({ name, container }: { name: string; container: SubmenuProps['container'] }) {
   const state = useToolbarState();
   useEffect(() => {
     // The toolbar may stand in the page that frames this one.
     const pages = new Set([document, container.current?.ownerDocument ?? document]);
-    const onPointerDown = ({ target }: Event) => {
-      if (container.current?.contains(target as Node)) return;
-      // What was typed into a field counts when the field is left, which must be before it goes. One writes on in the note.
-      if (container.current?.querySelector(':focus')) getEditorInstance()?.view.focus();
+    const onPress = (event: MouseEvent) => {
+      if (container.current?.contains(event.target as Node)) return;
+      if (container.current?.querySelector(':focus')) leaveField(event);
       closeSubmenu();
     };
     // Opened by the pointer, it leaves the focus in the note.
     const onKeyDown = ({ key }: KeyboardEvent) => key === 'Escape' && closeSubmenu();
-    for (const page of pages) page.addEventListener('pointerdown', onPointerDown, true);
+    for (const page of pages) page.addEventListener('mousedown', onPress, true);
     document.addEventListener('keydown', onKeyDown);
     return () => {
-      for (const page of pages) page.removeEventListener('pointerdown', onPointerDown, true);
+      for (const page of pages) page.removeEventListener('mousedown', onPress, true);
       document.removeEventListener('keydown', onKeyDown);
     };
   }, [container]);
