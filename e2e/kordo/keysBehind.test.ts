@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
 import { codeBlock } from './kordoBlocks.ts';
+import { media, resources } from './kordoMedia.ts';
 
 const browser = await launch();
 let editor: EditorPage;
@@ -15,15 +16,15 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 
-/** Both keys wait for the page, so that no timer comes between them. */
-async function pressAndType(key: string): Promise<void> {
+/** What is done and the letter behind it both wait for the page, so that no timer comes between them. */
+async function typeBehind(...acts: (() => Promise<void>)[]): Promise<void> {
   const isBusy = page.waitForEvent('console');
   const work = page.evaluate(() => {
     console.log('busy');
     for (const end = performance.now() + 200; performance.now() < end; );
   });
   await isBusy;
-  await Promise.all([work, page.keyboard.press(key), page.keyboard.press('x')]);
+  await Promise.all([work, ...acts.map(act => act()), page.keyboard.press('x')]);
 }
 
 const heads = JSON.stringify([{ text: 'A', style: {}, cellStyle: {} }]).replaceAll('"', '&quot;');
@@ -99,6 +100,20 @@ test.each<[what: string, key: string, open: () => Promise<unknown>, written: str
 ])('after %s, closed by %s', async (_, key, open, written) => {
   await editor.setup(note, { editable: true });
   await open();
-  await pressAndType(key);
+  await typeBehind(() => page.keyboard.press(key));
   await expect.poll(() => editor.content()).toContain(written);
+});
+
+test('a letter replaces the picture that was pressed just before, also in a note that had lost the focus', async () => {
+  await editor.setup(`<vq-note><div>tea</div>${media('picture')}</vq-note>`, {
+    editable: true,
+    resources: [resources.picture],
+  });
+  await page.locator('#vq-note img').click();
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await typeBehind(
+    () => page.mouse.down(),
+    () => page.mouse.up(),
+  );
+  await expect.poll(() => editor.content()).toMatch(/>tea<\/div><div[^>]*>x<\/div>/);
 });

@@ -42,7 +42,7 @@ interface ViewInternals {
   domObserver: { started: boolean; start(): void; stop(): void; forceFlush(always?: boolean): void };
   /** The framework keeps its own, smaller record in the same place. */
   dragging: DragRecord | null;
-  domSel: { range: PageRange; readRange(): PageRange; onSelectionChange(): void };
+  domSel: { range: PageRange; readRange(): PageRange; onSelectionChange(): void; sync(): void };
   docView: { matchesNode(): boolean; update(): boolean };
 }
 
@@ -77,6 +77,9 @@ export function takeInMovedCaret(view: EditorView): void {
   if (focused && domObserver.started && view.hasFocus() && !domSel.range.eq(domSel.readRange()))
     domSel.onSelectionChange();
 }
+
+/** The page's caret goes where the note has it. */
+export const showSelection = (view: EditorView): void => inside<ViewInternals>(view).domSel.sync();
 
 /** The framework doesn't hear of a composition's end while nobody may write, and would wait for it in the next note. */
 export function leaveComposition(view: EditorView): void {

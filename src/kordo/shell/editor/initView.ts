@@ -14,6 +14,7 @@ import {
   isPressed,
   leaveCaretToPerson,
   PageParser,
+  showSelection,
   takeInDelayedText,
   takeInMovedCaret,
   takeInSelection,
@@ -96,6 +97,8 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): void {
 function onMouseDown(view: EditorView, { shiftKey }: MouseEvent): void {
   const kept = document.getSelection();
   if (!kept || view.hasFocus()) return;
+  // The web view puts the caret first in what gets the focus, and on a busy page a key comes before the news of that.
+  queueMicrotask(() => view.hasFocus() && showSelection(view));
   // The caret of code in which one is writing. A press on a tick leaves it there.
   const { activeElement: focused } = document;
   if (focused !== document.body && focused?.contains(kept.anchorNode)) return;
