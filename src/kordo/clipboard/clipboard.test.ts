@@ -181,6 +181,17 @@ test.each([
     'doc(ul(li(p(bold("a"), "b"))), table(tr(td(p(bold("c"))))))',
   ],
   ['an empty item', '<ol><li>a</li><li></li><li>c</li></ol>', 'doc(ol(li(p("a")), li(p), li(p("c"))))'],
+  ['items without their list', '<li>a</li>\n<li>b</li>', 'doc(ul(li(p("a")), li(p("b"))))'],
+  [
+    'a table with a title',
+    '<table><caption>a</caption><tr><td>b</td><td>c</td></tr></table>',
+    'doc(p("a"), table(tr(td(p("b")), td(p("c")))))',
+  ],
+  [
+    'code with a button',
+    '<pre><div>js<button>Copy</button></div><code>a</code></pre>',
+    'doc(codeblock("js\\na"))',
+  ],
   ['hidden parts', '<p>a<span style="display:none">b</span></p>', 'doc(p("a"))'],
 ])('%s', (_, html, expected) => {
   expect(paste(editor(), html)).toBe(expected);
@@ -588,6 +599,18 @@ test.each([
   expect(view.state.doc.toString()).toBe(`doc(${expected})`);
 });
 
+test.each([
+  ['<blockquote>1</blockquote><p>2</p>', 'blockquote(p("1")), p("2x"), ul(li(p("y")))'],
+  [
+    '<p>1</p><table><tr><td>2</td></tr></table>',
+    'ul(li(p("1"))), table(tr(td(p("2")))), ul(li(p("x")), li(p("y")))',
+  ],
+])('blocks at the start of an item leave none empty: %s', (html, expected) => {
+  const view = editor(list);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
+  expect(paste(view, html)).toBe(`doc(${expected})`);
+});
+
 test('the caret stays behind a pasted list that has joined another', () => {
   const view = editor('<ul><li>x</li><li>y</li></ul>');
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));
@@ -667,6 +690,29 @@ describe('copying', () => {
     expect(parseInert(html).textContent).toBe('x[x]a[]b');
     expect(html).not.toMatch(/--vq-checked|data-todo/);
     expect(paste(editor(), html)).toBe('doc(p("x"), todolist(li(p("a")), li(p("b"))))');
+  });
+
+  test('blocks that are copied from their first letter on are the same elsewhere', () => {
+    const callout = '<div style="--vq-callout:true"><div>b</div><div>c</div></div>';
+    const source = editor(`<div style="text-align:center">a</div>${callout}<div>d</div>`);
+    const { doc } = source.state;
+    const target = editor();
+    paste(target, copy(source, 1, doc.content.size - 1).html);
+    expect(target.state.doc.toString()).toBe(doc.toString());
+    expect(target.state.doc.firstChild!.attrs.textAlign).toBe('center');
+    const fromCallout = editor();
+    paste(fromCallout, copy(source, 5, doc.content.size - 1).html);
+    expect(fromCallout.state.doc.toString()).toBe('doc(callout(p("b"), p("c")), p("d"))');
+  });
+
+  test('copied cells leave no empty item where they part a list', () => {
+    const source = editor('<table><tr><td>a</td><td>b</td></tr></table>');
+    source.dispatch(source.state.tr.setSelection(CellSelection.create(source.state.doc, 2, 7)));
+    const target = editor(list);
+    target.dispatch(target.state.tr.setSelection(TextSelection.create(target.state.doc, 4)));
+    expect(paste(target, copySelected(source, 'copy').html)).toBe(
+      'doc(ul(li(p("x"))), table(tr(td(p("a")), td(p("b")))), ul(li(p("y"))))',
+    );
   });
 
   test('a code block copies as itself, with its text', () => {

@@ -60,9 +60,26 @@ function fitToCaret(slice: Slice, { $from }: Selection): Slice {
   const isForText = !!around && (isInTable($from) || typeInfoOf(around.node).type === 'text');
   const cell = isForText ? onlyCell(slice) : null;
   if (cell) return Slice.maxOpen(cell.content);
-  const { content, openStart } = slice;
-  const endsInCode = content.childCount > 1 && content.lastChild!.type.name === 'codeblock';
-  return endsInCode && $from.parent.type.name !== 'codeblock' ? new Slice(content, openStart, 0) : slice;
+  if (hasRole($from.parent, 'code')) return slice;
+  const { content, openStart, openEnd } = slice;
+  // Where more comes with it, a quote or code stays apart from the caret's line; a table always does.
+  const staysWhole = (node: Node | null) =>
+    (!around && hasRole(node, 'table')) || (content.childCount > 1 && hasRole(node, 'box', 'code'));
+  return new Slice(
+    content,
+    staysWhole(content.firstChild) ? 0 : openStart,
+    staysWhole(content.lastChild) ? 0 : openEnd,
+  );
+}
+
+/** A line that holds pasted text alone stands as that did: a title that comes with its text is centred here too. */
+function placeFirstLine(tr: Transaction, { content, openStart }: Slice): void {
+  const { $from } = tr.selection;
+  const { firstChild: first, childCount } = content;
+  const startsLine = $from.depth === 1 && !$from.parentOffset && first?.type === $from.parent.type;
+  if (!startsLine || !openStart || childCount < 2) return;
+  for (const name of ['textAlign', 'indent'])
+    if (first.attrs[name]) tr.setNodeAttribute($from.before(), name, first.attrs[name]);
 }
 
 /** Words, which go on in the caret's line, and no task that brings its own box. */
@@ -106,6 +123,20 @@ function keepListKind(tr: Transaction, { from, $to: $rest }: Selection, endsInLi
   else if ($now.indexAfter(-2) < now.childCount) tr.split($now.after(-1), 1, [{ type: before.type }]);
 }
 
+/** Blocks that are pasted at an edge of a line part it: on their other side nothing of it is left. */
+function removeEmptiedLines(tr: Transaction, { $from, $to }: Selection, { openStart, openEnd }: Slice): void {
+  const remove = (pos: number) => {
+    const $pos = tr.doc.resolve(pos);
+    if (!hasRole($pos.parent, 'line') || $pos.parent.childCount) return;
+    let { depth } = $pos;
+    while (hasRole($pos.node(depth - 1), 'item', 'list') && $pos.node(depth - 1).childCount === 1) depth--;
+    tr.delete($pos.before(depth), $pos.after(depth));
+  };
+  const [isBefore, isBehind] = [$from.parentOffset > 0, $to.parentOffset < $to.parent.content.size];
+  if (!openEnd && isBefore && !isBehind) remove(tr.mapping.map($to.pos));
+  if (!openStart && isBehind && !isBefore) remove($from.pos);
+}
+
 function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
   const { selection } = view.state;
   const slice = selection instanceof TextSelection ? fitToCaret(pasted, selection) : pasted;
@@ -122,9 +153,13 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
     !slice.openStart && !slice.openEnd && slice.content.childCount === 1 && slice.content.firstChild;
   if (!pasteBesideItem(tr, slice)) {
     if (single) tr.replaceSelectionWith(single, false);
-    else tr.replaceSelection(slice);
+    else {
+      placeFirstLine(tr, slice);
+      tr.replaceSelection(slice);
+    }
     if (!selectAfterPaste(tr, slice) && !single) selectInsertionEnd(tr, slice);
     keepListKind(tr, selection, hasRole(slice.content.lastChild, 'list'));
+    removeEmptiedLines(tr, selection, slice);
   }
   bringComments(view, tr, options.pasteValue ?? '');
   dispatch(asUndoStep(asPaste(tr, !options.retainStyle)).scrollIntoView());

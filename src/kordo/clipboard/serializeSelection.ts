@@ -2,7 +2,7 @@ import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import type { EditorState, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../base/config/platform';
-import { findAncestorNode, findAncestorPos } from '../base/document/findNodes';
+import { findAncestorPos } from '../base/document/findNodes';
 import { collectResourceRecords, type ResourceRectRecord } from '../base/resources/collectResourceRecords';
 import { isClosedBox } from '../base/schema/nodeRoles';
 import { decodeBase64Text } from '../base/text/base64';
@@ -87,14 +87,17 @@ function codeElement({ doc, selection }: EditorState, text: string): Element | n
   return element;
 }
 
-/** The declaration that marks the box around a position in markup. */
-function boxMarker($pos: ResolvedPos): string | undefined {
-  const box = findAncestorNode($pos, isClosedBox);
-  return box ? `--vq-${box.type.name}` : undefined;
-}
-
-/** A box that the selection cuts doesn't travel as one. */
+/** A box that the selection cuts doesn't travel as one: nor does all text of one box. */
 function dropCutBoxes(wrapper: Element, { $from, $to }: EditorState['selection']): void {
+  /** The declaration that marks the cut box around an end in markup. */
+  const boxMarker = ($end: ResolvedPos): string | undefined => {
+    const $box = findAncestorPos($end, isClosedBox);
+    const box = $box?.nodeAfter;
+    if (!box) return;
+    const [start, end] = [$box.pos + 2, $box.pos + box.nodeSize - 2];
+    const goesOn = $from.pos < start || $to.pos > end;
+    return goesOn && $from.pos <= start && $to.pos >= end ? undefined : `--vq-${box.type.name}`;
+  };
   const [atStart, atEnd] = [boxMarker($from), boxMarker($to)];
   if (atStart) {
     const marked = wrapper.querySelector('[data-pm-slice]');

@@ -28,6 +28,8 @@ function flatten(element: HTMLElement): boolean {
   }
   const isPre = element.localName === 'pre';
   if (!isPre && !isFromCodeEditor(element)) return false;
+  // By them one copies the code, or runs it.
+  for (const button of element.querySelectorAll('button')) button.remove();
   const code = codeOfElements(element).replace(/\n$/, '');
   if (isPre) setCode(element, code);
   else if (code.includes('\n')) {

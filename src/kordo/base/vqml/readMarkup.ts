@@ -1,5 +1,6 @@
 import type { Node as DocNode, Schema } from 'prosemirror-model';
 import { inertDocument } from '../../../common/dom/inertDocument';
+import { replaceElementTag } from '../page/domNodes';
 import { markupStructureSchema } from './htmlStructureSchema';
 import { normalizeDoc } from './markupNormalizer';
 import { isRegularBlock } from './regularMarkup';
@@ -22,11 +23,27 @@ function removeTrailingBreaks(fragment: DocumentFragment): void {
   }
 }
 
+/** As a browser shows them: items without a list have bullets, and a table's title stands above it. */
+function completeBlocks(container: ParentNode): void {
+  for (const item of container.querySelectorAll('li')) {
+    if (/^[uo]l$/i.test(item.parentNode!.nodeName)) continue;
+    const list = item.ownerDocument.createElement('ul');
+    item.before(list);
+    for (let node: ChildNode | null = item; node; node = list.nextSibling) {
+      if (node.nodeName !== 'LI' && (node.nodeType !== Node.TEXT_NODE || node.nodeValue!.trim())) break;
+      list.append(node);
+    }
+  }
+  for (const title of container.querySelectorAll('table > caption'))
+    title.parentElement!.before(replaceElementTag(title, 'div') as Element);
+}
+
 /** Makes any markup regular. */
 export function normalizeMarkup(
-  container: Node,
+  container: ParentNode & Node,
   normalize: (structure: DocNode) => DocNode,
 ): DocumentFragment {
+  completeBlocks(container);
   const structure = VqmlParser.fromSchema(markupStructureSchema).parse(container, {
     preserveWhitespace: 'full',
   });
@@ -39,7 +56,7 @@ export function normalizeMarkup(
 
 /** Reads any markup into the editor's schema. */
 export function readMarkup(
-  container: Node,
+  container: ParentNode & Node,
   schema: Schema,
   normalize: (structure: DocNode) => DocNode,
 ): DocNode {

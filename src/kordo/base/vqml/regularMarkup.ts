@@ -48,6 +48,7 @@ function isRegular(node: Node, inTable: boolean, inList: boolean): boolean {
     if (inTable || inList) return false;
     return childrenAre(element, blocks, true, false);
   }
+  if (tag === 'li' && !/^[uo]l$/.test(element.parentElement!.localName)) return false;
   const { firstChild } = element;
   if (!firstChild) return tag !== 'div' || !!style;
   if (firstChild.nodeName === 'BR' && !firstChild.nextSibling) return true;
