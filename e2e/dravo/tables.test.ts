@@ -313,6 +313,18 @@ test('a table is dragged by the button in its corner', async () => {
   expect(await saved()).toMatch(/more<\/div><table/);
 });
 
+test.each<[string, () => Promise<unknown>, string]>([
+  ['a letter', () => page.keyboard.type('X'), 'X'],
+  ['an input method', () => compose('你'), '你'],
+])('%s takes the place of a selected table that can only be read', async (_, write, text) => {
+  const foreign = '<table border="2" cellpadding="5"><tr><td>a</td><td>b</td></tr></table>';
+  await dravo.show(`<div>above</div>${foreign}<div>below</div>`);
+  await page.getByText('below').click();
+  for (const key of ['Home', 'Backspace']) await page.keyboard.press(key);
+  await write();
+  expect(await dravo.saved()).toBe(`<div>above</div><div>${text}</div><div>below</div>`);
+});
+
 test('a picture that is dragged out of a cell leaves no press behind', async () => {
   const url = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="60" height="50"/>')}`;
   const picture = '<vq-media hash="a1" type="image/png" width="60" />';

@@ -32,6 +32,22 @@ test.each(['setup', 'cleanup'])('a change right before a %s is told before it', 
   expect(told.slice(told.lastIndexOf('contentChanged'))).toContain('cleanupDone');
 });
 
+test('the host hears at the first letter that it can be taken back', async () => {
+  await open(lines('one'), { rte: { trackStateChanges: ['undo', 'redo'] } });
+  const can = async () => {
+    const { undo, redo } = ((await host.sent('styleChanged')).at(-1)?.state ?? {}) as Record<string, boolean>;
+    return { undo, redo };
+  };
+  await host.page.getByText('one').click();
+  await expect.poll(can).toEqual({ undo: false, redo: false });
+  await host.page.keyboard.type('!');
+  await expect.poll(can).toEqual({ undo: true, redo: false });
+  await host.exec('undo');
+  await expect.poll(can).toEqual({ undo: false, redo: true });
+  await host.page.keyboard.type('?');
+  await expect.poll(can).toEqual({ undo: true, redo: false });
+});
+
 test('while another app has the page nobody writes in the note, and the change is told again after that', async () => {
   await open(lines('one'));
   await host.typeAfter('one', '!');

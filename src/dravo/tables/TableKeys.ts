@@ -1,10 +1,11 @@
 import { zeroWidthSpace } from '../base/dom/emptiness';
-import { isBr, isTextNode } from '../base/dom/nodeKinds';
+import { isBr, isTextNode, isVqtable } from '../base/dom/nodeKinds';
 import { closest, endContent, startContent } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import { takeEvent } from '../base/field/takeEvent';
 import { touching } from '../base/input/touch';
 import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
+import { covers } from '../base/range/covers';
 import { selectRange } from '../base/range/rangePoints';
 import { caretBox } from '../base/range/scrollSelectionIntoView';
 import { replaceSelection } from '../base/range/selected';
@@ -160,7 +161,11 @@ export class TableKeys extends BasePlugin {
     const editor = this.editor!;
     const range = editor.getRange();
     if (editor.readOnly || !range || editor.lentSelection.giveBack()) return;
-    const isSelected = (node: Node) => closest(node, 'vq-table.selected') !== null;
+    const isSelected = (node: Node) => {
+      // A table that is only shown keeps the mark of an earlier selection.
+      const table = closest(node, 'vq-table.selected, table.selected');
+      return table !== null && (isVqtable(table) || covers(range, table));
+    };
     const replace = () => {
       const caret = replaceSelection(editor, editor.multirange.cellSelection?.getWrittenCell());
       setActive(caret?.startContainer, tdFor(caret?.startContainer));

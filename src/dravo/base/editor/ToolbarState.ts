@@ -10,6 +10,8 @@ export interface StyleChange {
   enabled?: Record<string, boolean>;
 }
 
+const isStep = (command: string) => command === 'undo' || command === 'redo';
+
 /** What the host's toolbar shows of the commands that it tracks, kept up with the caret. */
 export class ToolbarState {
   /** The text whose style the toolbar shows: while the caret stays in it, nothing has changed. */
@@ -67,8 +69,18 @@ export class ToolbarState {
     const range = this.editor.getRange();
     const text =
       range?.collapsed && range.startContainer.nodeType === Node.TEXT_NODE ? range.startContainer : null;
-    if (text && text === this.styledText) return;
-    this.styledText = text;
-    this.dispatchStyleChange();
+    if (text && text === this.styledText) this.followHistory();
+    else {
+      this.styledText = text;
+      this.dispatchStyleChange();
+    }
+  }
+
+  /** While one writes on in a text, nothing else changes. */
+  private followHistory(): void {
+    const { state, value } = this.editor.config.trackchanges;
+    const tracked = { state: state.filter(isStep), value: value.filter(isStep), enabled: [] };
+    const { style, hasChanges } = this.calculateNewStyle(tracked, this.style);
+    if (hasChanges) this.dispatchStyleChange(style);
   }
 }

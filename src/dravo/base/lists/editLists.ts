@@ -41,6 +41,12 @@ function outdentItem(item: Element): void {
   if (isEmpty(list) || !list.firstChild) list.remove();
 }
 
+/** In selected cells, which a command visits one by one, it would lay out the whole table for each of them. */
+function keepingPlace(editor: Editor, change: () => void): void {
+  if (editor.multirange.isVisiting()) change();
+  else keepingSelection(editor.getRange(), change);
+}
+
 /** Moves each selected item once, however many of its paragraphs are selected. */
 function moveSelection(
   editor: Editor,
@@ -53,7 +59,7 @@ function moveSelection(
   if (!range) return false;
   const paragraphs = selectedParagraphs(truncateTrailingOpenTag(range));
   if (isLastFirst) paragraphs.reverse();
-  keepingSelection(editor.getRange(), () => {
+  keepingPlace(editor, () => {
     const moved = new Set<Node>();
     for (const paragraph of paragraphs) {
       const item = paragraph.parentElement;
@@ -103,7 +109,7 @@ export function toggleListsInSelection(editor: Editor, isInList: boolean, kind: 
   const isIn = ({ parentElement: item }: Element) => isLi(item) && getTagName(item.parentNode) === kind;
   const others = paragraphs.filter(paragraph => !isIn(paragraph));
   const items = new Set(isInList ? paragraphs.filter(isIn).map(({ parentElement }) => parentElement!) : []);
-  keepingSelection(editor.getRange(), () => {
+  keepingPlace(editor, () => {
     for (const paragraph of others) {
       const item = paragraph.parentElement;
       if (!isLi(item)) intoList(paragraph, kind);

@@ -36,7 +36,7 @@ export class List extends BasePlugin {
     editor.dispatchBeforeChange();
     editor.caretFormat.keep(() => {
       toggleListsInSelection(editor, isInList, kinds[name]);
-      selectRange(normalize(editor.getRange()!));
+      if (!editor.multirange.isVisiting()) selectRange(normalize(editor.getRange()!));
     });
     editor.dispatchChange();
     editor.dispatchStyleChange();
