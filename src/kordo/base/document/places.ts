@@ -19,10 +19,13 @@ export const isInOneTextblock = (selection: Selection): boolean =>
   selection.$from.sameParent(selection.$to) &&
   selection.$from.parent.isTextblock;
 
-/** What is selected of a task's line for a tool that is for words: nothing shows that its box is selected, too. */
+/**
+ * What is meant by a selection that begins with a task's line, by who writes there and by a tool for words: nothing shows
+ * that its box is selected, too.
+ */
 export function besideBox(selection: Selection): Selection {
   const { $from, from, to } = selection;
-  const startsWithBox = isInOneTextblock(selection) && $from.nodeAfter?.type.name === 'todo';
+  const startsWithBox = $from.nodeAfter?.type.name === 'todo';
   return startsWithBox && to > from + 1 ? TextSelection.create($from.doc, from + 1, to) : selection;
 }
 
