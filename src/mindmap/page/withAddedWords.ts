@@ -25,20 +25,36 @@ function sharedEnds(one: string, other: string): [start: number, end: number] {
   return [start, end];
 }
 
+/** Puts words of their text, from one letter to another, into the user's at a letter. */
+function insertWords(
+  own: MindMapNode,
+  at: number,
+  their: MindMapNode,
+  from: number,
+  to: number,
+): MindMapNode {
+  const [upToEnd] = cutText(their, to);
+  const [above, added] = cutText({ ...their, ...upToEnd }, from);
+  const [first, last] = cutText(own, at);
+  const hasSpace = !first.name || /\s$/.test(first.name) || /\S$/.test(above.name ?? '');
+  return { ...own, ...inOne([first, ...(hasSpace ? [] : [{ name: ' ', html: '<p> </p>' }]), added, last]) };
+}
+
 /**
  * The user's text with the words that another has added to the same one meanwhile, behind those of the user where both
  * write in one place. What another has replaced gives way to the user's text.
  */
 export function withAddedWords(own: MindMapNode, before: MindMapNode, their: MindMapNode): Text {
   const [is, was, other] = [own, before, their].map(({ name = '' }) => name.replace(/\s/g, ''));
+  const place = other.indexOf(was);
+  if (place >= 0) {
+    const behind = place + was.length;
+    const text = behind < other.length ? insertWords(own, is.length, their, behind, other.length) : own;
+    return place > 0 ? insertWords(text, 0, their, 0, place) : text;
+  }
   const [start, end] = sharedEnds(other, was);
   if (start + end < was.length) return own;
   const [ownStart, ownEnd] = sharedEnds(is, was);
   const seam = end <= ownEnd ? is.length - end : start <= ownStart ? start : is.length - ownEnd;
-
-  const [theirs] = cutText(their, other.length - end);
-  const [above, added] = cutText({ ...their, ...theirs }, start);
-  const [first, last] = cutText(own, isWithinEmoji(is, seam) ? seam - 1 : seam);
-  const hasSpace = /\s$/.test(first.name ?? '') || !/\s$/.test(above.name ?? '');
-  return inOne([first, ...(hasSpace ? [] : [{ name: ' ', html: '<p> </p>' }]), added, last]);
+  return insertWords(own, isWithinEmoji(is, seam) ? seam - 1 : seam, their, start, other.length - end);
 }

@@ -260,6 +260,8 @@ test.each([
   ['my Plan', '<i>Plan</i> theirs', 'my Plan theirs'],
   ['Plan', 'Plan theirs', 'Plan theirs'],
   ['other words', 'Plan theirs', 'other words theirs'],
+  ['Plan mine', 'their Plan too', 'their Plan mine too'],
+  ['Plan mine', 'P, lan', 'P, lan mine'],
   ['Plan 😀', 'Plan 😁', 'Plan 😀 😁'],
   ['Plan mine', 'Plan</p><p>their line', 'Plan mine their line'],
   // What another has replaced can't be told from a tree that is older than the user's.
