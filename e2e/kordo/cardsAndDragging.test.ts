@@ -349,6 +349,22 @@ test("text is moved into code and out of it, without the code's colours, and com
   }
 });
 
+test('a selected word goes into the line above it, where its bar of formats was', async () => {
+  const editor = await open('<vq-note><p>one</p><p>two</p><p>three</p></vq-note>');
+  const { page } = editor;
+  await page.getByText('three').dblclick();
+  await page.locator('[class*=formatBar]').waitFor();
+  const [from, to] = await Promise.all(
+    ['three', 'two'].map(async text => (await page.getByText(text, { exact: true }).boundingBox())!),
+  );
+  await page.mouse.move(from.x + 10, from.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(from.x + 20, from.y + 12, { steps: 3 });
+  await page.mouse.move(to.x + 100, to.y + 10, { steps: 6 });
+  await page.mouse.up();
+  await expect.poll(() => editor.content()).toMatch(/>one<.*>twothree</);
+});
+
 test('a date that was today is a date once the day is over', async () => {
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;
