@@ -173,7 +173,9 @@ test('who links words in the app, prints, or presses a card beside the note writ
   await host.exec('undo');
   await page.keyboard.type('two');
   expect(await page.locator('vq-note a').textContent()).toBe('one');
-  await host.call('execCommand', 'printpreview', {}, {});
+  // The browser would leave the hidden note only later, and an early key would lose the caret.
+  const answers = await host.calls(['execCommand', 'printpreview', {}, {}], ['queryCommandValue', 'focus']);
+  expect(answers).toEqual([true, 'false']);
   await page.keyboard.press('PageDown');
   await host.call('execCommand', 'printpreview', {}, { disable: true });
   await page.keyboard.type('three');

@@ -48,6 +48,8 @@ export class PrintPreview extends SingleCommand {
     }
     const version = createPrintVersion(editor, info, readLabels(labels));
     this.takesFocusBack ||= editor.isFocused();
+    // The browser does so a little later. A key that comes before would take the caret to the note's start.
+    editor.field.blur();
     editor.field.style.display = 'none';
     if (shown?.isConnected) shown.replaceWith(version);
     else editor.field.parentElement?.append(version);
