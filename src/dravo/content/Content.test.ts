@@ -61,6 +61,11 @@ test.each([
     ['<div>a</div><div>b</div><div><br /></div><div>c</div>'],
   ],
   [
+    'an empty last line stays, in formatted text too',
+    '<div><b>a<br/><br/></b></div><div>b<br/><br/></div>',
+    ['<div><span style="font-weight: bold;">a</span></div><div><br /></div><div>b</div><div><br /></div>'],
+  ],
+  [
     'looks around blocks leave nothing else behind',
     '<b><i><div>a</div></i><div>b</div></b><div>c</div>',
     [

@@ -28,11 +28,18 @@ function paragraphFor(container: Node | null): HTMLElement {
   return document.createElement(isPlain ? 'div' : getTagName(container));
 }
 
+/** The formatted text that begins with it may follow on a block, too. */
+function followsBlock(br: Element): boolean {
+  let at: Node = br;
+  while (!at.previousSibling && isInlineNode(at.parentNode)) at = at.parentNode!;
+  return isBlockNode(at.previousSibling);
+}
+
 function replaceBr(br: Element): void {
   const block = blockAncestor(br);
   // A heading within a heading would grow: its lines stay lines.
   if (standsAlone(br) || isHeader(block) || br.closest('.vq-crypt-revealed')) return;
-  if (block && !isEmpty(block) && !isFollowedByContent(br) && !isBlockNode(br.previousSibling)) {
+  if (block && !isEmpty(block) && !isFollowedByContent(br) && !followsBlock(br)) {
     br.remove();
     return;
   }

@@ -26,6 +26,8 @@ export class DeleteListener extends BasePlugin {
   /** What formats the text that is being deleted: what is written in its place goes on in it. */
   private formatting: HTMLElement[] = [];
   private deletedFrom: Node | null = null;
+  /** The browser removes the note's only block with the first line in it, whatever follows there. */
+  private onlyBlock: Element | null = null;
   private isWordDeleted = false;
 
   constructor() {
@@ -40,6 +42,8 @@ export class DeleteListener extends BasePlugin {
   }
 
   private rememberFormatting(range: Range | null): void {
+    const { field } = this.editor!;
+    this.onlyBlock = field.childNodes.length === 1 ? field.firstElementChild : null;
     const from = range && (selectedTexts(range)[0] ?? normalize(range).startContainer);
     this.deletedFrom = isTextNode(from) ? from.parentNode : (from ?? null);
     this.formatting = from ? formattingAt(from) : [];
@@ -80,10 +84,15 @@ export class DeleteListener extends BasePlugin {
 
   private repair(): void {
     const editor = this.editor!;
-    // With its last letter the note may lose its only line.
-    if (isBr(editor.field.firstChild) && isEmpty(editor.field)) {
-      editor.field.replaceChildren(createParagraph());
-      editor.selection.selectStart(editor.field);
+    const { field } = editor;
+    if (isBr(field.firstChild) && (isEmpty(field) || this.onlyBlock?.isConnected === false)) {
+      // With its last letter the note may lose its only line.
+      if (isEmpty(field)) field.replaceChildren(createParagraph());
+      else {
+        this.onlyBlock!.replaceChildren(...field.childNodes);
+        field.append(this.onlyBlock!);
+      }
+      editor.selection.selectStart(field);
     }
     const caret = editor.getRange();
     if (!caret || !editor.field.contains(caret.startContainer)) return;

@@ -356,17 +356,20 @@ test.each([
   expect(savedContent(editor)).toBe(before);
 });
 
-test('what is written anew before an open section stays in its line', async () => {
-  editor = await startEditor(`<vq-note><div>1</div>${locked}</vq-note>`);
-  run({ decrypt: { cryptInfo: { id: section().id }, plainText: 'secret' } });
-  editor.field.focus();
-  placeCaret(editor, 'a');
-  await userEvent.keyboard('{Backspace}X');
-  const line = /<div>X<vq-crypt [^>]*>x1<\/vq-crypt>b<\/div>$/;
-  expect(savedContent(editor)).toMatch(line);
-  run({ close: { all: true } });
-  expect(savedContent(editor)).toMatch(line);
-});
+test.each(['', '<div>1</div>'])(
+  'what is written anew before an open section stays in its line, after %s',
+  async above => {
+    editor = await startEditor(`<vq-note>${above}${locked}</vq-note>`);
+    run({ decrypt: { cryptInfo: { id: section().id }, plainText: 'secret' } });
+    editor.field.focus();
+    placeCaret(editor, 'a');
+    await userEvent.keyboard('{Backspace}X');
+    const line = /<div>X<vq-crypt [^>]*>x1<\/vq-crypt>b<\/div>$/;
+    expect(savedContent(editor)).toMatch(line);
+    run({ close: { all: true } });
+    expect(savedContent(editor)).toMatch(line);
+  },
+);
 
 test('undo doesn’t open a section that was locked again', async () => {
   await reveal('<div>a§</div>', 'SECRET');
