@@ -290,6 +290,9 @@ test('several people write in one task list, and no task is lost, in the note or
   };
   await deleteList(a);
   for (const writer of writers) await expect.poll(() => titlesOf(writer), patiently).toEqual([]);
+  // Who was in a title goes on in the note.
+  await b.page.keyboard.type(' here');
+  for (const writer of writers) await expect.poll(() => writer.lines(), patiently).toEqual(['oneend here']);
   await expect.poll(() => told(a, 'remove'), patiently).toHaveLength(4);
   await deliver(
     b,

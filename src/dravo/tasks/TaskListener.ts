@@ -1,12 +1,9 @@
 import type { Editor } from '../base/editor/Editor';
 import { EventType } from '../base/field/eventTypes';
 import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
-import type { TaskList } from '../base/tasks/TasksState';
 import { convert, hoverCandidate, markCandidate, unmarkCandidate } from './candidate';
 import { draw } from './layout';
 import { listWith } from './listWith';
-import { queryPlaceholder } from './placeholder';
-import { leaveList } from './reducer';
 import { selectByRange } from './selectTasks';
 import { sync } from './sync';
 import './tasks.css';
@@ -17,7 +14,7 @@ const isStep = (command: string) => command === 'undo' || command === 'redo';
 export class TaskListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
   /** The task in whose title one was before a step of the history. */
-  private written?: { id: string; list: TaskList };
+  private written?: string;
 
   constructor() {
     super('dravo.listeners.TaskListener');
@@ -48,9 +45,7 @@ export class TaskListener extends BasePlugin {
   override handleBeforeExecCommand({ command }: CommandEvent): void {
     if (!isStep(command)) return;
     const { tasks } = this.editor!.context;
-    const { id, type } = tasks.focus ?? {};
-    const list = type === 'field' ? listWith(tasks, id) : undefined;
-    this.written = id && list ? { id, list } : undefined;
+    this.written = tasks.focus?.type === 'field' ? tasks.focus.id : undefined;
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {
@@ -69,13 +64,10 @@ export class TaskListener extends BasePlugin {
     const editor = this.editor!;
     const { tasks } = editor.context;
     sync(editor);
-    const { id, list } = this.written ?? {};
-    if (!id || !list || listWith(tasks, id)) return;
+    const { written: id } = this;
+    if (!id || listWith(tasks, id)) return;
     const [task, title] = [tasks.absent.get(id), editor.undoRedo?.boxes.takenBack];
     if (task && title && !task.title) tasks.absent.set(id, { ...task, title });
-    const placeholder = queryPlaceholder(list.ref, editor.field);
-    // The keys that follow are the note's.
-    if (placeholder) leaveList(editor, placeholder, true);
   }
 
   override handleMouseOver(event: MouseEvent): void {

@@ -1,6 +1,7 @@
 import { getZoom, windowRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
 import { noSelection, type TaskList, type TasksState } from '../base/tasks/TasksState';
+import { leaveGoneTask } from './leaveList';
 import { listWith } from './listWith';
 import { allPlaceholders, idsOf, refOf, setIds } from './placeholder';
 import { notifyHost, removeTasks } from './taskData';
@@ -78,7 +79,9 @@ function readLists(tasks: TasksState, editor: Editor): Lists {
       if (lists[refOf(placeholder)]) placeholder.dataset.ref = String(tasks.nonce++);
       const ref = refOf(placeholder);
       const sequence = idsOf(placeholder).filter(id => !tasks.withdrawn.has(id));
-      lists[ref] = { ...tasks.lists[ref], ref, sequence, position: null };
+      const { place = document.createRange() } = tasks.lists[ref] ?? {};
+      place.selectNode(placeholder);
+      lists[ref] = { ...tasks.lists[ref], ref, sequence, position: null, place };
       const height = sequence.reduce((sum, id) => sum + rowStep(tasks, id), lastGap - gap);
       const room = `${Math.max(height, 0)}px`;
       if (placeholder.style.height !== room) placeholder.style.height = room;
@@ -144,8 +147,11 @@ export function layout(tasks: TasksState, editor: Editor, { isReload = false }: 
   const [known, ids] = [idsIn(before), idsIn(lists)];
   tellHost(tasks, editor, isReload ? ids : known, ids);
   askForMissing(tasks, editor, known);
+  const { id, type } = tasks.focus ?? {};
+  const [left, list] = [listWith({ lists: before }, id), listWith(tasks, id)];
   // A row's date panel or menu goes with the row.
-  if (!listWith(tasks, tasks.focus?.id)?.position) tasks.focus = null;
+  if (!list?.position) tasks.focus = null;
+  if (left && !list && type === 'field' && !isReload) leaveGoneTask(editor, left);
   if ([...tasks.selection.selected].some(id => !ids.has(id))) tasks.selection = noSelection();
   return true;
 }

@@ -1,4 +1,3 @@
-import { index } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import { pageCommands } from '../base/host/pageCommands';
 import { renderTasks } from '../base/store/ComponentManager';
@@ -14,6 +13,7 @@ import { breakList } from './breakList';
 import { createTask } from './createTask';
 import { hideDatePicker, showDatePicker } from './dueDatePicker';
 import { layout } from './layout';
+import { leaveList } from './leaveList';
 import { listWith } from './listWith';
 import { patience, rememberChange } from './ownChanges';
 import { allPlaceholders, idsOf, queryPlaceholder, setIds } from './placeholder';
@@ -43,15 +43,6 @@ function changeLists(editor: Editor, change: () => void): void {
   editor.dispatchChange();
   layout(tasks, editor);
   renderTasks(tasks);
-}
-
-/** Puts the note's caret before the list or after it. */
-export function leaveList(editor: Editor, placeholder: HTMLElement, isDown: boolean): void {
-  const block = placeholder.parentElement!;
-  const beside = isDown ? block.nextElementSibling : block.previousElementSibling;
-  editor.enterEditMode();
-  if (beside && block.childNodes.length === 1) editor.selection.selectContent(beside, isDown);
-  else editor.selection.select(block, index(placeholder) + Number(isDown));
 }
 
 /** Somebody else has just made it, and the words that are written there may still be on their way. */

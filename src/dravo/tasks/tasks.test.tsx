@@ -126,6 +126,30 @@ test('who writes in a title goes on there when another person parts the list abo
   expect(titles().map(({ value }) => value)).toEqual(['a', 'b12']);
 });
 
+test.each<[string, (placeholder: HTMLElement) => void]>([
+  ['the list', placeholder => placeholder.parentElement!.remove()],
+  ['the task', placeholder => placeholder.setAttribute('data-ids', 'a')],
+  [
+    'the task in the app',
+    () => editor.execCommand('task', { action: 'update', data: [{ id: 'b', removed: true }] }),
+  ],
+])('who writes in a title goes on in the note when another person deletes %s', async (_, remove) => {
+  await startWithTasks('a,b');
+  await userEvent.click(titles()[1]);
+  await userEvent.keyboard('{End}1');
+  remove(allPlaceholders(editor.field)[0]);
+  await settle();
+  await userEvent.keyboard('2');
+  expect(editor.field.textContent).toBe('before2after');
+});
+
+test('who selects all in an empty title writes on there', async () => {
+  await startWithTasks('a');
+  await userEvent.click(titles()[0]);
+  await userEvent.keyboard('{End}{Enter}{Control>}a{/Control}milk');
+  expect(titles().map(({ value }) => value)).toEqual(['a', 'milk']);
+});
+
 test('Enter in a task that another person has just begun leaves it to them', async () => {
   await startWithTasks('a');
   allPlaceholders(editor.field)[0].setAttribute('data-ids', 'a,theirs');

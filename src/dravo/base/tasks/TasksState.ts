@@ -23,6 +23,8 @@ export interface TaskList {
   sequence: string[];
   /** In the page, once the list is laid out. */
   position: { left: number; top: number; width: number } | null;
+  /** In the note, around the placeholder. Once that is gone, where it stood. */
+  place?: Range;
   /** The host hasn't sent the tasks yet. */
   skeleton?: boolean;
   /** It took too long. */

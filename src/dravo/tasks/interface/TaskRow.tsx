@@ -107,7 +107,8 @@ export function TaskRow(props: TaskRowProps) {
       event.preventDefault();
       dispatch('navigate', { id, direction: isUp ? -1 : 1 });
     } else if (key.toLowerCase() === 'a' && (ctrlKey || metaKey)) {
-      if (box.selectionStart !== 0 || box.selectionEnd !== box.value.length) return;
+      // In an empty title there is nothing to select: one writes on.
+      if (!box.value || box.selectionStart !== 0 || box.selectionEnd !== box.value.length) return;
       event.preventDefault();
       // Else the next press, which the page hears of, would be this one.
       event.stopPropagation();
