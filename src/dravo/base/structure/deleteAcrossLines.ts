@@ -23,6 +23,7 @@ import {
 import { createParagraph, isParagraph } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
 import { selectFromInfo, selectRange } from '../range/rangePoints';
+import { withWholeCard } from '../range/withWholeCard';
 
 const blockFor = (node: Node) => getAncestor(node, isBlockNode, true)!;
 
@@ -113,7 +114,7 @@ function settleAt(mark: Text): void {
  */
 export function deleteAcrossLines(given: Range): boolean {
   if (!takesLines(given)) return false;
-  const range = normalize(given);
+  const range = withWholeCard(normalize(given));
   const { startContainer, endContainer } = range;
   const blocks = [startContainer, endContainer].map(blockFor);
   const [room, otherRoom] = blocks.map(block =>

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { savedContent, startEditor } from '../../shell/testing/startEditor';
 import { selectMarked } from '../testing/selectMarked';
@@ -216,6 +217,17 @@ test.each([
   await start(lines('|'));
   paste(html);
   expect(savedWithCaret()).toBe(after);
+});
+
+test('a card of the newer editor that comes first is copied and deleted with its hidden title', async () => {
+  const title = '<var title="title" style="display:none;">Title</var>';
+  const card = `<a href="https://a.example/" style="--vq-type: bookmark;">${title}https://a.example/</a>`;
+  await start(lines(card, 'b|'));
+  editor.field.focus();
+  await userEvent.keyboard('{Control>}a{/Control}');
+  expect(copy().html).toContain(card);
+  await userEvent.keyboard('{Backspace}x');
+  expect(savedContent(editor)).toBe(lines('x'));
 });
 
 test('on the Mac the picture that the host gives for a file pastes as the file', async () => {

@@ -6,6 +6,7 @@ import { closest, getAncestor, inlineAncestors } from '../../base/dom/walkNodes'
 import type { Editor } from '../../base/editor/Editor';
 import type { ResourceDict } from '../../base/editor/EditorContext';
 import { selectedCells, selectedContent } from '../../base/range/selected';
+import { withWholeCard } from '../../base/range/withWholeCard';
 import { mergeAttributes } from '../../base/styles/nodeStyle';
 import { setStyle } from '../../base/styles/styleText';
 
@@ -52,7 +53,8 @@ function dropTouchedChips(content: HTMLElement): void {
 }
 
 /** What the range holds, with the formatting, the list, the table or the code block that it is a part of. */
-function pastableContent(range: Range): HTMLElement {
+function pastableContent(given: Range): HTMLElement {
+  const range = withWholeCard(given);
   const content = inertDocument.createElement('div');
   content.append(range.cloneContents());
   dropTouchedChips(content);

@@ -1,0 +1,16 @@
+import { matches } from '../dom/nodeKinds';
+import { closest } from '../dom/walkNodes';
+
+/** A card of the newer editor keeps its title and the like hidden before its address, where no selection begins. */
+export function withWholeCard(given: Range): Range {
+  const card = closest(given.startContainer, 'a');
+  if (!card?.querySelector('var')) return given;
+  const before = document.createRange();
+  before.setStart(card, 0);
+  before.setEnd(given.startContainer, given.startOffset);
+  const isHidden = (node: Node) => !node.textContent || matches(node, 'var');
+  if (![...before.cloneContents().childNodes].every(isHidden)) return given;
+  const range = given.cloneRange();
+  range.setStartBefore(card);
+  return range;
+}
