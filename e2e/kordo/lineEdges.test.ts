@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
-import { EditorPage, launch } from './editorPage.ts';
+import { composeWord } from '../browser.ts';
+import { androidPhone, EditorPage, launch } from './editorPage.ts';
 import { codeBlock } from './kordoBlocks.ts';
 
 const browser = await launch();
@@ -71,6 +72,41 @@ test.each(['win', 'android'])('no check box, date or block holds the arrow keys 
     }
     await editor.page.keyboard.press('X');
     expect((await editor.content()).replace(/<[^>]*>/g, '').trim(), `${index}: ${keys}`).toMatch(text);
+  }
+});
+
+test.each(['win', 'android'])('words stay out of the room before a task’s box: %s', async client => {
+  const editor = await EditorPage.open(
+    browser,
+    client,
+    client === 'android' ? { userAgent: androidPhone } : {},
+  );
+  const { page } = editor;
+  const keyboard = await page.context().newCDPSession(page);
+  await editor.initialize();
+  for (const write of ['typed', 'composed', 'pasted']) {
+    await editor.setup(`<vq-note><div>${box}tea</div></vq-note>`, { guid: write, editable: true });
+    await page.getByText('tea').click();
+    await page.keyboard.press('Home');
+    if (write === 'typed') await page.keyboard.type('my ');
+    else if (write === 'pasted')
+      await editor.call('execCommand', 'paste', {
+        values: [{ type: 'text/plain', value: 'my ' }],
+      });
+    else {
+      const key = { type: 'rawKeyDown', windowsVirtualKeyCode: 229 } as const;
+      for (const text of ['m', 'my', 'my ']) {
+        await keyboard.send('Input.dispatchKeyEvent', key);
+        await composeWord(keyboard, text);
+      }
+      await keyboard.send('Input.insertText', { text: 'my ' });
+    }
+    await expect.poll(() => editor.content(), { message: write }).toMatch(/<vq-todo[^>]*>my.tea</);
+    // There one makes room for a line above.
+    for (const key of ['Home', 'Enter']) await page.keyboard.press(key);
+    await expect
+      .poll(() => editor.content(), { message: write })
+      .toMatch(/<br ?\/><\/div>.*<vq-todo[^>]*>my.tea</);
   }
 });
 

@@ -21,12 +21,13 @@ export const isInOneTextblock = (selection: Selection): boolean =>
 
 /**
  * What is meant by a selection that begins with a task's line, by who writes there and by a tool for words: nothing shows
- * that its box is selected, too.
+ * that its box is selected, too. Nor does a caret that a key has led to the line's start mean words in front of the box.
  */
 export function besideBox(selection: Selection): Selection {
-  const { $from, from, to } = selection;
-  const startsWithBox = $from.nodeAfter?.type.name === 'todo';
-  return startsWithBox && to > from + 1 ? TextSelection.create($from.doc, from + 1, to) : selection;
+  const { $from, from, to, empty } = selection;
+  const hasWords = empty ? isAtStart($from) : to > from + 1;
+  if (!hasWords || $from.nodeAfter?.type.name !== 'todo') return selection;
+  return TextSelection.create($from.doc, from + 1, Math.max(from + 1, to));
 }
 
 /** Whether a block's first text can go on in the line before: not out of a table, nor past a picture. */

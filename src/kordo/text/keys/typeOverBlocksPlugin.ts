@@ -9,7 +9,7 @@ import {
 import type { EditorView } from 'prosemirror-view';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
 import { platform } from '../../base/config/platform';
-import { isInOneTextblock } from '../../base/document/places';
+import { besideBox, isInOneTextblock } from '../../base/document/places';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
@@ -25,11 +25,11 @@ declare module '../../base/editor/pluginKeys' {
   }
 }
 
-/** A caret, or letters of one format: the web view writes over those by itself. */
+/** A caret beside words, or letters of one format: the web view writes there by itself. */
 function isPlain(selection: Selection): boolean {
   const { $from, from, to, empty } = selection;
   if (!isInOneTextblock(selection)) return false;
-  if (empty) return true;
+  if (empty) return besideBox(selection) === selection;
   const piece = $from.nodeAfter!;
   // What is written at the end of a link doesn't stay in it.
   const last = piece.marks.some(({ type }) => type.spec.inclusive === false) ? 1 : 0;
@@ -61,7 +61,7 @@ function makeRoomBelowCode({ tr, schema, selection }: EditorState): Transaction 
 /** Leaves the caret where a typed letter would stand: to delete the selection may leave no line there. */
 function makeRoom(view: EditorView): void {
   if (writeBelowBlock(view)) return;
-  spareBox(view);
+  if (spareBox(view) && view.state.selection.empty) return;
   // On Android a code editor that gets the focus now would take the first letter twice: the word stays below it.
   if (platform.getIsAndroid() && leavesCode(view.state.selection)) {
     view.dispatch(makeRoomBelowCode(view.state));
