@@ -118,7 +118,7 @@ import {
   noteJoined,
 } from './sharedVersions';
 import { type StrayThreads, strayThreads } from './strayThreads';
-import { writeFragment } from './writeShared';
+import { partedLine, writeFragment } from './writeShared';
 
 declare module 'prosemirror-view' {
   interface EditorProps<P> {
@@ -973,11 +973,12 @@ export class CollabBinding {
       const $caret = view.state.doc === doc && !this.isReplacing ? selection.$head : undefined;
       // What stays selected was formatted or commented, and nothing typed over it.
       const selected = $caret && before && selection.empty ? selectedInLine(before, $caret) : undefined;
+      const parted = $caret && before && partedLine(before, $caret);
       try {
         if (this.isReplacing) this.adoptUnchanged(doc);
         this.doc.transact(
           transaction => {
-            writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, this.isReplacing);
+            writeFragment(this.doc, type, doc, mapping, changed, $caret, selected, this.isReplacing, parted);
             endFormats(transaction);
             this.recordMoves(transaction, this.typedOver(before), isLock);
             pasted = this.cutWords.note(

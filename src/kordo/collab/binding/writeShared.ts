@@ -1,4 +1,5 @@
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
 import { type Doc, type Item, XmlElement, XmlText } from 'yjs';
 import { deepEqual } from '../../../common/data/deepEqual';
 import { bestInOrder, longestInOrder, mostComparisons, type Pair } from '../../base/document/alignChildren';
@@ -7,6 +8,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import {
   commonEnds,
   commonRun,
+  editsBetween,
   type Stretch,
   tellingRuns,
   textEdits,
@@ -160,6 +162,20 @@ const lengthOf = (child: SharedChild) => (child instanceof XmlText ? child.lengt
 /** No code unit reads like this. */
 const unitOf = (name: string) => `<${name}>`;
 
+/** Lines have come into the middle of one: what stood behind that place has left it, though they may end alike. */
+export interface PartedLine {
+  line: Node;
+  at: number;
+}
+
+export function partedLine({ $from, $to }: Selection, $caret: ResolvedPos): PartedLine | undefined {
+  const restOf = ({ parent, parentOffset }: ResolvedPos) => parent.content.cut(parentOffset);
+  if ($from.pos >= $caret.start() || !$from.parent.inlineContent || !$to.parent.inlineContent) return;
+  const $start = $caret.doc.resolve($from.pos);
+  const isParted = $start.start() === $from.start() && restOf($to).eq(restOf($caret));
+  return isParted ? { line: $start.parent, at: $from.parentOffset } : undefined;
+}
+
 /** One write of the editor's document. */
 class Writer {
   private readonly words = new Map<Node, Piece[]>();
@@ -170,6 +186,7 @@ class Writer {
     private readonly $caret: ResolvedPos | undefined,
     private readonly selected: Stretch | undefined,
     private readonly isReplaced: boolean,
+    private readonly parted: PartedLine | undefined,
   ) {}
 
   write(type: SharedParent, node: Node): void {
@@ -196,7 +213,12 @@ class Writer {
       );
     const after = node.content.content.flatMap(child => child.text?.split('') ?? [unitOf(child.type.name)]);
     const caret = $caret?.parent === node ? $caret.parentOffset : undefined;
-    const edits = caret === undefined ? textEdits(before, after) : typedEdits(before, after, caret, selected);
+    const parted = this.parted?.line === node && commonEnds(before, after)[0] >= this.parted.at;
+    const edits = parted
+      ? editsBetween([{ from: 0, newFrom: 0, size: this.parted!.at }], before.length, after.length)
+      : caret === undefined
+        ? textEdits(before, after)
+        : typedEdits(before, after, caret, selected);
     for (const { from, to, newFrom, newTo } of edits.reverse()) {
       this.deleteInLine(line, from, to);
       if (newTo > newFrom) this.insertInLine(line, from, groupChildren(node.cut(newFrom, newTo)));
@@ -437,7 +459,8 @@ export function writeFragment(
   $caret?: ResolvedPos,
   selected?: Stretch,
   isReplaced = false,
+  parted?: PartedLine,
 ): void {
-  const writer = new Writer(mapping, changed, $caret, selected, isReplaced);
+  const writer = new Writer(mapping, changed, $caret, selected, isReplaced, parted);
   doc.transact(() => writer.write(type, node), pluginKeys.ySync);
 }

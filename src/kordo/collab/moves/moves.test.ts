@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { type Command, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { addColumnBefore, addRowAfter, deleteColumn } from 'prosemirror-tables';
 import { afterEach, describe, expect, test } from 'vitest';
@@ -66,6 +66,10 @@ const heading: Change = tr => tr.setNodeMarkup(outer(tr)[0], schema.nodes.h);
 const listItem: Change = tr =>
   tr.replaceWith(...outer(tr), block('ul', block('li', tr.selection.$from.parent)));
 const enter: Change = tr => tr.split(tr.selection.from);
+const pasting =
+  (...texts: string[]): Change =>
+  tr =>
+    tr.replaceSelection(new Slice(Fragment.from(texts.map(text => p(text))), 1, 1));
 const outOfList: Change = tr => tr.lift(tr.selection.$from.blockRange()!, 0);
 const deleteBlock: Change = tr => tr.delete(...outer(tr));
 const backspace: Change = tr => tr.delete(tr.selection.from - 1, tr.selection.from);
@@ -93,6 +97,13 @@ describe('B types while A, not knowing of it,', () => {
     ['makes an empty line a list item', [p('one'), p('')], ['', listItem], '', 'p(one) ul(li(p(BB!)))'],
     ['splits the line before', [p('one more two')], ['more ', enter], 'two', 'p(one more ) p(twoBB!)'],
     ['splits the line behind', [p('one two more')], ['one ', enter], 'on', 'p(onBB!e ) p(two more)'],
+    [
+      'splits the line by lines that end alike',
+      [p('one two.')],
+      ['one ', pasting('new.', 'more ')],
+      'two.',
+      'p(one new.) p(more two.BB!)',
+    ],
     ['deletes the line', lines(), ['two', deleteBlock], 'two', 'p(one) p(BB!) p(three)'],
     ['drags the line', lines(), ['one', dragToEnd], 'one', 'p(two) p(three) p(oneBB!)'],
     ['drags another past it', lines(), ['one', dragToEnd], 'three', 'p(two) p(threeBB!) p(one)'],
