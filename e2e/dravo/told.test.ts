@@ -48,6 +48,28 @@ test('the host hears at the first letter that it can be taken back', async () =>
   await expect.poll(can).toEqual({ undo: true, redo: false });
 });
 
+test('the host hears what becomes of selected cells, and of the browser’s own shortcuts', async () => {
+  const row = '<tr><td><div>one</div></td><td><div>two</div></td></tr>';
+  await open(`<div>above</div><table>${row}</table>`, { rte: { trackStateChanges: ['undo', 'redo'] } });
+  const { page } = host;
+  const on = async () => {
+    const state = ((await host.sent('styleChanged')).at(-1)?.state ?? {}) as Record<string, boolean>;
+    return ['bold', 'undo', 'redo'].filter(name => state[name]);
+  };
+  await page.getByText('one').click();
+  await page.getByText('two').click({ modifiers: ['Shift'] });
+  await expect.poll(() => page.locator('td.selected').count()).toBe(2);
+  await host.exec('bold');
+  await expect.poll(on).toEqual(['bold', 'undo']);
+  await host.exec('undo');
+  await expect.poll(on).toEqual(['redo']);
+  await page.getByText('above').click();
+  await page.keyboard.press('Control+b');
+  await expect.poll(on).toEqual(['bold', 'redo']);
+  await page.keyboard.type('!');
+  await expect.poll(on).toEqual(['bold', 'undo']);
+});
+
 test('while another app has the page nobody writes in the note, and the change is told again after that', async () => {
   await open(lines('one'));
   await host.typeAfter('one', '!');

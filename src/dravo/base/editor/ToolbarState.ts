@@ -16,7 +16,10 @@ const isStep = (command: string) => command === 'undo' || command === 'redo';
 export class ToolbarState {
   /** The text whose style the toolbar shows: while the caret stays in it, nothing has changed. */
   private styledText: Node | null = null;
+  /** The browser may write a letter with a format of its own into the same text, and put the others into a new one. */
+  private styledParent: Node | null = null;
   private cancelStyleChange?: Untie;
+  private cancelFollowing?: Untie;
   /** What the host has last been told, or is about to be. */
   private readonly style: Required<StyleChange> = { state: {}, value: {}, enabled: {} };
   private hasChanges = false;
@@ -25,6 +28,11 @@ export class ToolbarState {
     editor.on(EventType.SELECTIONCHANGE, () => this.followCaret());
     editor.on('afterexeccommand', () => {
       this.styledText = null;
+      this.followCells();
+    });
+    // The browser's own shortcuts for formats: at a caret nothing tells when they are done.
+    editor.listen(editor.field, 'beforeinput', ({ inputType }: InputEvent) => {
+      if (inputType.startsWith('format')) editor.life.setTimeout(() => this.dispatchStyleChange());
     });
   }
 
@@ -65,13 +73,24 @@ export class ToolbarState {
     });
   }
 
+  /** While cells are selected there is no caret that tells of a command, or of an undo that brought them back. */
+  private followCells(): void {
+    const { multirange, life } = this.editor;
+    if (multirange.isEmpty()) return;
+    this.cancelFollowing?.();
+    this.cancelFollowing = life.setTimeout(() => this.dispatchStyleChange(undefined, !multirange.isEmpty()));
+  }
+
   private followCaret(): void {
+    this.followCells();
     const range = this.editor.getRange();
     const text =
       range?.collapsed && range.startContainer.nodeType === Node.TEXT_NODE ? range.startContainer : null;
-    if (text && text === this.styledText) this.followHistory();
+    const isSame = text && text === this.styledText && text.parentNode === this.styledParent;
+    if (isSame) this.followHistory();
     else {
       this.styledText = text;
+      this.styledParent = text?.parentNode ?? null;
       this.dispatchStyleChange();
     }
   }
