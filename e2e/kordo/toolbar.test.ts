@@ -166,6 +166,16 @@ test('who types a line spacing and presses the next line writes there, though it
   expect(await editor.content()).toMatch(/: ?5;[^<]*>one<.*>two!</);
 });
 
+test('who has only read so far presses Bold and writes in bold', async () => {
+  const editor = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 800 } });
+  await editor.initialize();
+  await editor.setup('<vq-note><div>one</div></vq-note>');
+  expect(await editor.page.evaluate('document.activeElement === document.body')).toBe(true);
+  await editor.page.locator('#topmenu-container [data-cmd=bold]').click();
+  await editor.page.keyboard.type('new');
+  expect(await editor.content()).toContain('<b>new</b>one');
+});
+
 test('the caret never goes under the toolbar', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;

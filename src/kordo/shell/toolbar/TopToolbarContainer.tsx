@@ -32,12 +32,12 @@ const keepsKeys = '[aria-disabled="true"], [aria-expanded], [role="menu"] button
 
 /**
  * One writes on in the note. A press leaves the focus there; from the keyboard, or from text beside the note's frame, it
- * goes back. What was typed in a submenu's field counts before what is pressed beside its row.
+ * goes back, and whoever has only read so far begins to write. What was typed in a submenu's field counts before what is pressed beside its row.
  */
 function focusNote({ currentTarget, target, detail }: MouseEvent): void {
   const pressed = target as Element;
   const row = currentTarget.querySelector('input:focus')?.closest('div');
-  const isAway = detail === 0 || !document.hasFocus();
+  const isAway = detail === 0 || !document.hasFocus() || document.activeElement === document.body;
   if (row ? !row.contains(pressed) : isAway && !pressed.closest(keepsKeys)) getEditorInstance()?.view.focus();
 }
 
