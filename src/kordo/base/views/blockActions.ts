@@ -40,14 +40,16 @@ export function spareBlock(view: EditorView): void {
 /** The page's selection is copied, which else follows the note's only while somebody writes there. */
 export function copyBlock(place: BlockPlace, copy: () => void = copyByPlatform): void {
   const { view } = place;
-  const isKeyboardDown = platform.getIsMobile() && !view.hasFocus();
-  lendSelection(view, view.state.selection, fieldInUse());
+  const field = fieldInUse();
+  const isWriting = !!field || view.dom.contains(document.activeElement);
+  lendSelection(view, view.state.selection, field);
   if (!selectBlock(place)) return;
   // A note that is only read has no focus: it owns the page's selection while that lies in it.
   if (!view.editable) getSelection()?.collapse(view.dom, 0);
   view.focus();
   copy();
-  if (isKeyboardDown) view.dom.blur();
+  // No phone brings up its keyboard for this.
+  if (platform.getIsMobile() && !isWriting) view.dom.blur();
 }
 
 export function deleteBlock(place: BlockPlace): void {
