@@ -14,7 +14,6 @@ import { commentHooks } from '../../base/editor/commentHooks';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
-
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
 import { copyBlock, deleteBlock } from '../../base/views/blockActions';
