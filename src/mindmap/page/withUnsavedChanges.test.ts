@@ -236,6 +236,26 @@ test.each([
   expect(shape(merged(joined, given, changed))).toBe(wanted);
 });
 
+test('a text that one joins to the line above and writes on in, while another writes in it, stands once', () => {
+  const [given, written, joined] = [tree(), tree(), tree()];
+  for (const root of [given, written, joined]) write(root, 'g', 'some words');
+  write(written, 'g', 'some words more');
+  changes.join(joined, 6, 0);
+  write(joined, 'e', 'e, some words!', 'e, <i>some words</i>!');
+  for (const seen of [merged(written, given, joined), merged(joined, given, written)]) {
+    expect(shape(seen)).toBe('1(a(b c(d)) e, !(f) some words more z)');
+    expect(locate(seen, 'e')!.record.html).toBe('<p>e, !</p>');
+  }
+});
+
+test('a text that both join to the line above stands once, though one has written on there', () => {
+  const [joined, written] = [tree(), tree()];
+  for (const root of [joined, written]) changes.join(root, 6, 0);
+  write(written, 'e', 'e, g');
+  for (const seen of [merged(written, tree(), joined), merged(joined, tree(), written)])
+    expect(shape(seen)).toBe('1(a(b c(d)) e, g(f) z)');
+});
+
 test('a text that is joined by one, and to which the other joins the next, is not lost', () => {
   const [given, one, two] = [tree(), tree(), tree()];
   for (const root of [given, one, two]) locate(root, 'e')!.record.children = [];

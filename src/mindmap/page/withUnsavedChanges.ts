@@ -95,6 +95,18 @@ function takenInBy(node: MindMapNode, before: MindMapNode, gone: MindMapNode[]):
   return rest === '' ? takenIn : [];
 }
 
+/** Takes a text out of one that it was joined to, and in which more was written. Short ones may stand there by chance. */
+function takeOut(joined: MindMapNode, node: MindMapNode, before: MindMapNode | undefined): boolean {
+  const [letters, text] = [joined, node].map(({ name }) => lettersOf(name));
+  const place = text.indexOf(letters);
+  const isCertain = letters.length > 4 && letters !== text && place === text.lastIndexOf(letters);
+  if (place < 0 || !isCertain || lettersOf(before?.name).includes(letters)) return false;
+  const [first, rest] = cutText(node, place);
+  const [, last] = cutText({ ...node, ...rest }, letters.length);
+  Object.assign(node, inOne([first, last]));
+  return true;
+}
+
 /**
  * Nor do the words of a text stand twice when one of the two joins it to another and the other gives it what keeps it:
  * the one that took it in does without it. Answers with those that are on their own again.
@@ -112,7 +124,10 @@ function partJoinedTexts(
   for (const node of there.values()) {
     const before = known.get(node.id);
     const takenIn = before ? takenInBy(node, before, gone) : [];
-    if (!before || !takenIn.some(text => kept.has(text))) continue;
+    if (!before || !takenIn.some(text => kept.has(text))) {
+      for (const text of kept) if (takeOut(text, node, before)) parted.add(text.id);
+      continue;
+    }
     const left = [before, ...takenIn.filter(text => !kept.has(text))];
     const remarks = (texts: MindMapNode[]) => texts.map(remarkOf).join('');
     if (remarkOf(node) === remarks([before, ...takenIn]))
@@ -162,7 +177,12 @@ function keepOthersWords([own, before, their]: MindMapNode[], gone: Gone, splitO
     ({ name, html } = first);
   }
   if (splitOff.length > 0) Object.assign(own, { name, html });
-  else if (is !== was && takenIn.length === 0) Object.assign(own, withAddedWords(own, before, their));
+  if (splitOff.length > 0 || takenIn.length > 0 || is === was) return;
+
+  // What both have joined to it is there already.
+  const joined = takenInBy(their, before, gone.there);
+  const news = inOne([before, ...joined.filter(text => !gone.here.includes(text))]);
+  Object.assign(own, withAddedWords(own, before, joined.length > 0 ? { ...their, ...news } : their));
 }
 
 /** Whether the host sends the tree that it knew. Each core fills in how it draws one that doesn't say. */
