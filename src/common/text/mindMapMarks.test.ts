@@ -17,6 +17,12 @@ test.each([
   ],
   ['nodes', 'text/html', `[${node},${branch}]`, list],
   ['nodes in a document', 'text/html', `<html><body>\n${mark}[${node},${branch}]</body></html>`, list],
+  [
+    'rows of an outline',
+    'text/html',
+    list.replace('ul', 'ul data-mindmap-nodes="[{&quot;id&quot;:1}]"'),
+    list,
+  ],
   ['cut nodes', 'text/plain', `${mark}[${node},${branch}]`, 'a < b\nc\nd\ne'],
   ['names of nodes', 'text/plain', `${each}a${each}b`, 'a\nb'],
   ['code that somebody copied', 'text/plain', node, node],

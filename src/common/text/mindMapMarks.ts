@@ -5,6 +5,9 @@ export const COPY_PLACEHOLDER = '[_MORVELIN_MINDMAP_]';
 /** Stands before each name in the text of several nodes. */
 export const COPY_MUTI_NODE_TEXT = '[_MORVELIN_MUTI_TEXT_]';
 
+/** On the list that an outline copies: the records of its rows. */
+export const COPIED_NODES_ATTRIBUTE = 'data-mindmap-nodes';
+
 /** What other programs can take of a node. */
 interface Node {
   name?: string;
@@ -43,7 +46,7 @@ export function withoutMindMapMarks(value: string, type: string): string {
       ? writeList(nodes)
       : first
         ? escapeMarkup(first.name ?? '')
-        : text;
+        : text.replace(new RegExp(` ${COPIED_NODES_ATTRIBUTE}="[^"]*"`), '');
   }
   const cut = value.startsWith(COPY_PLACEHOLDER) ? readNodes(text) : [];
   return cut.length

@@ -1,10 +1,8 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
-import { writeList } from '../../../common/text/mindMapMarks';
+import { COPIED_NODES_ATTRIBUTE as attribute, writeList } from '../../../common/text/mindMapMarks';
 import { isNodeRecord } from './nodeRecords';
 import type { MindMapNode } from './treeRecord';
-
-const attribute = 'data-mindmap-nodes';
 
 /** Nodes for the clipboard: other programs take the list of their names, and a map takes them whole. */
 export const writeCopiedNodes = (nodes: MindMapNode[]): string =>
