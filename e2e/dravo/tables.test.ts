@@ -148,6 +148,20 @@ describe.each(Object.keys(ways))('with cells selected by %s', way => {
   });
 });
 
+test('an input method writes into a selected cell, however much text is behind the table', async () => {
+  for (const text of ['1', '12', '123', '1234', '12345']) {
+    await dravo.show(
+      `<table><tr><td><div>a</div></td><td><div>${text}</div></td></tr></table><div><br/></div>`,
+    );
+    await cell('a').click();
+    await cell(text).click({ modifiers: ['Shift'] });
+    await expect.poll(selected).toBe(`a${text}`);
+    await compose('你');
+    await page.keyboard.type('X');
+    expect(await grid(), text).toBe('a你X');
+  }
+});
+
 test('the keys that cut need no help of the host with selected cells', async () => {
   await open();
   await ways['Shift and a click']();

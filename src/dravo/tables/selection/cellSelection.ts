@@ -138,7 +138,9 @@ function activate(state: TableSelectionState): void {
 function createProxy(table: HTMLTableElement): HTMLElement {
   const proxy = table.querySelector<HTMLElement>('cursor-proxy') ?? document.createElement('cursor-proxy');
   proxy.textContent = '\u00a0';
-  table.append(proxy);
+  // Chrome counts from here to where it puts the caret into a word that is composed. Behind the cells that could be
+  // beyond the note, once one of them is empty: the word would end there.
+  table.prepend(proxy);
   return proxy;
 }
 
