@@ -55,7 +55,8 @@ export function spansLines({ collapsed, startContainer, endContainer }: Range): 
 }
 
 /** Whether the range leaves its line, or takes all the text of it. */
-export function takesLines(range: Range): boolean {
+export function takesLines(given: Range): boolean {
+  const range = withWholeCard(given);
   if (spansLines(range)) return true;
   const line = blockFor(range.startContainer);
   return !range.collapsed && line.textContent !== '' && String(range) === line.textContent;
@@ -114,7 +115,7 @@ function settleAt(mark: Text): void {
  */
 export function deleteAcrossLines(given: Range): boolean {
   if (!takesLines(given)) return false;
-  const range = withWholeCard(normalize(given));
+  const range = normalize(withWholeCard(given));
   const { startContainer, endContainer } = range;
   const blocks = [startContainer, endContainer].map(blockFor);
   const [room, otherRoom] = blocks.map(block =>

@@ -4,6 +4,8 @@ import { EventType } from '../../base/field/eventTypes';
 import { giveBlocksLines, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
+import { withWholeCard } from '../../base/range/withWholeCard';
+import { deleteAcrossLines } from '../../base/structure/deleteAcrossLines';
 
 /** Tells of clicks on links, and lets a link end where its text ends. */
 export class LinkListener extends BasePlugin {
@@ -80,9 +82,11 @@ export class LinkListener extends BasePlugin {
     rest.selectNodeContents(link);
     rest.setStart(range.endContainer, range.endOffset);
     if (String(rest)) return;
-    if (String(range) !== link.textContent) {
+    const whole = withWholeCard(range);
+    if (whole !== range) whole.setEndAfter(link);
+    if (whole !== range || String(range) !== link.textContent) {
       this.editor!.undoRedo?.makeRoom(() => {
-        range.deleteContents();
+        if (!deleteAcrossLines(range)) whole.deleteContents();
         return true;
       });
       return;

@@ -228,6 +228,11 @@ test('a card of the newer editor that comes first is copied and deleted with its
   expect(copy().html).toContain(card);
   await userEvent.keyboard('{Backspace}x');
   expect(savedContent(editor)).toBe(lines('x'));
+  editor.execCommand('content', { type: 'vqml', content: `<vq-note>${lines('a', card, 'b')}</vq-note>` });
+  document.getSelection()!.selectAllChildren(editor.field.children[1]);
+  document.getSelection()!.modify('move', 'forward', 'lineboundary');
+  await userEvent.keyboard('{Shift>}{Home}{/Shift}xy');
+  expect(savedContent(editor)).toBe(lines('a', 'xy', 'b'));
 });
 
 test('on the Mac the picture that the host gives for a file pastes as the file', async () => {
