@@ -1,5 +1,5 @@
 import fc from 'fast-check';
-import { history, undo } from 'prosemirror-history';
+import { closeHistory, history, undo } from 'prosemirror-history';
 import { AllSelection, EditorState, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { EditorView } from 'prosemirror-view';
@@ -703,6 +703,35 @@ describe('copying', () => {
     const fromCallout = editor();
     paste(fromCallout, copy(source, 5, doc.content.size - 1).html);
     expect(fromCallout.state.doc.toString()).toBe('doc(callout(p("b"), p("c")), p("d"))');
+  });
+
+  test.each([
+    '<h1>x</h1>',
+    '<ul><li>x</li></ul>',
+    '<ul><li><div><vq-todo checked="true"/>x</div></li></ul>',
+    '<div style="--vq-blockquote:true"><p>x</p></div>',
+    '<div style="--vq-callout:true"><p>x</p></div>',
+  ])('a line that moves with its end changes none below it: %s', block => {
+    const view = editor(`<p>a</p>${block}<h2>b</h2>`);
+    const lineOf = (text: string) => {
+      let start = 0;
+      view.state.doc.descendants((node, pos) => {
+        if (node.text === text) start = pos;
+      });
+      return start;
+    };
+    const below = view.state.doc.children.slice(1).map(node => node.toJSON());
+    const { html } = copy(view, 1, lineOf('x'), 'cut');
+    expect(view.state.doc.toJSON().content).toEqual(below);
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, lineOf('b'))));
+    view.dispatch(view.state.tr.insertText('c', lineOf('b') + 1));
+    const typed = view.state.doc;
+    paste(view, html);
+    view.dispatch(closeHistory(view.state.tr.insertText('|')));
+    expect(view.state.doc.toString()).toMatch(/x.*, p\("a"\), h\("\|bc"\)\)$/);
+    undo(view.state, view.dispatch);
+    undo(view.state, view.dispatch);
+    expect(view.state.doc.eq(typed)).toBe(true);
   });
 
   test('copied cells leave no empty item where they part a list', () => {

@@ -26,6 +26,7 @@ import { readOutsideHtml } from './pastedHtml';
 import { normalizePasteRequest, type PasteRequest } from './pasteRequest';
 import { selectAfterPaste } from './selectAfterPaste';
 import { textSlice } from './textSlice';
+import { placeWholeLines } from './wholeLines';
 
 /** Whether its last line stays apart from what follows the caret. */
 function endsClosed({ content, openEnd }: Slice): boolean {
@@ -91,15 +92,17 @@ function beginsWithWords({ content, openStart }: Slice): boolean {
 
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
 function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, send: Dispatch): void {
-  // The line that is made for it is undone together with it.
-  const dispatch: Dispatch = writeBelowBlock(view) ? tr => send(withinUndoStep(tr)) : send;
-  let slice = pasted;
-  view.someProp('transformPastedSlice', hook => {
-    slice = hook(slice, view, options);
-  });
+  const isBelow = writeBelowBlock(view);
   const putBack = !options.matchStyle && putCutBack(view.state, options.pasteValue ?? '');
-  if (putBack) dispatch(asUndoStep(putBack));
+  if (putBack) send(asUndoStep(putBack));
   else {
+    const { slice: lines, leave } = placeWholeLines(view, pasted);
+    // The line that is made for it is undone together with it.
+    const dispatch: Dispatch = isBelow || leave ? tr => send(withinUndoStep(tr)) : send;
+    let slice = lines;
+    view.someProp('transformPastedSlice', hook => {
+      slice = hook(slice, view, options);
+    });
     if (beginsWithWords(slice)) spareBox(view);
     const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
     if (slice.size) replaceSelection(view, slice, options, dispatch);
@@ -107,6 +110,7 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, sen
       const below = insertBelow(view.state, leftOut, options);
       dispatch(slice.size ? joinUndoStep(below, view.state) : asUndoStep(below));
     }
+    leave?.();
   }
   // The key that asked the host took the focus away.
   if (!view.hasFocus() && !isInsideTextInput(document.activeElement)) view.focus();

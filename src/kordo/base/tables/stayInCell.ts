@@ -6,6 +6,7 @@ import {
   Selection,
   type Transaction,
 } from 'prosemirror-state';
+import { deleteWholeLines } from '../document/deleteWholeLines';
 import { textBeside } from '../document/places';
 import { hasRole } from '../schema/nodeRoles';
 import { pickedCellAround } from './cellTypeInfo';
@@ -31,5 +32,10 @@ export function stayInCell(tr: Transaction, { selection: deleted }: EditorState)
   return tr.setSelection(Selection.near(tr.doc.resolve($from.end()), -1));
 }
 
-export const deleteSelected: Command = (state, dispatch) =>
-  deleteSelection(state, dispatch && (tr => dispatch(stayInCell(tr, state))));
+export const deleteSelected: Command = (state, dispatch) => {
+  const { tr } = state;
+  if (!deleteWholeLines(tr))
+    return deleteSelection(state, dispatch && (tr => dispatch(stayInCell(tr, state))));
+  dispatch?.(tr.scrollIntoView());
+  return true;
+};

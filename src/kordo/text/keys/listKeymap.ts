@@ -11,6 +11,7 @@ import { canSplit } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { Dispatch } from '../../base/commands/commandModule';
 import { throttledKey } from '../../base/commands/throttledKey';
+import { deleteWholeLines } from '../../base/document/deleteWholeLines';
 import { caretIn, isAtEnd, isAtStart, startsWithLine } from '../../base/document/places';
 import { isLi } from '../../base/lists/listItems';
 import {
@@ -42,6 +43,11 @@ function joinListsBelow(tr: Transaction): Transaction {
 /** Deletes a selection that begins or ends in a list; lists that meet then become one. */
 const deleteRange: Command = ({ selection, tr }, dispatch) => {
   if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to)) return false;
+  if (deleteWholeLines(tr)) {
+    if (inList(tr.selection.$from)) joinAdjacentLists(tr, tr.selection.$from, -1);
+    dispatch?.(tr.scrollIntoView());
+    return true;
+  }
   if (!inList(selection.$from) && !inList(selection.$to)) return false;
   // Items whose text is selected whole leave an empty one, where writing goes on.
   tr.delete(selection.from, selection.to);

@@ -1,0 +1,77 @@
+import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { Selection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { asUndoStep } from '../base/commands/undoSteps';
+import { caretIn, isAtStart } from '../base/document/places';
+import { hasRole } from '../base/schema/nodeRoles';
+
+function withoutLastLine(content: Fragment): Fragment {
+  const last = content.lastChild!;
+  const inner = last.isTextblock ? Fragment.empty : withoutLastLine(last.content);
+  return inner.size
+    ? content.replaceChild(content.childCount - 1, last.copy(inner))
+    : content.cut(0, content.size - last.nodeSize);
+}
+
+/**
+ * Who selects a line with its end has the start of the next block in the selection, and nothing of it. Answers the
+ * content without that; null when it ends otherwise.
+ */
+function withoutLineEnd({ content, openStart, openEnd }: Slice): Slice | null {
+  let depth = 1;
+  let last = content.lastChild;
+  for (; last && !last.isTextblock; last = last.lastChild) {
+    if (hasRole(last, 'cell')) return null;
+    depth++;
+  }
+  if (!last || last.childCount || openEnd < depth) return null;
+  const lines = withoutLastLine(content);
+  return lines.size ? new Slice(lines, openStart, Slice.maxOpen(lines, false).openEnd) : null;
+}
+
+/** An empty line above that of the caret, which it moves into; what is answered leads it back. */
+function beginLineAbove(view: EditorView): (() => void) | undefined {
+  const { selection, doc, tr, schema } = view.state;
+  const $caret = caretIn(selection);
+  if (!$caret || !isAtStart($caret) || !$caret.parent.childCount || !hasRole($caret.parent, 'line')) return;
+  const { depth } = $caret;
+  const inItem = hasRole($caret.node(depth - 1), 'item') && !$caret.index(depth - 1);
+  const line = schema.nodes.p.create();
+  const block: Node = inItem ? $caret.node(depth - 1).type.create(null, line) : line;
+  const pos = $caret.before(inItem ? depth - 1 : depth);
+  tr.insert(pos, block);
+  view.dispatch(asUndoStep(tr.setSelection(Selection.near(tr.doc.resolve(pos + 1)))));
+  const toEnd = doc.content.size - $caret.pos;
+  return () => {
+    const { tr, doc } = view.state;
+    view.dispatch(tr.setSelection(Selection.near(doc.resolve(doc.content.size - toEnd))).scrollIntoView());
+  };
+}
+
+/** The selection without the line end that closes it; false when it has none. */
+function leaveLineEnd({ state, dispatch }: EditorView): boolean {
+  const { selection, doc, tr } = state;
+  const { $from, $to } = selection;
+  if (!(selection instanceof TextSelection) || !isAtStart($to) || $from.sameParent($to)) return false;
+  const end = Selection.findFrom(doc.resolve($to.before()), -1, true);
+  if (!end || end.from < $from.pos) return false;
+  dispatch(tr.setSelection(TextSelection.create(doc, $from.pos, end.from)));
+  return true;
+}
+
+/**
+ * Content that ends with a line end is whole lines: at the start of a line they go above it, and over others they take
+ * their place, and the line below stays what it is. `leave`: a line was made for them, and the caret's own is below.
+ */
+export function placeWholeLines(view: EditorView, slice: Slice): { slice: Slice; leave?: () => void } {
+  const lines = withoutLineEnd(slice);
+  if (!lines) return { slice };
+  const leave = beginLineAbove(view);
+  if (leave) return { slice: new Slice(lines.content, 0, 0), leave };
+  if (leaveLineEnd(view)) return { slice: lines };
+  const { content, openStart } = lines;
+  if (content.childCount === slice.content.childCount) return { slice };
+  // The next line is one like any other, and not of the next block's kind.
+  const end = view.state.schema.nodes.p.create();
+  return { slice: new Slice(content.addToEnd(end), openStart, 1) };
+}
