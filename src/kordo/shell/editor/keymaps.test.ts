@@ -33,6 +33,13 @@ test.each<[string, string, Node[], string]>([
   ],
   ['lists that meet become one', '{Backspace}', [ul('a'), p('|'), ul('b')], 'ul(li(p(a|)) li(p(b)))'],
   ['an empty first line goes', '{Backspace}', [p('|'), p('a')], 'p(|a)'],
+  [
+    'an item that is selected with its end leaves the line below as it is',
+    '{Backspace}',
+    [ul('a', '|b'), quote('|c')],
+    'ul(li(p(a))) blockquote(p(|c))',
+  ],
+  ['so does a line above an item', '{Delete}', [block('h', '|a'), ul('|b')], 'ul(li(p(|b)))'],
   ['a line comes into the last item', '{Delete}', [ul('a|'), p('b')], 'ul(li(p(a|b)))'],
   ['the first item comes into a line', '{Delete}', [p('a|'), ul('b', 'c')], 'p(a|b) ul(li(p(c)))'],
   ['a line comes into a quote', '{Delete}', [quote('a|'), p('b')], 'blockquote(p(a|b))'],
