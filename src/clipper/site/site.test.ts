@@ -121,6 +121,7 @@ test('an article is there though all around it is named after what stands beside
 const tides = '<p>Twice a day the sea leaves the harbour, and twice it returns to the boats that wait.</p>';
 const other = tides.replace('Twice', 'Not');
 const menu = '<div><ul><li>Menu</li></ul></div>';
+const teaser = `<div><h4><a href="/moon">Moon</a></h4>${other}</div>`;
 
 test.each([
   [
@@ -214,6 +215,25 @@ test.each([
     9,
   ],
   [
+    'has its sources behind the box with its title, before what the site says of itself',
+    `${menu}<div><div class="text"><h1>Twice</h1>${tides.repeat(5)}</div><div class="from"><h3>Twice</h3><p>Harbour log,
+      page 3. Pilots of the harbour, their letters and tables. Printed at the pier in 1924, second edition.</p></div>
+      <div class="links"><ul>${'<li><a href="http://sea.test/">Twice</a></li>'.repeat(2)}</ul></div>
+      <div class="more">${'<p><a href="/moon">The moon and the harbour</a></p>'.repeat(4)}</div><div class="we">${other}</div></div>`,
+    9,
+  ],
+  [
+    'has chapters under the names of other pages, behind an introduction',
+    `${menu}<div><div class="intro"><h1>Twice</h1>${tides}</div><div class="list">${`<h3><a href="/moon">Twice</a></h3>${tides}${tides}`.repeat(6)}</div></div>`,
+    20,
+  ],
+  [
+    'is shorter than the teasers at its side and below it, under headings of their own',
+    `<div><div class="row" style="display:flex"><div><h1>Twice</h1>${tides}</div><div><h3>Menu</h3>${teaser.repeat(2)}</div></div>
+      <div class="row"><h2>Menu</h2><div>${teaser.repeat(3)}</div></div></div>`,
+    2,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,
@@ -234,6 +254,18 @@ test.each([
   const { content } = extension.clipArticle();
   expect(content.match(/Twice/g)).toHaveLength(count);
   expect(content).not.toMatch(/Menu|Not a day|opacity|visibility/);
+});
+
+test('an article whose title links to it is no teaser, though one came by a longer address', () => {
+  const here = location.href;
+  history.replaceState(null, '', '/tides?page=2&from=mail');
+  const post = (href: string, text: string) =>
+    `<div class="post"><h1><a href="${href}">${text}</a></h1>${text === 'Twice' ? tides : other}</div>`;
+  document.body.innerHTML = `<main>${post('/tides?page=2', 'Twice')}${post('/tides?page=3', 'Moon').repeat(4)}</main>`;
+  const { content } = extension.clipArticle();
+  history.replaceState(null, '', here);
+  expect(content.match(/Twice/g)).toHaveLength(2);
+  expect(content).not.toContain('Moon');
 });
 
 test('an article that an element draws for itself is there, with what the page has put into it', () => {

@@ -1,0 +1,116 @@
+import { computedStyleOf } from '../page/dom';
+import { isLargePicture, isPictureToCome } from '../serializer/attributeText';
+import { leadsAway } from './furniture';
+import { partsOf } from './shownTree';
+
+/** Shorter ones are labels, dates and buttons. */
+const leastText = 25;
+const pictureWorth = 100;
+
+/** What an element shows, counted in letters. */
+export interface Content {
+  element: Element;
+  /** Its place in the order of the page. */
+  at: number;
+  /** Its own lines: all of them, and what of them leads to other pages of the site. */
+  length: number;
+  linked: number;
+  pictures: number;
+  /** All of its text. */
+  all: number;
+  /** What of it belongs together, and what of that leads to other pages. */
+  size: number;
+  away: number;
+  /** What stands under headings that name other pages. */
+  teased: number;
+  /** How much more of an article than of menus it holds. */
+  worth: number;
+  /** Its worth beside that of other boxes. */
+  weight: number;
+  hasHeading: boolean;
+  hasOwnHeading: boolean;
+  hasTitle: boolean;
+  /** It stands beside a text by its kind or name, or has the reader fill something in. */
+  isAside: boolean;
+  /** What isn't in its own lines. */
+  inner: Content[];
+}
+
+export const isHeading = (element: Element) => /^h[1-6]$/.test(element.localName);
+
+export const isTitle = (element: Element) => element.localName === 'h1' && !leadsAway(element);
+
+export const isTeaser = ({ size, teased }: Content) => teased * 2 > size;
+
+const siteOf = (host: string) => host.split('.').slice(-2).join('.');
+
+/** Links to other sites are an article's sources. */
+const leadsOn = (element: Element) =>
+  element.matches('a[href]') && siteOf((element as HTMLAnchorElement).host) === siteOf(location.host);
+
+/** Headings and data say much in few letters. */
+const isTerse = (element: Element) => /^(?:h\d|t[dh]|d[td])$/.test(element.localName);
+
+function worthOfLines({ element, length, linked, pictures }: Content): number {
+  if (linked * 2 > length) return -linked;
+  return (length >= leastText || isTerse(element) ? length : 0) + pictures * pictureWorth;
+}
+
+/** What it shows by itself, when what is in it has been counted. */
+export function linesOf(element: Element, at: number, counted: ReadonlyMap<Element, Content>): Content {
+  const heads = isHeading(element);
+  const content: Content = {
+    element,
+    at,
+    length: 0,
+    linked: 0,
+    pictures: Number(isLargePicture(element) || isPictureToCome(element)),
+    all: 0,
+    size: 0,
+    away: 0,
+    teased: 0,
+    worth: 0,
+    weight: 0,
+    hasHeading: heads,
+    hasOwnHeading: heads && !leadsAway(element),
+    hasTitle: isTitle(element),
+    isAside: element.matches('aside, footer, input, textarea'),
+    inner: [],
+  };
+  for (const child of partsOf(element)) {
+    if (child.nodeType === 3) content.length += child.nodeValue?.trim().length ?? 0;
+    const inner = counted.get(child as Element);
+    if (!inner) continue;
+    content.hasTitle ||= inner.hasTitle;
+    content.isAside ||= inner.isAside;
+    if (inner.inner.length === 0 && /^inline/.test(computedStyleOf(inner.element).display)) {
+      content.length += inner.length;
+      content.linked += inner.linked;
+      content.pictures += inner.pictures;
+    } else content.inner.push(inner);
+  }
+  return content;
+}
+
+/** Adds up the lines and the parts, but for the strangers among these. */
+export function addUp(content: Content, strangers: ReadonlySet<Content>): void {
+  content.all = content.size = content.length;
+  content.away = content.linked;
+  content.worth = worthOfLines(content);
+  let isTeased = false;
+  for (const part of content.inner) {
+    content.all += part.all;
+    if (strangers.has(part)) continue;
+    if (isHeading(part.element)) isTeased = isTeaser(part);
+    content.hasHeading ||= part.hasHeading;
+    content.hasOwnHeading ||= part.hasOwnHeading;
+    content.size += part.size;
+    content.teased += isTeased ? part.size : part.teased;
+    content.away += isTeased ? part.size : part.away;
+    content.worth += part.worth;
+  }
+  if (content.hasHeading && !content.hasOwnHeading) content.teased = content.away = content.size;
+  if (!leadsOn(content.element)) return;
+  const { size } = content;
+  Object.assign(content, { length: size, linked: size, away: size, worth: -size, pictures: 0, inner: [] });
+}

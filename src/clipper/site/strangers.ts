@@ -1,0 +1,98 @@
+import { type Content, isTeaser } from './Content';
+
+export const leastParagraph = 80;
+
+/** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
+const boxes = /^(?:div|section|article|aside|main|header|footer|form|.*-.*)$/;
+
+const isBox = ({ element }: Content) => boxes.test(element.localName);
+
+/** The numbers of columns are widths: what stands at an article's side has another one. */
+const column = /^(?:\w+:)?(?:w-|(?:col|span|grid|large|medium|small)[a-z_-]*)\d/i;
+
+const isColumn = (name: string) => column.test(name);
+
+/** What many builders of pages add to tell one box from another. */
+const isSerial = (name: string) => /\d[a-z]/i.test(name);
+
+const columnsOf = ({ classList }: Element) => [...classList].filter(isColumn).join(' ');
+
+const kindsOf = ({ classList }: Element) =>
+  [...classList].filter(name => !isColumn(name) && !isSerial(name)).map(name => name.replace(/\d+/g, ''));
+
+/** Boxes of one name, but for their numbers, hold parts of one text. Some have another name besides. */
+function isKin(one: Element, other: Element): boolean {
+  const [some, more] = [kindsOf(one), kindsOf(other)].sort((a, b) => a.length - b.length);
+  return (
+    one.localName === other.localName &&
+    some.length > 0 === more.length > 0 &&
+    some.every(name => more.includes(name))
+  );
+}
+
+const isNamed = (element: Element) => kindsOf(element).length > 0;
+
+/** Menus and teasers. */
+const isAway = ({ size, away }: Content) => away * 2 > size;
+
+/** Whether it shows by itself that it belongs to the site, whatever stands beside it. */
+export const isForeign = ({ size, away, isAside }: Content) => isAside || away * 4 > size;
+
+/** Whether there are paragraphs around the parts. Those of the page itself may be a notice. */
+function hasParagraphs(inner: readonly Content[], isPage: boolean): boolean {
+  const paragraphs = inner.filter(
+    ({ element, worth }) => element.localName === 'p' && worth >= leastParagraph,
+  );
+  const length = paragraphs.reduce((sum, { worth }) => sum + worth, 0);
+  return paragraphs.length > 1 && (!isPage || inner.every(({ worth }) => worth < length * 3));
+}
+
+/** Whether the page shows one beside the other, not above or below it. */
+function isBeside(one: Element, other: Element): boolean {
+  const [a, b] = [one, other].map(element => element.getBoundingClientRect());
+  return a.bottom > b.top + 1 && b.bottom > a.top + 1;
+}
+
+/** Beside a short article with many links, the line that names the page's owner can weigh most. */
+function greatestOf(parts: readonly Content[]): Content {
+  const heaviest = parts.reduce((best, part) => (best.weight >= part.weight ? best : part));
+  const titled = parts.find(({ hasTitle }) => hasTitle);
+  return titled && !heaviest.hasTitle && titled.size > heaviest.size ? titled : heaviest;
+}
+
+/**
+ * The parts of a box that don't belong to the greatest: a column at the side, a notice before the title, or what
+ * follows the article. The article's own are as long, named alike, or stand among those; so is what comes between
+ * its title and the end of the box around both, such as what a recipe takes.
+ */
+export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number) {
+  const parts = inner.filter(isBox);
+  const isText = hasParagraphs(inner, isPage);
+  if (isText || parts.length === 0) return { isText, strangers: parts.filter(isTeaser) };
+  const main = greatestOf(parts);
+  const isTitled = titleAt >= 0 && (titleAt < main.at || (main.hasTitle && !isPage));
+  /** What follows something that isn't the article's, isn't either. */
+  const next = parts.find(part => part.at > main.at && part.all >= leastParagraph && isForeign(part));
+  const isUnderTitle = (part: Content) =>
+    isTitled &&
+    titleAt < part.at &&
+    !isForeign(part) &&
+    (!main.hasTitle || ((!next || part.at < next.at) && !isBeside(part.element, main.element)));
+  const isApart = (part: Content) =>
+    columnsOf(part.element) !== columnsOf(main.element) ||
+    (isAway(part) && !isAway(main)) ||
+    (isBeside(part.element, main.element) &&
+      !(isNamed(part.element) && isKin(part.element, main.element)) &&
+      !isUnderTitle(part));
+  const own = inner.map(part => {
+    if (part === main || !isBox(part)) return part === main || part.worth >= leastParagraph;
+    const isOwn = isKin(part.element, main.element) || part.worth * 3 > main.worth || isUnderTitle(part);
+    return isOwn && !isApart(part);
+  });
+  const start = main.hasTitle ? own.indexOf(true) : inner.findIndex(({ hasTitle }) => hasTitle);
+  const end = own.lastIndexOf(true);
+  const strangers = inner.filter(
+    (part, i) => isBox(part) && part.all > 0 && !own[i] && (i < start || i > end || isApart(part)),
+  );
+  return { isText, strangers };
+}
