@@ -5,6 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { deleteWholeLines } from '../../base/document/deleteWholeLines';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { asDrop, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import type { DragRecord } from '../../base/editor/viewHooks';
@@ -105,7 +106,7 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
   const to = insertTo ?? from;
 
   const stepsBefore = tr.steps.length;
-  if (dragging?.move) tr.deleteSelection();
+  if (dragging?.move && !deleteWholeLines(tr)) tr.deleteSelection();
   const mapping = tr.mapping.slice(stepsBefore);
   const [start, end] = [mapping.map(from), mapping.map(to)];
   const isClosed = slice.openStart === 0 && slice.openEnd === 0;
