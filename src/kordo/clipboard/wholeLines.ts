@@ -17,7 +17,7 @@ function withoutLastLine(content: Fragment): Fragment {
  * Who selects a line with its end has the start of the next block in the selection, and nothing of it. Answers the
  * content without that; null when it ends otherwise.
  */
-function withoutLineEnd({ content, openStart, openEnd }: Slice): Slice | null {
+export function withoutLineEnd({ content, openStart, openEnd }: Slice): Slice | null {
   let depth = 1;
   let last = content.lastChild;
   for (; last && !last.isTextblock; last = last.lastChild) {

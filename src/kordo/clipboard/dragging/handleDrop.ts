@@ -14,6 +14,7 @@ import { isInSmartTable } from '../../base/tables/tableFinders';
 import { clipboardMarkup } from '../clipboardMarkup.carried';
 import { readOutsideHtml } from '../pastedHtml';
 import { textSlice } from '../textSlice';
+import { withoutLineEnd } from '../wholeLines';
 import { dropRemovesProtectedNode, getDropContext } from './dragState';
 
 /** The content as the place takes it. */
@@ -86,7 +87,8 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
     event.preventDefault();
     return true;
   }
-  const original = dragging?.slice ?? outsideContent(view, data, $drop);
+  const dragged = dragging?.slice;
+  const original = dragged ? (withoutLineEnd(dragged) ?? dragged) : outsideContent(view, data, $drop);
   if (!original) return false;
   event.preventDefault();
   const processed = transformForDrop(view, original, $drop, dragging);
