@@ -285,6 +285,28 @@ test.each([
   },
 );
 
+test('who leaves a long memo by a press on a line below writes there, though the line moves away', async () => {
+  await editor.setup(
+    `<vq-note><div>top</div>${media('audio', [{ time: 1, text: 'a' }])}<div>end</div></vq-note>`,
+    {
+      editable: true,
+      resources: Object.values(resources),
+    },
+  );
+  await press('Mark');
+  await page.keyboard.type('many words '.repeat(40));
+  const end = page.getByText('end', { exact: true });
+  const { x, y, width, height } = (await end.boundingBox())!;
+  await page.mouse.move(x + width, y + height / 2);
+  await page.mouse.down();
+  // A hand is never quite still.
+  await page.mouse.move(x + width + 1, y + height / 2);
+  await page.mouse.up();
+  await page.keyboard.type('!');
+  expect(await editor.content()).toMatch(/<vq-media.*>end!</);
+  expect((await end.or(page.getByText('end!')).boundingBox())!.y).toBeGreaterThan(y + height);
+});
+
 test('after a press for the format of all heads one writes on in the column’s title', async () => {
   await editor.setup(`<vq-note>${cellOf('text', {})}</vq-note>`, { editable: true });
   await page.locator('[data-column="0"]').dblclick();

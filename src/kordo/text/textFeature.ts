@@ -6,6 +6,7 @@ import { revealPlugin } from './headings/revealPlugin';
 import { framedCaretPlugin } from './layout/framedCaretPlugin';
 import { layoutPlugin } from './layout/layoutPlugin';
 import { macZoomFixPlugin } from './layout/macZoomFixPlugin';
+import { pressedPlacePlugin } from './layout/pressedPlacePlugin';
 import { listCommand } from './lists/listCommand';
 import { listDragPlugin } from './lists/listDragPlugin';
 import { listKindPlugin } from './lists/listKindPlugin';
@@ -70,6 +71,7 @@ export const textFeature: EditorFeature = {
     contentFixPlugin(),
     layoutPlugin(),
     framedCaretPlugin(),
+    pressedPlacePlugin(),
     macZoomFixPlugin(),
     selectionStylingPlugin(),
     lineHeightPastePlugin(),

@@ -1,0 +1,35 @@
+import { Plugin, Selection } from 'prosemirror-state';
+
+/** How far a hand moves that means to press. */
+const still = 5;
+
+/**
+ * The line that is pressed can move away, as when a long memo above it is left and shows whole. A hand is never quite
+ * still: the browser would select all that lies between, and the next letter would replace it.
+ */
+export const pressedPlacePlugin = (): Plugin =>
+  new Plugin({
+    props: {
+      handleDOMEvents: {
+        mousedown(view, { clientX, clientY, button, detail, shiftKey }) {
+          if (button !== 0 || detail > 1 || shiftKey) return false;
+          // One may scroll on while one selects.
+          const inNote = (y: number) => y - view.dom.getBoundingClientRect().top;
+          const height = inNote(clientY);
+          const onRelease = (event: MouseEvent) => {
+            const selected = getSelection();
+            const place = selected?.isCollapsed ? null : selected?.anchorNode;
+            const isStill = Math.hypot(event.clientX - clientX, event.clientY - clientY) < still;
+            if (!isStill || !place || !view.dom.contains(place)) return;
+            const pressed = view.posAtDOM(place, selected!.anchorOffset);
+            const { top, bottom } = view.coordsAtPos(pressed);
+            if (inNote(top) - still < height && height < inNote(bottom) + still) return;
+            const { doc, tr } = view.state;
+            view.dispatch(tr.setSelection(Selection.near(doc.resolve(pressed))));
+          };
+          document.addEventListener('mouseup', onRelease, { capture: true, once: true });
+          return false;
+        },
+      },
+    },
+  });
