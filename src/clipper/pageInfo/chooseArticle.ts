@@ -19,6 +19,7 @@ import {
   topElementOf,
 } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
+import { leadsAway } from '../page/leadsAway';
 import type { SearchEngine } from './searchEngines';
 import { hostWithoutWww, specialCases, specialCasesInsertBox } from './siteTables';
 
@@ -99,6 +100,23 @@ export function getCommonAncestor(nodes: readonly Node[]): Node | null {
   return common;
 }
 
+const letters = (node: Node) => (textContent(node) ?? '').replace(/\s+/g, '').length;
+
+/**
+ * The article with the page's title, and with what stands between the two, such as who wrote it and its key points.
+ * Detection passes over short titles and those far above the text. A box that holds more besides isn't the article's.
+ */
+function withTitle(article: Element): Element {
+  const body = bodyOf(document);
+  const title = [...queryAll<HTMLElement>(document, 'h1')].find(
+    heading => heading.offsetHeight > 0 && !leadsAway(heading),
+  );
+  if (!title || article === body || contains(article, title)) return article;
+  const isAbove = title.compareDocumentPosition(article) === Node.DOCUMENT_POSITION_FOLLOWING;
+  const both = isAbove && (getCommonAncestor([title, article]) as Element);
+  return both && both !== body && letters(both) < letters(article) * 2 ? both : article;
+}
+
 function searchResults(engine: SearchEngine): Element {
   const results = queryFirst(document, engine.content);
   if (results && (textContent(results) ?? '').trim()) return results;
@@ -157,6 +175,7 @@ export function chooseArticle(
   if (!article && found && found._elements.length > 0) {
     const common = getCommonAncestor(found._elements);
     article = (common && !isElement(common) ? outerNode(common) : common) as Element | null;
+    article &&= withTitle(article);
   }
   return { article: article ?? bodyOf(document), documentIsFrameset: false };
 }

@@ -31,7 +31,7 @@ afterEach(() => {
 const found = (...elements: Node[]) => ({ _elements: elements }) as unknown as DetectResult;
 
 test('the article is what detection found, or the deepest element around it', () => {
-  document.body.innerHTML = '<div id="a"><h1>t</h1>x<div id="b">text</div></div>';
+  document.body.innerHTML = '<div id="a"><h2>t</h2>x<div id="b">text</div></div>';
   const [outer, inner] = ['a', 'b'].map(id => document.getElementById(id) as Element);
   const choose = (result: DetectResult | null) => chooseArticle(result, undefined, host()).article;
   expect(choose(found(inner))).toBe(inner);
@@ -40,6 +40,19 @@ test('the article is what detection found, or the deepest element around it', ()
   expect(choose(found(inner.firstChild as Node, outer.childNodes[1], inner))).toBe(outer);
   expect(choose(null)).toBe(document.body);
   expect(getCommonAncestor([])).toBeNull();
+});
+
+test('the article has the page’s title and what stands between the two, but not the whole page for it', () => {
+  const story = `<div id="story">${text.repeat(9)}</div>`;
+  const title = '<div><h1>Tide</h1>Ada Quill</div><ul><li>The ferry waits</li></ul>';
+  const choose = () =>
+    chooseArticle(found(document.getElementById('story') as Element), undefined, host()).article.id;
+  document.body.innerHTML = `<div id="page"><h1><a href="/home">Paper</a></h1><div id="a">${title}${story}</div></div>`;
+  expect(choose()).toBe('a');
+  document.body.innerHTML = `<div id="page">${title}${story}<div>${text.repeat(20)}</div></div>`;
+  expect(choose()).toBe('story');
+  document.body.innerHTML = title + story;
+  expect(choose()).toBe('story');
 });
 
 test('on a site of pictures the largest one is the article', () => {

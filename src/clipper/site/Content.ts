@@ -1,6 +1,6 @@
 import { computedStyleOf } from '../page/dom';
+import { leadsAway } from '../page/leadsAway';
 import { isLargePicture, isPictureToCome } from '../serializer/attributeText';
-import { leadsAway } from './furniture';
 import { partsOf } from './shownTree';
 
 /** Shorter ones are labels, dates and buttons. */

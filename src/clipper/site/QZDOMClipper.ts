@@ -1,8 +1,9 @@
 import { computedStyleOf, isElement, shadowRootOf } from '../page/dom';
+import { textLength } from '../page/leadsAway';
 import { waitingAddress } from '../serializer/attributeText';
 import { serializeTree } from '../serializer/serializeTree';
 import { findContent } from './findContent';
-import { furnitureTest, textLength } from './furniture';
+import { furnitureTest } from './furniture';
 import { hiddenTest } from './hiddenTest';
 import { QZClipperBridge } from './QZClipperBridge';
 import { isWithin, partsOf } from './shownTree';

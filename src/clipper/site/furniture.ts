@@ -1,3 +1,4 @@
+import { leadsAway, textLength } from '../page/leadsAway';
 import type { QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
 
@@ -21,22 +22,6 @@ export const namesOf = (element: Element) => `${element.getAttribute('class') ??
 const boxes = 'div, section, article, aside, nav, header, footer, form, ul, ol';
 
 const headings = 'h1, h2, h3, h4, h5, h6';
-
-export const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
-
-/** Whether the link names this page. The address that one came by may say more, such as who sent one here. */
-function isHere({ pathname, search }: HTMLAnchorElement): boolean {
-  const here = new URLSearchParams(location.search);
-  const isSame = [...new URLSearchParams(search)].every(([name, value]) => here.get(name) === value);
-  return isSame && pathname === location.pathname && (pathname !== '/' || search === location.search);
-}
-
-/** Whether the heading is only the name of another page, such as that of a teaser or the site's first one. */
-export function leadsAway(heading: Element): boolean {
-  const link = heading.closest('a') ?? heading.querySelector('a');
-  if (!link?.href || textLength(link) * 2 < textLength(heading)) return false;
-  return !isHere(link);
-}
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '');
 
