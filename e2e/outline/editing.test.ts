@@ -75,7 +75,7 @@ test('selected rows are copied whole', async () => {
   await expect.poll(() => outline.shape()).toBe('Root(a(a1) Root(a(a1) b) b)');
 });
 
-test('rows that are cut by key come back whole, also in the map', async () => {
+test('rows that are cut by key come back whole, also in the map, and branches of a map do in the outline', async () => {
   const more = { html: '<p><strong>a</strong></p>', remark: { htmlContent: '<p>r</p>' } };
   const outline = await OutlinePage.open(
     browser,
@@ -118,6 +118,16 @@ test('rows that are cut by key come back whole, also in the map', async () => {
   await outline.exec('navigateto', 'c');
   await outline.exec('paste', cut);
   expect(await outline.shape()).toBe('Root(c(a(a1) b))');
+
+  const [{ id }] = (await outline.saved()).children![0].children!;
+  await outline.exec('navigateto', id);
+  const branch = await outline.query('copy');
+  await outline.exec('deletenode');
+  await outline.switchTo('outline');
+  await outline.write('c');
+  await outline.exec('paste', branch);
+  expect(await outline.shape()).toBe('Root(c(b) a(a1))');
+  expect((await outline.saved()).children![1]).toMatchObject(more);
 });
 
 const folded = { isFolded: true, _children: [node('hidden')] };
@@ -317,6 +327,24 @@ test('on a phone only a tap on a text is the start of editing', async () => {
     'mindmapclick',
     'mindMappingAnalytics',
   ]);
+});
+
+test('a press comes to its row, however busy the page, though the row was left only a moment ago', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a', { children: [node('b')] }), node('c')));
+  await outline.write('b');
+  const places = [];
+  for (const id of ['c', 'b']) places.push((await outline.row(id, '.outline__node-content').boundingBox())!);
+  await outline.page.evaluate(() => {
+    setTimeout(() => {
+      for (const end = performance.now() + 200; performance.now() < end; );
+    });
+  });
+  const { mouse, keyboard } = outline.page;
+  await Promise.all([
+    ...places.flatMap(({ x, y, height }) => [mouse.move(x + 3, y + height / 2), mouse.down(), mouse.up()]),
+    ...['End', '!'].flatMap(key => [keyboard.down(key), keyboard.up(key)]),
+  ]);
+  await expect.poll(() => outline.shape()).toBe('Root(a(b!) c)');
 });
 
 test('on a phone a tap into a text that was just made bold puts the caret there', async () => {

@@ -1,6 +1,10 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
-import { COPIED_NODES_ATTRIBUTE as attribute, writeList } from '../../../common/text/mindMapMarks';
+import {
+  COPIED_NODES_ATTRIBUTE as attribute,
+  COPY_PLACEHOLDER,
+  writeList,
+} from '../../../common/text/mindMapMarks';
 import { isNodeRecord } from './nodeRecords';
 import type { MindMapNode } from './treeRecord';
 
@@ -8,8 +12,8 @@ import type { MindMapNode } from './treeRecord';
 export const writeCopiedNodes = (nodes: MindMapNode[]): string =>
   writeList(nodes).replace('<ul>', () => `<ul ${attribute}="${escapeMarkup(JSON.stringify(nodes))}">`);
 
-/** The records that a copied list came from; none if it is another one. */
-export function readCopiedNodes(html: string): MindMapNode[] {
+/** The records that an outline's list came from; none if it is another one. */
+function readCopiedNodes(html: string): MindMapNode[] {
   if (!html.includes(attribute)) return [];
   const written = parseInert(html).querySelector(`[${attribute}]`)?.getAttribute(attribute);
   try {
@@ -18,4 +22,32 @@ export function readCopiedNodes(html: string): MindMapNode[] {
   } catch {
     return [];
   }
+}
+
+/** Windows puts a head of such lines before the markup. */
+export const textOfMarkup = (html: string): string => {
+  const markup = parseInert(html.replace(/^(?:(?:Version|(?:Start|End)\w+|SourceURL):.*\s+)+/, ''));
+  for (const unseen of markup.querySelectorAll('style, script, title')) unseen.remove();
+  return markup.textContent ?? '';
+};
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The records that a copy or cut of nodes has left in the clipboard's texts. A sentence around them makes them words. */
+export function readNodeRecords(html: string, plain = ''): unknown {
+  const rows = readCopiedNodes(html);
+  if (rows.length) return rows;
+  const markup = html.replaceAll(COPY_PLACEHOLDER, '');
+  const written = /\[?\{.*\}\]?/.exec(markup)?.[0];
+  const marked = plain.includes(COPY_PLACEHOLDER) ? plain.replaceAll(COPY_PLACEHOLDER, '') : '';
+  const standsAlone = written && /^[\s"]*$/.test(textOfMarkup(markup.replace(written, '')));
+  const text = standsAlone ? written : '';
+  // Some clients hand the text over with its quotes escaped once more.
+  return [text, text.replaceAll('\\"', '"'), marked, marked.replaceAll('\\"', '"')].map(parse).find(Boolean);
 }

@@ -1,4 +1,3 @@
-import { parseInert } from '../../../common/dom/inertDocument';
 import type { NoteLife } from '../../../common/note/NoteLife';
 import { localStore } from '../../../common/storage/localStore';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
@@ -7,13 +6,13 @@ import { copyFromPrompt, isInAIDialog, pasteIntoPrompt } from '../../base/ai/pro
 import { copySelection, pasteText } from '../../base/richText/clipboardText';
 import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { readCopiedNodes } from '../../base/tree/copiedNodes';
+import { readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
 import { isNodeRecord } from '../../base/tree/nodeRecords';
 import { getResourcesList } from '../../base/tree/treeImages';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
-import { type CoreCommand, layoutOf, readRecord, readText, readValue } from './CoreCommand';
+import { type CoreCommand, layoutOf, readRecord, readText } from './CoreCommand';
 import { pasteNode } from './pasteNode';
 
 export interface MindMapClipboardPayload {
@@ -120,31 +119,12 @@ function readPasted(given: unknown): Pasted {
   return type ? {} : { html: html || htmltext, plain: readText(plain), plaintext: readText(plaintext) };
 }
 
-/** Windows puts a head of such lines before the markup. */
-const textOfMarkup = (html: string): string => {
-  const markup = parseInert(html.replace(/^(?:(?:Version|(?:Start|End)\w+|SourceURL):.*\s+)+/, ''));
-  for (const unseen of markup.querySelectorAll('style, script, title')) unseen.remove();
-  return markup.textContent ?? '';
-};
-
-/** The records that a copy or cut of nodes has left in the clipboard's texts. A sentence around them makes them words. */
-function readRecords({ html, plaintext = '' }: Pasted): unknown {
-  if (html && typeof html !== 'string') return html;
-  const rows = readCopiedNodes(readText(html));
-  if (rows.length) return rows;
-  const markup = readText(html).replaceAll(COPY_PLACEHOLDER, '');
-  const written = /\[?\{.*\}\]?/.exec(markup)?.[0];
-  const marked = plaintext.includes(COPY_PLACEHOLDER) ? plaintext.replaceAll(COPY_PLACEHOLDER, '') : '';
-  const standsAlone = written && /^[\s"]*$/.test(textOfMarkup(markup.replace(written, '')));
-  const text = standsAlone ? written : '';
-  // Some clients hand the text over with its quotes escaped once more.
-  return [text, text.replaceAll('\\"', '"'), marked, marked.replaceAll('\\"', '"')]
-    .map(readValue)
-    .find(Boolean);
-}
+/** Some hosts hand the records over as they are. */
+const recordsIn = ({ html, plaintext }: Pasted): unknown =>
+  html && typeof html !== 'string' ? html : readNodeRecords(readText(html), plaintext);
 
 function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
-  if (pasteNode(layout, readRecords(pasted))) return true;
+  if (pasteNode(layout, recordsIn(pasted))) return true;
   const { html, plain, plaintext } = pasted;
   const name = (plaintext || plain || textOfMarkup(readText(html)))
     .replaceAll(COPY_PLACEHOLDER, '')
@@ -158,7 +138,7 @@ function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
 function pasteIntoText(editor: RichTextEditor, life: NoteLife, pasted: Pasted): void {
   const { html, plain, plaintext } = pasted;
   // Copied or cut nodes come as their names.
-  const nodes = [readRecords(pasted)].flat().filter(isNodeRecord);
+  const nodes = [recordsIn(pasted)].flat().filter(isNodeRecord);
   const fromMap = nodes.length === 0 && readText(html).includes(COPY_PLACEHOLDER) && readText(html);
   const text = nodes.length > 0 ? nodes.map(({ name }) => name).join('\n') : plain || plaintext || '';
   if (nodes.length > 0 && !text) return;

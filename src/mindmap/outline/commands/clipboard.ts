@@ -10,16 +10,12 @@ import type { MindMapNode } from '../../base/tree/treeRecord';
 import { isTextEmpty } from '../editing/caretPlaces';
 import { batchAppendChildNode, deleteNode, editNode, paste as pasteNodes } from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
-import { checkChildrenExist } from '../tree/findNodeById';
-import { asParagraphs } from '../tree/nodeText';
+import { asParagraphs, isTextAlone } from '../tree/nodeText';
 import { neighboursOf } from '../tree/shownNodes';
 import { atEnd, behind } from '../tree/treeEdits';
 import { type Clipboard, type Pasted, readPasted } from './readPasted';
 
 const { dispatch, getState } = appStore;
-
-const hasMore = ({ icons, relatedUrl, relatedImage, remark }: MindMapNode) =>
-  Boolean(icons?.length || relatedUrl?.url || relatedImage?.hash || remark?.htmlContent);
 
 function selectedImage(): string | undefined {
   const focused = document.getSelection()?.focusNode;
@@ -54,7 +50,7 @@ function insertRows(editor: RichTextEditor, rows: MindMapNode[]): void {
   const { data, editNodeId } = getState();
   const { node, parent } = neighboursOf(data, editNodeId);
   const to = parent ?? data;
-  const isEmpty = isTextEmpty(editor) && node && !checkChildrenExist(node) && !hasMore(node);
+  const isEmpty = isTextEmpty(editor) && node && isTextAlone(node);
   const added = rows.map(row => renewNode(readTree(row), to.id));
   dispatch(pasteNodes(to.id, added, parent ? behind(editNodeId) : atEnd));
   if (parent && isEmpty) dispatch(deleteNode(editNodeId, parent.id, { undoable: false }));

@@ -1,9 +1,15 @@
 import { parseInert } from '../../../common/dom/inertDocument';
-import { COPY_MUTI_NODE_TEXT, COPY_PLACEHOLDER, namesOf } from '../../../common/text/mindMapMarks';
+import {
+  COPIED_NODES_ATTRIBUTE,
+  COPY_MUTI_NODE_TEXT,
+  COPY_PLACEHOLDER,
+  namesOf,
+} from '../../../common/text/mindMapMarks';
 import { parseJson } from '../../../common/text/parseJson';
-import { readCopiedNodes } from '../../base/tree/copiedNodes';
+import { readNodeRecords } from '../../base/tree/copiedNodes';
+import { isNodeRecord } from '../../base/tree/nodeRecords';
 import type { MindMapNode } from '../../base/tree/treeRecord';
-import { asParagraphs } from '../tree/nodeText';
+import { asParagraphs, isTextAlone } from '../tree/nodeText';
 
 /** The clipboard as the host sends it: whole, or one of its forms by `type`. */
 export interface Clipboard {
@@ -22,19 +28,8 @@ export interface Pasted {
   markup: string;
   /** The names of further nodes. */
   names: string[];
-  /** Whole rows of an outline, which the markup lists. */
+  /** Whole rows of an outline, or branches of a map. */
   rows: MindMapNode[];
-}
-
-/** Nodes copied in a mind map come as their records: here their names are pasted. */
-function namesOfRecords(text: string): string[] | undefined {
-  try {
-    const records: { id?: unknown; name?: unknown }[] = [JSON.parse(text)].flat();
-    if (records.length && records.every(({ id, name }) => id && typeof name === 'string'))
-      return records.map(({ name }) => String(name));
-  } catch {
-    return undefined;
-  }
 }
 
 /** What stands behind our mark, without what clipboards and hosts put around it. */
@@ -52,14 +47,16 @@ export function readPasted(given: Clipboard | string): Pasted {
     : record;
   const source = String(html || htmltext || '');
   const words = String(plain || plaintext || '');
-  const rows = readCopiedNodes(source);
-  if (rows.length) return { text: namesOf(rows).join('\n'), markup: source, names: [], rows };
+  const records = [readNodeRecords(source, words)].flat();
+  const nodes = records.every(isNodeRecord) ? records : [];
+  // Of nodes in a map that are nothing but texts, the texts are wanted.
+  if (source.includes(COPIED_NODES_ATTRIBUTE) ? nodes.length : !nodes.every(isTextAlone))
+    return { text: namesOf(nodes).join('\n'), markup: source || words, names: [], rows: nodes };
   const copied = source.includes(COPY_PLACEHOLDER) ? copiedMarkup(source) : '';
-  const cutNodes = words.startsWith(COPY_PLACEHOLDER) ? words.slice(COPY_PLACEHOLDER.length) : '';
   const nodeNames = words.includes(COPY_MUTI_NODE_TEXT)
     ? words.split(COPY_MUTI_NODE_TEXT).filter(Boolean)
-    : namesOfRecords(copied || cutNodes || (words ? '' : source));
-  if (nodeNames) {
+    : nodes.map(({ name = '' }) => name);
+  if (nodeNames.length > 0) {
     const last = nodeNames.at(-1);
     return {
       text: nodeNames.join('\n'),
@@ -68,7 +65,7 @@ export function readPasted(given: Clipboard | string): Pasted {
       rows: [],
     };
   }
-  const text = cutNodes || words || wordsOf(copied || source);
+  const text = words.replace(COPY_PLACEHOLDER, '') || wordsOf(copied || source);
   return { text, markup: copied || (text && asParagraphs(text)), names: [], rows: [] };
 }
 

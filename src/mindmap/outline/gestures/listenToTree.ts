@@ -92,6 +92,20 @@ function endWord({ target, defaultPrevented }: MouseEvent): void {
   window.scrollTo(scrollX, scrollY);
 }
 
+/**
+ * The browser draws a row that has come into the page, or isn't hovered or written in any more, with its next frame.
+ * On a busy page a press may come before that, and go through the row to the node that holds it.
+ */
+function rowPressedThrough({ target, clientX: x, clientY: y }: PointerEvent): Element | undefined {
+  const isUnder = (element: Element) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    return x >= left && x < right && y >= top && y < bottom;
+  };
+  let node = (target as Element).matches(`.${NODE_CLASSNAME}`) ? (target as Element) : undefined;
+  while (node && !isUnder(node.firstElementChild!)) node = [...node.children].slice(1).find(isUnder);
+  return node?.querySelector(`.${NODE_CONTENT_CLASSNAME}`) ?? undefined;
+}
+
 /** Hears what concerns more than one item. Answers with how to end that. */
 export function listenToTree(): () => void {
   const container = treeContainer();
@@ -102,11 +116,13 @@ export function listenToTree(): () => void {
 
   /** Where the mouse was pressed below all rows. */
   let lastNode: Element | undefined;
+  let missedText: Element | undefined;
 
   const handleMouseDown = (event: PointerEvent) => {
     const target = event.target as Element;
     lastNode = undefined;
-    if (!event.isPrimary || target.closest('[data-outline-chrome]')) return;
+    missedText = event.button === 0 ? rowPressedThrough(event) : undefined;
+    if (missedText || !event.isPrimary || target.closest('[data-outline-chrome]')) return;
     const point = target.closest(`.${DRAG_HOTSPOT_CLASS_NAME}`);
     const isInText = target.closest(`.${NODE_CONTENT_CLASSNAME}`);
     const isRight = event.button === 2;
@@ -125,8 +141,14 @@ export function listenToTree(): () => void {
       if (isBelow && event.pointerType === 'mouse' && !isRight) lastNode = last;
     }
   };
-  const handleClick = () => {
+  const handleClick = ({ target }: MouseEvent) => {
     if (lastNode && !getState().readonly) dispatch(editNode(lastNode.id));
+    const text = missedText;
+    missedText = undefined;
+    // A finger's click comes later than its press, and may have found the row.
+    if ((target as Element).matches(`.${NODE_CLASSNAME}`))
+      for (const type of ['mousedown', 'click'])
+        text?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true }));
   };
   const handleMouseMove = (event: PointerEvent) => {
     // A system's menu, such as that of the Mac's Control and click, takes the release.

@@ -3,6 +3,7 @@ import type { RichTextValue } from '../../base/richText/RichTextEditor';
 import { decodeHTMLEntities } from '../../base/tree/decodeHTMLEntities';
 import { nameOf } from '../../base/tree/nameOf';
 import type { MindMapNode } from '../../base/tree/treeRecord';
+import { checkChildrenExist } from './findNodeById';
 
 /** The outline that stands alone knows no formats, and holds a name as the markup of its letters. */
 export function wordsOf({ name = '' }: MindMapNode, isStandalone: boolean): string {
@@ -15,6 +16,10 @@ export const asParagraphs = (text: string): string =>
     .split(/\r\n?|\n/)
     .map(line => `<p>${escapeMarkup(line)}</p>`)
     .join('');
+
+export const isTextAlone = (node: MindMapNode): boolean =>
+  !checkChildrenExist(node) &&
+  !(node.icons?.length || node.relatedUrl?.url || node.relatedImage?.hash || node.remark?.htmlContent);
 
 /** A node's text as an editor opens it. */
 export const markupOf = (node: MindMapNode, isStandalone: boolean): string =>
