@@ -1,4 +1,4 @@
-import { Plugin, Selection } from 'prosemirror-state';
+import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 
 /** How far a hand moves that means to press. */
 const still = 5;
@@ -16,16 +16,16 @@ export const pressedPlacePlugin = (): Plugin =>
           // One may scroll on while one selects.
           const inNote = (y: number) => y - view.dom.getBoundingClientRect().top;
           const height = inNote(clientY);
+          const { selection: before } = view.state;
           const onRelease = (event: MouseEvent) => {
-            const selected = getSelection();
-            const place = selected?.isCollapsed ? null : selected?.anchorNode;
+            const { doc, selection, tr } = view.state;
             const isStill = Math.hypot(event.clientX - clientX, event.clientY - clientY) < still;
-            if (!isStill || !place || !view.dom.contains(place)) return;
-            const pressed = view.posAtDOM(place, selected!.anchorOffset);
-            const { top, bottom } = view.coordsAtPos(pressed);
+            // A press on a control leaves selected what was, or selects cells.
+            const isDrawn = selection instanceof TextSelection && !selection.empty && !selection.eq(before);
+            if (!isStill || !isDrawn) return;
+            const { top, bottom } = view.coordsAtPos(selection.anchor);
             if (inNote(top) - still < height && height < inNote(bottom) + still) return;
-            const { doc, tr } = view.state;
-            view.dispatch(tr.setSelection(Selection.near(doc.resolve(pressed))));
+            view.dispatch(tr.setSelection(Selection.near(doc.resolve(selection.anchor))));
           };
           document.addEventListener('mouseup', onRelease, { capture: true, once: true });
           return false;
