@@ -489,6 +489,27 @@ test('the panel mentions those who were picked, and keeps what it could not send
   expect([await field.inputValue(), await reply.inputValue()]).toEqual(['too late', 'one too many']);
 });
 
+test('who mentions somebody within a comment writes on behind the name, and Enter elsewhere sends it', async () => {
+  const { pages } = await share('<p>alpha</p>', 'web');
+  const [editor] = pages;
+  const { keyboard } = editor.page;
+  await editor.call(
+    'execCommand',
+    'setContactMembers',
+    json({ members: [{ userId: 11, nickname: 'Writer' }] }),
+  );
+  const field = await addThread(editor, 'alpha');
+  await field.fill('Hello , please');
+  for (const _ of ', please') await keyboard.press('ArrowLeft');
+  await keyboard.type('@wr');
+  await keyboard.press('Enter');
+  await keyboard.type('and @wr');
+  expect(await field.inputValue()).toBe('Hello @Writer and @wr, please');
+  await keyboard.press('Home');
+  await keyboard.press('Enter');
+  await editor.page.getByText('Hello @Writer and @wr, please').waitFor();
+});
+
 test('the panel asks before it deletes, and changes nothing in a read-only note', async () => {
   const { pages } = await share('<p>alpha</p>', 'web');
   const [editor] = pages;

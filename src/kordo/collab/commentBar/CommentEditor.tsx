@@ -35,7 +35,9 @@ export function CommentEditor(props: CommentEditorProps) {
   const [draft, setDraft] = useState(() => draftOf(draftKey) ?? initial);
   const [refusal, setRefusal] = useState<string>();
   const value = draft.text;
-  const [name, setName] = useState<string>();
+  /** While a name may be typed there. */
+  const [caret, setCaret] = useState<number>();
+  const name = caret === undefined ? undefined : nameBefore(value.slice(0, caret));
   const [choice, setChoice] = useState(0);
   const contacts: Contact[] = useStoreValue(state => state.commentNavBar.contacts) ?? [];
   const isEditable = useCanWrite();
@@ -52,26 +54,20 @@ export function CommentEditor(props: CommentEditorProps) {
   const isMeant = ({ nickname }: Partial<Contact>) =>
     name !== undefined && nickname?.toLowerCase().includes(name.toLowerCase());
   const offered = contacts.filter(isMeant).slice(0, 6);
+  const chosen = Math.min(choice, offered.length - 1);
 
   const keep = (changed: Draft) => {
     keepDraft(draftKey, changed);
     setDraft(changed);
     setRefusal(undefined);
-    setName(undefined);
+    setCaret(undefined);
     setChoice(0);
   };
-  const change = (text: string, caret: number) => {
-    keep({ ...draft, text });
-    setName(nameBefore(text.slice(0, caret)));
-  };
   const mention = (contact: Contact) => {
-    const caret = field.current?.selectionStart ?? value.length;
-    const start = value.slice(0, caret - (name?.length ?? 0));
-    keep({
-      text: `${start}${contact.nickname} ${value.slice(caret)}`,
-      picked: [...mentionedIn(draft), contact],
-    });
+    const start = `${value.slice(0, caret! - name!.length)}${contact.nickname} `;
+    flushSync(() => keep({ text: start + value.slice(caret), picked: [...mentionedIn(draft), contact] }));
     field.current?.focus();
+    field.current?.setSelectionRange(start.length, start.length);
   };
   /** A field that is done with may go, as with a thread that somebody else has resolved: one writes on in the note. */
   const end = () => {
@@ -95,9 +91,9 @@ export function CommentEditor(props: CommentEditorProps) {
     const { key } = event;
     const isOffering = offered.length > 0;
     if (isOffering && (key === 'ArrowDown' || key === 'ArrowUp'))
-      setChoice((choice + (key === 'ArrowDown' ? 1 : offered.length - 1)) % offered.length);
-    else if (isOffering && (key === 'Enter' || key === 'Tab')) mention(offered[choice]);
-    else if (isOffering && key === 'Escape') setName(undefined);
+      setChoice((chosen + (key === 'ArrowDown' ? 1 : offered.length - 1)) % offered.length);
+    else if (isOffering && (key === 'Enter' || key === 'Tab')) mention(offered[chosen]);
+    else if (isOffering && key === 'Escape') setCaret(undefined);
     else if (key === 'Escape') cancel?.();
     else if (key === 'Enter' && !event.shiftKey) send();
     else return;
@@ -116,9 +112,15 @@ export function CommentEditor(props: CommentEditorProps) {
         value={value}
         placeholder={placeholder}
         aria-label={placeholder}
-        onChange={({ target }) => change(target.value, target.selectionStart)}
+        onChange={({ target }) => {
+          keep({ ...draft, text: target.value });
+          setCaret(target.selectionStart);
+        }}
+        onSelect={({ currentTarget }) => {
+          if (caret !== undefined) setCaret(currentTarget.selectionStart);
+        }}
         onKeyDown={onKeyDown}
-        onBlur={() => setName(undefined)}
+        onBlur={() => setCaret(undefined)}
       />
       {refusal && (
         <div className={classes.refusal} role="alert">
@@ -132,7 +134,7 @@ export function CommentEditor(props: CommentEditorProps) {
               key={contact.userId}
               type="button"
               role="option"
-              aria-selected={i === choice}
+              aria-selected={i === chosen}
               // The field keeps the focus.
               onPointerDown={event => {
                 event.preventDefault();
