@@ -5,6 +5,7 @@ import { partsOf } from './shownTree';
 
 /** Shorter ones are labels, dates and buttons. */
 const leastText = 25;
+export const leastParagraph = 80;
 const pictureWorth = 100;
 
 /** What an element shows, counted in letters. */
@@ -32,6 +33,8 @@ export interface Content {
   hasTitle: boolean;
   /** It stands beside a text by its kind or name, or has the reader fill something in. */
   isAside: boolean;
+  /** It lies over the page, such as what a site asks before one reads. */
+  isOver: boolean;
   /** What isn't in its own lines. */
   inner: Content[];
 }
@@ -51,8 +54,15 @@ const leadsOn = (element: Element) =>
 /** Headings and data say much in few letters. */
 const isTerse = (element: Element) => /^(?:h\d|t[dh]|d[td])$/.test(element.localName);
 
-function worthOfLines({ element, length, linked, pictures }: Content): number {
-  if (linked * 2 > length) return -linked;
+/** A table names clubs, towns or people by links to their pages, and is no menu for it. */
+const isDatum = ({ element, length }: Content) =>
+  /^(?:t[dh]|d[td])$/.test(element.localName) && length < leastParagraph;
+
+const leadingAway = (content: Content) => (isDatum(content) ? 0 : content.linked);
+
+function worthOfLines(content: Content): number {
+  const { element, length, linked, pictures } = content;
+  if (linked * 2 > length) return -leadingAway(content);
   return (length >= leastText || isTerse(element) ? length : 0) + pictures * pictureWorth;
 }
 
@@ -75,6 +85,7 @@ export function linesOf(element: Element, at: number, counted: ReadonlyMap<Eleme
     hasOwnHeading: heads && !leadsAway(element),
     hasTitle: isTitle(element),
     isAside: element.matches('aside, footer, input, textarea'),
+    isOver: false,
     inner: [],
   };
   for (const child of partsOf(element)) {
@@ -89,13 +100,16 @@ export function linesOf(element: Element, at: number, counted: ReadonlyMap<Eleme
       content.pictures += inner.pictures;
     } else content.inner.push(inner);
   }
+  const { length, inner, hasTitle } = content;
+  const holdsOnlyOver = length === 0 && inner.length > 0 && inner.every(({ isOver }) => isOver);
+  content.isOver = !hasTitle && (holdsOnlyOver || computedStyleOf(element).position === 'fixed');
   return content;
 }
 
 /** Adds up the lines and the parts, but for the strangers among these. */
 export function addUp(content: Content, strangers: ReadonlySet<Content>): void {
   content.all = content.size = content.length;
-  content.away = content.linked;
+  content.away = leadingAway(content);
   content.worth = worthOfLines(content);
   let isTeased = false;
   for (const part of content.inner) {

@@ -1,8 +1,8 @@
-import { addUp, type Content, isHeading, isTitle, linesOf } from './Content';
+import { addUp, type Content, isHeading, isTitle, leastParagraph, linesOf } from './Content';
 import { anyOf, namesOf, type Patterns } from './furniture';
 import { elementAround, isWithin, shownElements } from './shownTree';
 import { isSite } from './sites';
-import { isForeign, leastParagraph, strangersIn } from './strangers';
+import { isAway, isForeign, strangersIn } from './strangers';
 
 export interface FoundContent {
   place: Element;
@@ -37,14 +37,18 @@ export function findContent(
       const headsOthers =
         isHeading(part.element) && !part.hasTitle && strangers.has(content.inner[i + 1]?.element);
       if (headsOthers) others.add(part);
-      if (others.has(part) && (headsOthers || part.size >= leastParagraph)) strangers.add(part.element);
+      // What is short may say who wrote the article, and when. Above its title are menus.
+      const isLong = part.all >= leastParagraph || (part.at < titleAt && !part.hasTitle && isAway(part));
+      if (others.has(part) && (headsOthers || isLong)) strangers.add(part.element);
     }
     addUp(content, others);
-    const names = namesOf(element).replace(/footnote/gi, '');
+    // Notes are part of a text, and wide tables scroll in a box of their own.
+    const names = namesOf(element).replace(/footnote|scroll/gi, '');
     const liking = Number(positive.test(names)) - Number(negative.test(names));
     content.isAside ||= liking < 0;
     // Teasers of other articles may together be longer than a short article.
     content.weight = content.worth * (1 + liking / 4) * (1 - (0.75 * content.away) / (content.size || 1));
+    if (content.isOver) content.weight /= 4;
     return content;
   };
 

@@ -66,7 +66,7 @@ export function furnitureTest(patterns: Patterns): (element: Element) => boolean
   );
   return element => {
     if (!element.matches(boxes) || element.closest('pre, code')) return false;
-    if (element.localName === 'nav') return true;
+    if (element.matches('nav, [role=navigation]')) return true;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
     if (!isNamed(namesOf(element)) || isPartOfText(element)) return false;
     return isNamed(element.getAttribute('class') ?? '') || !isChapter(element);

@@ -234,6 +234,22 @@ test.each([
     2,
   ],
   [
+    'is shorter than what the site asks before one reads, stands below a short menu and above short teasers',
+    `<div><div style="position:fixed;bottom:0">${other.repeat(6)}</div></div><div><a href="/">Menu</a></div>
+      <div><h1>Twice</h1>${tides}${tides}</div><div><h2>Menu</h2>${'<div><a href="/moon">Menu of soups</a> 9.50</div>'.repeat(5)}</div>`,
+    3,
+  ],
+  [
+    'is a table of names that lead to pages of their own',
+    `${menu}<main><div><h1>Twice</h1>${tides}</div><div class="scroll"><table>${'<tr><td>1</td><td><a href="/club">Twice</a></td></tr>'.repeat(20)}</table></div></main>`,
+    22,
+  ],
+  [
+    'has its title in the narrow column at its side',
+    `${menu}<div style="display:flex"><div class="side"><h1>Twice</h1>${tides}</div><div class="text">${tides.repeat(6)}</div></div>`,
+    8,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,

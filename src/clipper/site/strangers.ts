@@ -1,6 +1,4 @@
-import { type Content, isTeaser } from './Content';
-
-export const leastParagraph = 80;
+import { type Content, isTeaser, leastParagraph } from './Content';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
 const boxes = /^(?:div|section|article|aside|main|header|footer|form|.*-.*)$/;
@@ -33,7 +31,7 @@ function isKin(one: Element, other: Element): boolean {
 const isNamed = (element: Element) => kindsOf(element).length > 0;
 
 /** Menus and teasers. */
-const isAway = ({ size, away }: Content) => away * 2 > size;
+export const isAway = ({ size, away }: Content) => away * 2 > size;
 
 /** Whether it shows by itself that it belongs to the site, whatever stands beside it. */
 export const isForeign = ({ size, away, isAside }: Content) => isAside || away * 4 > size;
@@ -68,7 +66,8 @@ function greatestOf(parts: readonly Content[]): Content {
 export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number) {
   const parts = inner.filter(isBox);
   const isText = hasParagraphs(inner, isPage);
-  if (isText || parts.length === 0) return { isText, strangers: parts.filter(isTeaser) };
+  if (isText || parts.length === 0)
+    return { isText, strangers: parts.filter(part => part.isOver || isTeaser(part)) };
   const main = greatestOf(parts);
   const isTitled = titleAt >= 0 && (titleAt < main.at || (main.hasTitle && !isPage));
   /** What follows something that isn't the article's, isn't either. */
@@ -81,7 +80,9 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
   const isApart = (part: Content) =>
     columnsOf(part.element) !== columnsOf(main.element) ||
     (isAway(part) && !isAway(main)) ||
+    (part.isOver && !main.isOver) ||
     (isBeside(part.element, main.element) &&
+      !part.hasTitle &&
       !(isNamed(part.element) && isKin(part.element, main.element)) &&
       !isUnderTitle(part));
   const own = inner.map(part => {
