@@ -595,6 +595,23 @@ describe.each(['mindmap', 'outline'] as const)('where somebody else changes the 
   });
 });
 
+describe.each(['mindmap', 'outline'] as const)('who writes in a text goes on (%s)', view => {
+  test.each([
+    ['there, where somebody else joins it to another', 'zhello', 'Root(zhelxlo)'],
+    ['above it, where somebody else deletes it', 'z', 'Root(zx)'],
+  ])('%s', async (_, name, expected) => {
+    const editor = await open(view);
+    const given = root(node('z'), node('a', { name: 'hello' }));
+    await editor.setup(given, 'windows', {}, { outlineModeEnabled: view === 'outline' });
+    await write(editor, view, '');
+    await editor.press('ArrowLeft', 'ArrowLeft');
+    const newer = root(node('z', { name }));
+    await editor.exec('content', JSON.stringify({ content: payloadOf(newer, 'windows').rte.vqml }));
+    await editor.press('"x"');
+    await expect.poll(() => editor.shape()).toBe(expected);
+  });
+});
+
 test('a format that was chosen before a newer tree came is over once it is switched off, also in a row that moves', async () => {
   const outline = await open('outline');
   await write(outline, 'outline', '');

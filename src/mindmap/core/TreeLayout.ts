@@ -7,7 +7,7 @@ import { noteLives } from '../base/noteLives';
 import { isMobile } from '../base/platform';
 import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
-import { walkTree } from '../base/tree/walkTree';
+import { shownOrAbove, walkTree } from '../base/tree/walkTree';
 import { unsavedChanges } from '../base/unsavedChanges';
 import { TreeTemplate } from './chrome/TreeTemplate';
 import { HISTORY_ACTION_TYPE } from './history/historyTypes';
@@ -405,6 +405,7 @@ export class TreeLayout {
     const isNew = Boolean(data.initCreated) && !this.data.initCreated;
     this.taps.forget();
     if (!isNew) for (const node of [this.singleNode, remark?.node]) showWayTo(data, node?.data.id);
+    const heir = editingNode && shownOrAbove(editingNode.data.id, this.data, data);
     const staysOpen = !isNew && template.textBox.isIn(data);
     if (!staysOpen) template.textBox.interrupt();
     const remarkStaysOpen = !isNew && remark?.isIn(data);
@@ -428,7 +429,7 @@ export class TreeLayout {
     if (remarkStaysOpen) return;
     const annotated = this.getNode(remark?.node.data.id);
     if (annotated) template.openRemarkEditor(annotated, inRemark);
-    else if (editingNode && !staysOpen && !isNew) template.textBox.goOn();
+    else if (heir && !staysOpen && !isNew) template.textBox.goOnIn(heir);
   }
 
   /** What the host says. */

@@ -13,11 +13,11 @@ import { noteLives } from '../base/noteLives';
 import { PLATFORM, ROOT_ID } from '../base/pageConstants';
 import { isDesktopClient, isMobile } from '../base/platform';
 import { catchUpSelection } from '../base/richText/catchUpSelection';
-import { placeOf } from '../base/richText/writingPlace';
+import { placeInHeir, placeOf } from '../base/richText/writingPlace';
 import { checkTree } from '../base/tree/checkTree';
 import { showWayTo } from '../base/tree/showWayTo';
 import type { BaseUrl, MindMapRoot, RelatedImage, RelatedUrl } from '../base/tree/treeRecord';
-import { pathTo, walkTree } from '../base/tree/walkTree';
+import { pathTo, shownOrAbove, walkTree } from '../base/tree/walkTree';
 import { unsavedChanges } from '../base/unsavedChanges';
 import { pageEdition } from './chrome/pageEdition';
 import { copy } from './commands/clipboard';
@@ -252,11 +252,14 @@ export class Outline implements EditorDelegator {
       if (first) elementOfNode(editNodeId)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       return;
     }
-    // Who is writing goes on where they were, unless their node has gone.
+    // Who is writing goes on where they were, or above it if their node has gone.
+    const next = written ?? findNodeById(shownOrAbove(editNodeId, state.data, tree), tree);
+    const place = placeOf(text?.editor);
+    const nextPlace = written ? place : next && place && placeInHeir(next, place);
     const writing = {
-      editNodeId: written?.id ?? '',
+      editNodeId: next?.id ?? '',
       closedTexts: closedTexts + 1,
-      ...(text && { editFocus: placeOf(text.editor) ?? ('end' as const) }),
+      ...(text && { editFocus: nextPlace ?? ('end' as const) }),
     };
     const selectedGroup = new Set([...state.selectedGroup].filter(id => findNodeById(id, tree)));
     dispatch(actions.initialData({ data: tree, text: undefined, selectedGroup, ...writing }));

@@ -1,4 +1,5 @@
 import { Editor } from 'slate';
+import type { MindMapNode } from '../tree/treeRecord';
 import { blocksAsShown } from './blocksAsShown';
 import { chosenMarks } from './caretFormat';
 import type { Marks, RichTextEditor } from './RichTextEditor';
@@ -35,6 +36,12 @@ export function selectedIn(text: string, { letters, selected }: WritingPlace): S
   // An emoji is two letters long, and stays whole.
   const place = /^[\udc00-\udfff]/.test(after.slice(between)) ? between - 1 : between;
   return { anchor: place, focus: place };
+}
+
+/** The same place in another text that somebody has joined this one to; else one writes on at its end. */
+export function placeInHeir({ name = '' }: MindMapNode, place: WritingPlace): WritingPlace | undefined {
+  const [heir, letters] = [name, place.letters].map(text => text.replace(/\s/g, ''));
+  return heir.includes(letters) ? place : undefined;
 }
 
 /** The next letters get the format that was chosen for them. */

@@ -34,6 +34,22 @@ export function locate(root: MindMapNode, id: string | undefined): Place | undef
   return record && { record, parent: path.at(-2), depth: path.length - 1 };
 }
 
+function* walkShown(node: MindMapNode): Generator<MindMapNode> {
+  yield node;
+  for (const child of node.children ?? []) yield* walkShown(child);
+}
+
+/** Where one goes on whose node may be gone from the tree: there, or in what was shown above it. */
+export function shownOrAbove(id: string, before: MindMapNode, after: MindMapNode): string | undefined {
+  const left = new Set([...walkShown(after)].map(node => node.id));
+  if (left.has(id)) return id;
+  let above: string | undefined;
+  for (const node of walkShown(before)) {
+    if (node.id === id) return above;
+    if (left.has(node.id)) above = node.id;
+  }
+}
+
 /** A random identifier. Pages from local files have no `crypto.randomUUID`. */
 export function newNodeId(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(16));

@@ -5,7 +5,13 @@ import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { tellWriting } from '../../base/richText/tellWriting';
 import { allLetters, wholeText } from '../../base/richText/textOffsets';
-import { chooseMarks, placeOf, selectedIn, type WritingPlace } from '../../base/richText/writingPlace';
+import {
+  chooseMarks,
+  placeInHeir,
+  placeOf,
+  selectedIn,
+  type WritingPlace,
+} from '../../base/richText/writingPlace';
 import { textRecord } from '../../base/tree/nodeRecords';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { locate } from '../../base/tree/walkTree';
@@ -115,6 +121,15 @@ export class NodeTextBox {
       layout.template.openRemarkEditor(node, interrupted.place);
     } else if (node) layout.handler.handleNodeEditStart(node);
     return Boolean(node);
+  }
+
+  /** The same where the node may be gone, and another has its text or stood above it. */
+  goOnIn(id: string): void {
+    const heir = this.layout.getNode(id)?.data;
+    const { interrupted } = this;
+    if (heir && interrupted && interrupted.id !== id)
+      this.interrupted = { id, place: interrupted.place && placeInHeir(heir, interrupted.place) };
+    this.goOn();
   }
 
   /** The same holds for a remark that the host has closed: the next letter would replace the text of its node. */

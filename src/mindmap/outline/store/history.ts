@@ -1,7 +1,6 @@
 import { deepEqual } from '../../../common/data/deepEqual';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
-import { findNodeById } from '../tree/findNodeById';
-import { getPreviousNodeBasedOn } from '../tree/shownNodes';
+import { shownOrAbove } from '../../base/tree/walkTree';
 import type { OutlineState } from './OutlineState';
 
 const historyLimit = 100;
@@ -25,14 +24,12 @@ export const withTextClosed = (state: OutlineState): OutlineState => ({
 export function step(state: OutlineState, from: 'past' | 'future', to: 'past' | 'future'): OutlineState {
   const data = state[from].at(-1);
   if (!data) return state;
-  let id: string | undefined = state.editNodeId;
-  while (id && !findNodeById(id, data)) id = getPreviousNodeBasedOn(state.data, id)?.id;
   return {
     ...withTextClosed(state),
     data,
     [from]: state[from].slice(0, -1),
     [to]: [...state[to], state.data],
-    editNodeId: id ?? '',
+    editNodeId: shownOrAbove(state.editNodeId, state.data, data) ?? '',
     selectedGroup: new Set(),
     isAllNodesSelected: false,
   };
