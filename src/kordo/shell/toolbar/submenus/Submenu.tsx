@@ -1,4 +1,3 @@
-import { Selection } from 'prosemirror-state';
 import { type ComponentType, type RefObject, useEffect } from 'react';
 import { getEditorInstance } from '../../../base/editor/editorInstance';
 import { useStoreValue } from '../../../base/store/useStoreValue';
@@ -42,34 +41,23 @@ const ToolbarSubmenus: { readonly [name: string]: ComponentType<SubmenuProps> } 
   ai: AISubmenu,
 };
 
-/**
- * What was typed into a field counts when the field is left, which must be before it goes. One writes on in the note,
- * where one has pressed: the line may have moved away from under the pointer.
- */
-function leaveField(event: MouseEvent): void {
-  const view = getEditorInstance()?.view;
-  if (!view) return;
-  const pressed = () =>
-    view.dom.contains(event.target as Node)
-      ? view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos
-      : undefined;
-  const pos = pressed();
-  view.focus();
-  if (pos === undefined || pressed() === pos) return;
-  event.preventDefault();
-  event.stopPropagation();
-  view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(pos))));
-}
-
 function OpenSubmenu({ name, container }: { name: string; container: SubmenuProps['container'] }) {
   const state = useToolbarState();
   useEffect(() => {
     // The toolbar may stand in the page that frames this one.
     const pages = new Set([document, container.current?.ownerDocument ?? document]);
-    const onPress = (event: MouseEvent) => {
-      if (container.current?.contains(event.target as Node)) return;
-      if (container.current?.querySelector(':focus')) leaveField(event);
+    const hasFocus = () => !!container.current?.querySelector(':focus');
+    // What was typed into a field counts when the field is left, which must be before it goes. One writes on in the note.
+    const leave = () => {
+      if (hasFocus()) getEditorInstance()?.view.focus();
       closeSubmenu();
+    };
+    const onPress = ({ target }: Event) => {
+      if (container.current?.contains(target as Node)) return;
+      // There the press itself leaves the field, once it has met its line, which may move away then.
+      const isInNote = getEditorInstance()?.view.dom.contains(target as Node);
+      if (isInNote && hasFocus()) addEventListener('mouseup', leave, { capture: true, once: true });
+      else leave();
     };
     // Opened by the pointer, it leaves the focus in the note.
     const onKeyDown = ({ key }: KeyboardEvent) => key === 'Escape' && closeSubmenu();
