@@ -542,6 +542,11 @@ class TakeBack {
       const restored = redone ? letterId(redone) + id - first : undefined;
       // What surrounded it may have come back and gone again.
       const back = restored !== undefined && isAlive(this.doc, restored) ? restored : undefined;
+      // The step had written it, and others moved it before the step took it out again.
+      if (covers(step.insertions, ledger.originalOf(id))) {
+        if (back !== undefined) this.withdraw(back);
+        continue;
+      }
       const standing = ledger.familyOf(id).find(member => isAlive(this.doc, member));
       const wasMoved = ledger
         .copiesOf(id)
@@ -567,9 +572,7 @@ class TakeBack {
           this.doomed.add(standing);
         }
       } else if (isOthers || isLocked || (standing === undefined && this.isPasted(id))) {
-        this.doomed.add(back);
-        const line = mover.lines.around(itemOf(this.doc, back)!);
-        if (line) this.needless.add(line);
+        this.withdraw(back);
       } else if (standing === undefined) {
         mover.copied(id, back, true);
         this.returned.add(back);
@@ -582,6 +585,13 @@ class TakeBack {
         this.reformatted.set(back, this.formatsOfMoved(id, standing));
       }
     }
+  }
+
+  /** The library has brought back a letter that is to stay away. */
+  private withdraw(back: LetterId): void {
+    this.doomed.add(back);
+    const line = this.mover.lines.around(itemOf(this.doc, back)!);
+    if (line) this.needless.add(line);
   }
 
   /** Others have kept what this user had pasted, so that the paste could not be taken back. */

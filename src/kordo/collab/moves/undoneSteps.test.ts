@@ -172,6 +172,44 @@ test.each<[string, Node, Change[], string]>([
     expect(view.state.doc.textBetween(0, view.state.doc.content.size, '/')).toBe(expected);
 });
 
+type Make = NonNullable<Change>;
+const deleteLastLetter: Make = tr => tr.delete(tr.doc.content.size - 2, tr.doc.content.size - 1);
+const makeHeading: Make = tr =>
+  tr.setBlockType(tr.doc.content.size - 1, tr.doc.content.size - 1, schema.nodes.h);
+
+test.each<[string, write: Make, change: Make, takeOut: Make, string]>([
+  ['parts its line', tr => tr.insertText('xyz', 4), tr => tr.split(5), deleteLastLetter, 'one/'],
+  ['makes a heading of its line', tr => tr.insertText('xyz', 4), makeHeading, deleteLastLetter, 'one'],
+  [
+    'makes a heading of it',
+    tr => tr.insert(5, p('xyz')),
+    makeHeading,
+    tr => tr.delete(5, tr.doc.content.size),
+    'one',
+  ],
+])(
+  'what a step has written and taken out again stays out when that is undone, though another %s between',
+  async (_, write, change, takeOut, expected) => {
+    for await (const pages of inEitherOrder(p('one'))) {
+      const [a, b] = pages;
+      const read = () => a.view.state.doc.textBetween(0, a.view.state.doc.content.size, '/');
+      a.view.dispatch(asUndoStep(write(a.view.state.tr)));
+      const step = historyOf(a).longStep();
+      synchronize(...pages);
+      b.view.dispatch(change(b.view.state.tr));
+      synchronize(...pages);
+      a.view.dispatch(takeOut(a.view.state.tr).setMeta(pluginKeys.yUndo, { step }));
+      const written = read();
+      for (let round = 0; round < 2; round++) {
+        historyOf(a).undo();
+        expect(read()).toBe(expected);
+        historyOf(a).redo();
+        expect(read()).toBe(written);
+      }
+    }
+  },
+);
+
 test.each<[string, [who: 0 | 1, change: Change][], string]>([
   [
     'made a letter bold, then its line',
