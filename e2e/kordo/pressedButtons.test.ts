@@ -213,6 +213,20 @@ test('who folds code while writing in it writes on below, also once its menu was
 });
 
 test.each([
+  ['writes there', false, '>xcode'],
+  ['writes on where the caret is, when the code is folded', true, '>topx<'],
+])('who presses the very edge of a code block %s', async (_, isFolded, expected) => {
+  await editor.setup(`<vq-note><div>top</div>${codeBlock('code')}</vq-note>`, { editable: true });
+  await page.locator('.cm-content').waitFor();
+  if (isFolded) await page.getByRole('button', { name: 'CodeBlock' }).click();
+  await page.getByText('top', { exact: true }).click();
+  const { x, y } = (await page.locator('.codeblock-root').boundingBox())!;
+  await page.mouse.click(x, y + 15);
+  await page.keyboard.type('x');
+  await expect.poll(() => editor.content()).toContain(expected);
+});
+
+test.each([
   ['folds code', () => page.getByRole('button', { name: 'CodeBlock' }).click()],
   ['deletes it', () => page.getByRole('menuitem', { name: 'Delete' }).click()],
   ['has the app cut it', () => editor.call('execCommand', 'cut')],

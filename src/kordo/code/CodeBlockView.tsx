@@ -71,12 +71,12 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.dom.setAttribute('codeblock', 'true');
     this.toolbar.setAttribute('preventhidekeyboard', 'true');
     this.toolbar.tabIndex = 1;
-    this.toolbar.addEventListener('mousedown', this.keepFocus);
+    this.container.addEventListener('mousedown', this.keepFocus);
     this.layer.tabIndex = -1;
     this.themePlainCode();
     this.container.append(this.toolbar, this.plain!.dom);
     this.dom.append(this.layer, this.container);
-    this.layer.addEventListener('click', this.onLayerClick);
+    this.dom.addEventListener('click', this.onFrameClick);
     this.plain!.dom.addEventListener('click', this.onPlainClick);
     for (const type of ['compositionstart', 'compositionupdate', 'compositionend'])
       this.container.addEventListener(type, () => {
@@ -90,9 +90,12 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     else VisibilityObserver.observe(this.dom, () => void this.load(), true, true);
   }
 
-  /** A press between the tools takes the focus from nobody who writes in the note. */
+  /** A press between the tools, or on the edge, takes the focus from nobody who writes in the note. */
   private readonly keepFocus = (event: MouseEvent): void => {
-    if (!this.toolbar.contains(document.activeElement)) event.preventDefault();
+    const { toolbar, container } = this;
+    const target = event.target as globalThis.Node;
+    const isBesideText = target === container || toolbar.contains(target);
+    if (isBesideText && !toolbar.contains(document.activeElement)) event.preventDefault();
   };
 
   /** The code editor sees to its own colours. */
@@ -423,9 +426,17 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     this.followSelection();
   };
 
-  private readonly onLayerClick = ({ clientX, clientY, target }: MouseEvent) => {
-    const { code, view } = this;
-    if (isInBlockHandle(target) || !code) return;
+  /** The block's edge, and the layer over it, belong to the code: the browser's caret would be nowhere. */
+  private readonly onFrameClick = (event: MouseEvent) => {
+    const { code, view, layer, dom, container } = this;
+    const { clientX, clientY } = event;
+    const target = event.target as globalThis.Node;
+    if ((target !== dom && target !== container && !layer.contains(target)) || isInBlockHandle(target))
+      return;
+    if (!code) {
+      this.onPlainClick(event);
+      return;
+    }
     if (code.editor.hasFocus && !(view.state.selection instanceof NodeSelection)) return;
     const anchor = code.editor.posAtCoords({ x: clientX, y: clientY }, false);
     code.editor.dispatch({ selection: { anchor } });
