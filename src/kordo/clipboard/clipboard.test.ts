@@ -611,6 +611,42 @@ test.each([
   expect(paste(view, html)).toBe(`doc(${expected})`);
 });
 
+test.each([
+  ['<p>|xy</p>', 'p(todo, "ab"), p(todo, "cxy")'],
+  ['<p>x|y</p>', 'p("xab"), p(todo, "cy")'],
+  ['<div><vq-todo checked="true"/>x|</div>', 'p(todo, "xab"), p(todo, "c")'],
+])('pasted tasks have their boxes at the start of lines: %s', (markup, expected) => {
+  const view = editor(markup);
+  let caret = 0;
+  view.state.doc.descendants(({ text }, pos) => {
+    if (text?.includes('|')) caret = pos + text.indexOf('|');
+  });
+  view.dispatch(view.state.tr.delete(caret, caret + 1));
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, caret)));
+  const task = (text: string) =>
+    `<div><span data-vq-todo="true" style="--vq-todo: true;">[x]</span>${text}</div>`;
+  const html = `${task('ab')}${task('c')}`.replace(
+    '<div',
+    '<div data-vq-clipboard="true" data-pm-slice="1 1 []"',
+  );
+  expect(paste(view, html)).toBe(`doc(${expected})`);
+});
+
+test('what follows the caret in a heading stays one when a whole line is pasted before it', () => {
+  const view = editor('<h1>ab</h1>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));
+  const html = '<p data-vq-clipboard="true" data-pm-slice="1 1 []">x</p><p></p>';
+  expect(paste(view, html)).toBe('doc(h("ax"), h("b"))');
+});
+
+test.each(['<hr/>', '<img src="http://a.test/a.png"/>'])('a paste above %s leaves it unselected', below => {
+  const view = editor(`<p>a</p>${below}`);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));
+  paste(view, '<p>b</p><pre>c</pre>');
+  view.dispatch(view.state.tr.insertText('|'));
+  expect(view.state.doc.toString()).toMatch(/codeblock\("c\|"\), (hr|img)/);
+});
+
 test('the caret stays behind a pasted list that has joined another', () => {
   const view = editor('<ul><li>x</li><li>y</li></ul>');
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)));

@@ -1,5 +1,5 @@
 import type { Node, Slice } from 'prosemirror-model';
-import { type Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { hasRole, isRunningText } from '../base/schema/nodeRoles';
 
 const takesNoText = new Set(
@@ -31,7 +31,12 @@ export function selectAfterPaste(transaction: Transaction, slice: Slice): Select
   let selection: Selection;
   if (isRunningText(node))
     selection = TextSelection.near(doc.resolve(end - (hasRole(node, 'list') ? 3 : 1)), -1);
-  else selection = TextSelection.near(doc.resolve(Math.min(end, doc.content.size)));
+  else {
+    const $end = doc.resolve(Math.min(end, doc.content.size));
+    selection = Selection.near($end);
+    // The picture below stays as it is, whatever key comes next.
+    if (selection instanceof NodeSelection) selection = Selection.near($end, -1);
+  }
   transaction.setSelection(selection);
   return selection;
 }

@@ -155,6 +155,24 @@ const carryCaretMarks: Transform = (
   );
 };
 
+/** The first line of what goes on behind other text. */
+function withoutBox(content: Fragment, open: number): Fragment {
+  const first = content.firstChild;
+  if (!first || !open) return content;
+  if (!first.isTextblock) return content.replaceChild(0, first.copy(withoutBox(first.content, open - 1)));
+  const isTask = first.firstChild?.type.name === 'todo' && first.childCount > 1;
+  return isTask ? content.replaceChild(0, first.copy(first.content.cut(1))) : content;
+}
+
+/** A task's words go on in a line, or as an item, without their box: it would stand amid the text, or be a second one. */
+const joinLine: Transform = (slice, { selection }, { $context = selection.$from }) => {
+  const { parentOffset, depth } = $context;
+  const isAtTask = selection.empty && $context.nodeAfter?.type.name === 'todo';
+  const isInItem = depth > 1 && hasRole($context.node(-1), 'item');
+  if (!parentOffset && !isAtTask && !isInItem) return slice;
+  return new Slice(withoutBox(slice.content, slice.openStart), slice.openStart, slice.openEnd);
+};
+
 const log = getLogger('paste');
 
 /** The ordinary blocks that a block of foreign markup stands for. */
@@ -227,6 +245,7 @@ const transforms = [
   rewrapDroppedListItems,
   matchDestinationStyle,
   stripForeignStyle,
+  joinLine,
   carryCaretMarks,
   fitUnsplittableContext,
 ];

@@ -2,7 +2,7 @@ import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../base/commands/undoSteps';
-import { caretIn, isAtStart } from '../base/document/places';
+import { caretIn, isAtEnd, isAtStart } from '../base/document/places';
 import { hasRole } from '../base/schema/nodeRoles';
 
 function withoutLastLine(content: Fragment): Fragment {
@@ -71,7 +71,10 @@ export function placeWholeLines(view: EditorView, slice: Slice): { slice: Slice;
   if (leaveLineEnd(view)) return { slice: lines };
   const { content, openStart } = lines;
   if (content.childCount === slice.content.childCount) return { slice };
-  // The next line is one like any other, and not of the next block's kind.
-  const end = view.state.schema.nodes.p.create();
+  // What follows the caret stays what it is. An empty line is one like any other, and not of the next block's kind.
+  const { $to } = view.state.selection;
+  const isSplit = hasRole($to.parent, 'line') && !isAtEnd($to);
+  const { type, attrs } = isSplit ? $to.parent : view.state.schema.nodes.p.create();
+  const end = type.create({ ...attrs, blockId: null });
   return { slice: new Slice(content.addToEnd(end), openStart, 1) };
 }

@@ -11,6 +11,7 @@ const item = (text: string) => block('li', p(text));
 
 test.each<[string, Node[], number, string]>([
   ['lines become items', [p('a'), p('b')], 1, 'ul(li(p(xa)) li(p(b|)) li(p(y)))'],
+  ['tasks are items like the others', [p('a'), p(block('todo'), 'b')], 1, 'ul(li(p(xa)) li(p(b|)) li(p(y)))'],
   [
     'a heading ends the list, and those after it stay what they are',
     [block('h', 'a'), p('b')],

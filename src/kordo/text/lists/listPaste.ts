@@ -11,9 +11,13 @@ const depthAt = (fragment: Fragment, side: 'firstChild' | 'lastChild') => {
   return depth;
 };
 
-const asItem = (block: Node): Node => {
+/** A task is an item like those of its new list: its box would be that of all when the note is loaded. */
+const asItem = (block: Node, kind: NodeType): Node => {
   const { schema } = block.type;
-  return isLi(block) ? block : schema.nodes.li.create(null, asParagraphs(block, schema));
+  const box = block.firstChild?.type.name === 'todo' ? block.firstChild : null;
+  const checked = box && kind.name === 'todolist' ? box.attrs.checked : null;
+  const line = box ? block.cut(1) : block;
+  return isLi(block) ? block : schema.nodes.li.create({ checked }, asParagraphs(line, schema));
 };
 
 /** How much deeper the end of a line or item is open when it has become one of a list. */
@@ -23,7 +27,7 @@ const deeper = (line: Node) => (isLi(line) ? 1 : 2);
 function joinFirstLine({ content, openStart, openEnd }: Slice): Slice | null {
   const [first, list, ...rest] = content.content;
   if (openStart === 0 || !isList(list) || !(first.isTextblock || isLi(first))) return null;
-  const joined = list.copy(Fragment.from(asItem(first)).append(list.content));
+  const joined = list.copy(Fragment.from(asItem(first, list.type)).append(list.content));
   return new Slice(Fragment.from([joined, ...rest]), openStart + deeper(first), openEnd);
 }
 
@@ -32,7 +36,7 @@ function joinLastLines({ content, openStart, openEnd }: Slice): Slice | null {
   const [list, ...lines] = content.content;
   if (!isList(list) || !lines.length) return null;
   if (lines.some(({ type }) => type.name !== 'li' && type.name !== 'p')) return null;
-  const joined = list.copy(list.content.append(Fragment.from(lines.map(asItem))));
+  const joined = list.copy(list.content.append(Fragment.from(lines.map(line => asItem(line, list.type)))));
   return new Slice(Fragment.from(joined), openStart, openEnd && openEnd + deeper(lines.at(-1)!));
 }
 
@@ -49,9 +53,9 @@ function linesToItems({ content, openStart, openEnd }: Slice, kind: NodeType): S
   for (const node of [second, ...rest]) {
     const last = fitted.at(-1)!;
     if (!node.isTextblock) fitted.push(node);
-    else if (!isParted) fitted.push(asItem(node));
-    else if (last.type === kind) fitted.splice(-1, 1, last.copy(last.content.addToEnd(asItem(node))));
-    else fitted.push(kind.create(null, asItem(node)));
+    else if (!isParted) fitted.push(asItem(node, kind));
+    else if (last.type === kind) fitted.splice(-1, 1, last.copy(last.content.addToEnd(asItem(node, kind))));
+    else fitted.push(kind.create(null, asItem(node, kind)));
     isParted ||= !node.isTextblock && !isList(node);
   }
   const endsInItem = (rest.at(-1) ?? second).isTextblock;

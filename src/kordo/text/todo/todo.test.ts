@@ -1,8 +1,12 @@
+import { joinTextblockForward } from 'prosemirror-commands';
+import { history, undo } from 'prosemirror-history';
 import { CellSelection } from 'prosemirror-tables';
 import { expect, test } from 'vitest';
+import * as noteView from '../../base/testing/noteView';
 import { canRun, make, openEditor, p, run, select, shape } from '../../base/testing/testEditor';
 import { indentCommand } from '../paragraphs/indentCommand';
 import { controlTodosCommand, insertTodoCommand } from './todoCommands';
+import { todoPlugin } from './todoPlugin';
 
 const todo = (checked = false) => make('todo', [], { checked });
 
@@ -64,4 +68,13 @@ test('boxes and indents reach all selected cells', () => {
   run(view, controlTodosCommand, 'controltodos', 'on');
   const cell = (text: string) => `td(p indent=1(todo checked=true() ${text})) td(p indent=0(x))`;
   expect(shape(view, 'indent', 'checked')).toBe(`table(tr(${cell('a')}) tr(${cell('b')}))`);
+});
+
+test('a task that goes on in the line above leaves its box, and undo brings that back', () => {
+  const task = noteView.p(noteView.block('todo', { checked: true }), 'b');
+  const view = noteView.openNote([], [noteView.p('a|'), task], [history(), todoPlugin()]);
+  joinTextblockForward(view.state, view.dispatch);
+  expect(noteView.shape(view)).toBe('p(a|b)');
+  undo(view.state, view.dispatch);
+  expect(noteView.shape(view, 'checked')).toBe('p(a|) p(todo checked=trueb)');
 });

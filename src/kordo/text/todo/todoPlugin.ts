@@ -18,6 +18,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findAnyCell } from '../../base/tables/tableFinders';
 import { splitParagraphAtCaret } from '../keys/splitParagraphAtCaret';
+import { removeJoinedBoxes } from './joinedBoxes';
 
 const log = getLogger('todo');
 
@@ -104,6 +105,7 @@ export function todoPasteHandler(
 export const todoPlugin = () =>
   new Plugin({
     key: new PluginKey('todo'),
+    appendTransaction: removeJoinedBoxes,
     props: {
       handleDOMEvents: {
         mousedown(view, event) {
