@@ -54,7 +54,11 @@ function openDepthsOf(root: Node): OpenDepths {
   const [first, last] = [edgeBlock(root, 'firstChild'), edgeBlock(root, 'lastChild')];
   if (!(first instanceof Element)) return { openStart: 0, openEnd: 0 };
   const openStart = staysWhole(first) ? 0 : chainLength(first, 'firstChild');
-  return { openStart, openEnd: first === last && !openStart ? 0 : chainLength(last, 'lastChild') };
+  const endsWhole = last instanceof Element && staysWhole(last);
+  return {
+    openStart,
+    openEnd: endsWhole || (first === last && !openStart) ? 0 : chainLength(last, 'lastChild'),
+  };
 }
 
 /** Cells copied out of a table tell their widths themselves; their new table keeps them. */
