@@ -125,6 +125,25 @@ test.each([
   expect(saved).toContain('code');
 });
 
+test('who has only read a long note so far, and writes a memo far down, writes on below the recording', async () => {
+  const editor = await openClient(browser, 'win');
+  const { page } = editor;
+  await showNote(editor, '<div>line</div>'.repeat(60) + media('audio', [{ time: 10, text: 'old' }]));
+  const edit = page.getByRole('button', { name: 'Edit', exact: true });
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 500);
+      return edit.isVisible();
+    })
+    .toBe(true);
+  await edit.click();
+  await page.keyboard.type(' and new');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('NEXT');
+  expect(await editor.content()).toMatch(/>NEXTAfter</);
+  expect(await page.evaluate(() => scrollY)).toBeGreaterThan(500);
+});
+
 test('who has pressed a button of a video’s player writes on in the note', async () => {
   const editor = await openClient(browser, 'web');
   const { page } = editor;

@@ -5,8 +5,8 @@ import { type BlockPlace, blockAt } from '../views/blockActions';
 
 /**
  * What had the focus in a block is gone, and the writer hasn't turned to anything else. The next keys go where the
- * note's caret is. If that is in the block, or if a block is selected, they go to the next line of text: nothing may
- * be written unseen or replaced.
+ * note's caret is. If that is in the block, if a block is selected, or if nobody has put the caret anywhere yet, they go
+ * to the next line of text: nothing may be written unseen or replaced.
  */
 export function goOnWriting(place: BlockPlace): void {
   const { view } = place;
@@ -16,7 +16,8 @@ export function goOnWriting(place: BlockPlace): void {
   const start = found?.pos ?? selection.from;
   const end = found ? start + found.node.nodeSize : selection.to;
   const isInBlock = selection.from < end && selection.to > start;
-  if (isInBlock || !(selection instanceof TextSelection)) {
+  const isUnplaced = selection.eq(Selection.atStart(doc));
+  if (isInBlock || isUnplaced || !(selection instanceof TextSelection)) {
     const line =
       Selection.findFrom(doc.resolve(end), 1, true) ?? Selection.findFrom(doc.resolve(start), -1, true);
     if (!line) return;
