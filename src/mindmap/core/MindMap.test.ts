@@ -514,6 +514,12 @@ test.each([
   expect(shown()).toBe(`root(a(a1 a2 a3) b[b1 b2] c(${value}))`);
 });
 
+test('the words of pasted lines stay apart', async () => {
+  await open();
+  run(['navigateto', 'c'], ['paste', { type: 'html', value: '<p>one</p><p>two<br>three</p>' }]);
+  expect(shown()).toContain('c(one two three)');
+});
+
 test('a pasted root keeps the branches of its folded side', async () => {
   const { layout } = await open(bothSides());
   layout!.changes.handeNodeCollapsibleStateChange('1', 'left');

@@ -12,24 +12,13 @@ import type { MindMapNode } from './treeRecord';
 export const writeCopiedNodes = (nodes: MindMapNode[]): string =>
   writeList(nodes).replace('<ul>', () => `<ul ${attribute}="${escapeMarkup(JSON.stringify(nodes))}">`);
 
-/** The records that an outline's list came from; none if it is another one. */
-function readCopiedNodes(html: string): MindMapNode[] {
-  if (!html.includes(attribute)) return [];
-  const written = parseInert(html).querySelector(`[${attribute}]`)?.getAttribute(attribute);
-  try {
-    const nodes: unknown = JSON.parse(written ?? '');
-    return Array.isArray(nodes) && nodes.every(isNodeRecord) ? nodes : [];
-  } catch {
-    return [];
-  }
-}
-
-/** Windows puts a head of such lines before the markup. */
-export const textOfMarkup = (html: string): string => {
+/** The words of markup, a line for each of its lines. Windows puts a head before it. */
+export function textOfMarkup(html: string): string {
   const markup = parseInert(html.replace(/^(?:(?:Version|(?:Start|End)\w+|SourceURL):.*\s+)+/, ''));
   for (const unseen of markup.querySelectorAll('style, script, title')) unseen.remove();
-  return markup.textContent ?? '';
-};
+  for (const line of markup.querySelectorAll('p, div, li, br, tr, h1, h2, h3')) line.after('\n');
+  return (markup.textContent ?? '').replace(/\s*\n\s*/g, '\n').trim();
+}
 
 function parse(text: string): unknown {
   try {
@@ -37,6 +26,13 @@ function parse(text: string): unknown {
   } catch {
     return undefined;
   }
+}
+
+/** The records that an outline's list came from; none if it is another one. */
+function readCopiedNodes(html: string): MindMapNode[] {
+  if (!html.includes(attribute)) return [];
+  const nodes = parse(parseInert(html).querySelector(`[${attribute}]`)?.getAttribute(attribute) ?? '');
+  return Array.isArray(nodes) && nodes.every(isNodeRecord) ? nodes : [];
 }
 
 /** The records that a copy or cut of nodes has left in the clipboard's texts. A sentence around them makes them words. */

@@ -1,4 +1,3 @@
-import { parseInert } from '../../../common/dom/inertDocument';
 import {
   COPIED_NODES_ATTRIBUTE,
   COPY_MUTI_NODE_TEXT,
@@ -6,7 +5,7 @@ import {
   namesOf,
 } from '../../../common/text/mindMapMarks';
 import { parseJson } from '../../../common/text/parseJson';
-import { readNodeRecords } from '../../base/tree/copiedNodes';
+import { readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
 import { isNodeRecord } from '../../base/tree/nodeRecords';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { asParagraphs, isTextAlone } from '../tree/nodeText';
@@ -65,13 +64,6 @@ export function readPasted(given: Clipboard | string): Pasted {
       rows: [],
     };
   }
-  const text = words.replace(COPY_PLACEHOLDER, '') || wordsOf(copied || source);
+  const text = words.replace(COPY_PLACEHOLDER, '') || textOfMarkup(copied || source);
   return { text, markup: copied || (text && asParagraphs(text)), names: [], rows: [] };
-}
-
-function wordsOf(html: string): string {
-  const holder = parseInert(html);
-  for (const unseen of holder.querySelectorAll('style, script, title')) unseen.remove();
-  for (const line of holder.querySelectorAll('p, div, li, br, tr, h1, h2, h3')) line.after('\n');
-  return (holder.textContent ?? '').replace(/\s*\n\s*/g, '\n').trim();
 }
