@@ -32,7 +32,8 @@ const keepsKeys = '[aria-disabled="true"], [aria-expanded], [role="menu"] button
 
 /**
  * One writes on in the note. A press leaves the focus there; from the keyboard, or from text beside the note's frame, it
- * goes back, and whoever has only read so far begins to write. What was typed in a submenu's field counts before what is pressed beside its row.
+ * goes back, and whoever has only read so far begins to write. What was typed in a submenu's field counts before what is
+ * pressed beside its row.
  */
 function focusNote({ currentTarget, target, detail }: MouseEvent): void {
   const pressed = target as Element;
