@@ -60,6 +60,10 @@ test('a zoom is told for two seconds, and can be taken back', async () => {
   expect(await popover.count()).toBe(0);
   await dravo.exec('zoomscale', '+');
   await expect.poll(() => popover.textContent()).toBe('110%Zoom reset');
+  await page.getByText('one', { exact: true }).click();
+  await popover.getByText('110%').click();
+  await page.keyboard.type('X');
+  expect(await dravo.saved()).toContain('X');
   await popover.getByRole('button').click();
   await page.clock.runFor(5000);
   expect(await popover.textContent()).toBe('100%Zoom reset');

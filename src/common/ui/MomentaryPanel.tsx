@@ -20,6 +20,8 @@ export function MomentaryPanel({ since, shownFor, onEnd, ...rest }: MomentaryPan
   return (
     <div
       role="status"
+      // The caret stays in the note.
+      onMouseDown={event => event.preventDefault()}
       onPointerEnter={() => setPointedAt(true)}
       onPointerLeave={() => setPointedAt(false)}
       {...rest}

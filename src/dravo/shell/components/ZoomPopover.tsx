@@ -22,12 +22,7 @@ export function ZoomPopover({ zoom, timestamp }: ZoomPopoverState) {
       className="vq-zoom-popover"
     >
       <span>{percentage(zoom)}</span>
-      <button
-        type="button"
-        aria-disabled={zoom === 1}
-        onMouseDown={event => event.preventDefault()}
-        onClick={reset}
-      >
+      <button type="button" aria-disabled={zoom === 1} onClick={reset}>
         {loc.t('Zoom reset')}
       </button>
     </MomentaryPanel>

@@ -18,8 +18,6 @@ export function ZoomIndicator() {
       shownFor={3000}
       onEnd={() => dispatchToStore(hideZoomPopover())}
       className={classes.zoom}
-      // The caret stays in the note.
-      onMouseDownCapture={event => event.preventDefault()}
     >
       <span>{Math.round(zoom * 100)}%</span>
       <button type="button" aria-label={kordoL10n.t('Zoom out')} onClick={zoomTo('-')}>
