@@ -227,6 +227,26 @@ test('two people put one box before a line, and an undo passes over what others 
   expect(await settled(writers)).toEqual(['one!', 'doomed BBB', 'end']);
 });
 
+test('all see the same rules, though another has joined the lines between which one was put, and undoes that', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(lines('one', 'two'));
+  await crossing(
+    writers,
+    async writer => {
+      await writer.select('one', 'after');
+      await writer.host.exec('inserthorizontalrule');
+    },
+    joins('two'),
+  );
+  for (const { host } of [...writers].reverse()) {
+    await host.exec('undo');
+    await settled(writers);
+    await areCopiesEqual(writers);
+  }
+  expect(await settled(writers)).toEqual(['one', 'two']);
+});
+
 test('a box that two people tick at once stays, whoever takes that back', { timeout: 60_000 }, async () => {
   const { writers } = await share(`<div><vq-todo />one</div>`);
   const tick: Act = ({ page }) => page.locator('vq-note .vq-todo').click();

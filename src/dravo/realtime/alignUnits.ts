@@ -15,6 +15,8 @@ export interface Hints<Each> {
 }
 
 const endKey = '\u2029';
+/** No line becomes a rule: words whose own line somebody has deleted stand before the rule that follows. */
+const ruleKey = '\u2028';
 const goneKey = '\0';
 
 const rowOf = (end: Unit | undefined) => end?.path.findLast(({ tag }) => tag === 'tr');
@@ -44,7 +46,9 @@ export function alignUnits<Each extends Unit>(
     unit.kind === 'letter'
       ? unit.value.replace('\u00a0', ' ')
       : unit.kind === 'end'
-        ? endKey
+        ? unit.path.at(-1)?.tag === 'hr'
+          ? ruleKey
+          : endKey
         : objectKey(unit);
   const [oldKeys, newKeys] = [
     olds.map(unit => (isReplaced?.(unit) ? goneKey : keyOf(unit))),
