@@ -14,7 +14,8 @@ import { walkTree } from '../base/tree/walkTree';
 import { unsavedChanges } from '../base/unsavedChanges';
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
-import { isSameTree } from './isSameTree';
+import { isSameTree } from './merge/isSameTree';
+import { isNoNews, withUnsavedChanges } from './merge/withUnsavedChanges';
 import { NotifyDelegator } from './NotifyDelegator';
 import { type MindMapSetupOptions, normalizeOptions } from './normalizeOptions';
 import { pageCommands } from './pageCommands';
@@ -23,7 +24,6 @@ import { pageQueries } from './pageQueries';
 import { handOverSettings, keepSetting, showTheme } from './pageSettings';
 import { showUnreadable } from './showUnreadable';
 import type { VQInterface } from './VQInterface';
-import { isNoNews, withUnsavedChanges } from './withUnsavedChanges';
 
 const holds = <Table extends object>(table: Table, name: string): name is keyof Table & string =>
   Object.hasOwn(table, name);

@@ -7,13 +7,10 @@ import type { MindMap } from '../core/MindMap';
 import type { Outline } from '../outline/Outline';
 import type * as Actions from '../outline/store/actions';
 import type * as Store from '../outline/store/appStore';
-import { isSameTree } from './isSameTree';
 import type { MindMapPage } from './MindMapPage';
+import { isSameTree } from './merge/isSameTree';
+import { below, byId, parentsOf } from './merge/treeRows';
 
-const below = (node?: MindMapNode) => [...(node?.children ?? []), ...(node?._children ?? [])];
-const byId = (tree: MindMapNode) => new Map([...walkTree(tree)].map(node => [node.id, node]));
-const parentsOf = (tree: MindMapNode) =>
-  new Map([...walkTree(tree)].flatMap(node => below(node).map(({ id }) => [id, node.id] as const)));
 /** In any order: a map that grows both ways shows its right side first, and an outline doesn't. */
 const shape = (node: MindMapNode): string =>
   `${node.id}:${node.name}${below(node).length ? `(${below(node).map(shape).sort().join(' ')})` : ''}`;

@@ -1,5 +1,5 @@
-import { deepEqual } from '../../common/data/deepEqual';
-import { ofDrawing } from '../base/tree/nodeRecords';
+import { deepEqual } from '../../../common/data/deepEqual';
+import { ofDrawing } from '../../base/tree/nodeRecords';
 
 /** Whoever draws the tree computes these anew, and each device has addresses of its own for an image. */
 const passing = new Set<string>([...ofDrawing, 'pos', 'baseUrl']);
@@ -26,3 +26,7 @@ const meaningOf = (tree: object): unknown =>
 /** Whether two trees, or parts of them, differ in nothing but how they were last drawn. */
 export const isSameTree = (one: object, other: object): boolean =>
   deepEqual(meaningOf(one), meaningOf(other));
+
+/** Whether a field has the same value in both. */
+export const isSame = (one: unknown, other: unknown): boolean =>
+  one === other || isSameTree({ it: one }, { it: other });

@@ -1,8 +1,8 @@
-import { inertDocument, parseInert } from '../../common/dom/inertDocument';
-import { selectedIn } from '../base/richText/writingPlace';
-import type { MindMapNode } from '../base/tree/treeRecord';
-import { markupOf } from '../outline/tree/nodeText';
-import { lettersIn, type Place, type Text } from './cutText';
+import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
+import { selectedIn } from '../../base/richText/writingPlace';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { markupOf } from '../../outline/tree/nodeText';
+import { lettersIn, lettersOf, type Place, type Text } from './cutText';
 
 const lines = 'p, h1, h2, h3, li';
 
@@ -48,7 +48,7 @@ export function withNewSpaces(own: MindMapNode, before: MindMapNode, their: Mind
   const [gaps, former] = [own, before].map(gapsOf);
   // A name and its markup may be of different ages.
   if (gaps.length !== former.length) return { name, html };
-  const [letters, other] = [before, their].map(text => text.name?.replace(/\s/g, '') ?? '');
+  const [letters, other] = [before, their].map(({ name }) => lettersOf(name));
   const markup = parseInert(markupOf(their, false));
   for (const [i, gap] of [...gaps.entries()].reverse()) {
     const { added, isBehind } = newIn(gap, former[i]);

@@ -1,9 +1,9 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { openTree } from '../base/tree/nodeRecords';
-import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
-import { locate, walkTree } from '../base/tree/walkTree';
-import { UnsavedChanges } from '../base/unsavedChanges';
+import { openTree } from '../../base/tree/nodeRecords';
+import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
+import { locate, walkTree } from '../../base/tree/walkTree';
+import { UnsavedChanges } from '../../base/unsavedChanges';
 import { isNoNews, withUnsavedChanges } from './withUnsavedChanges';
 
 const shape = ({ name, children }: MindMapNode): string =>

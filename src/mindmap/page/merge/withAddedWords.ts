@@ -1,7 +1,7 @@
-import type { MindMapNode } from '../base/tree/treeRecord';
-import { appendHtml } from '../outline/tree/appendHtml';
-import { markupOf } from '../outline/tree/nodeText';
-import { cutText, type Text } from './cutText';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { appendHtml } from '../../outline/tree/appendHtml';
+import { markupOf } from '../../outline/tree/nodeText';
+import { cutText, lettersOf, type Text } from './cutText';
 
 /** Several texts as one. */
 export const inOne = (texts: Text[]): Text => ({
@@ -45,7 +45,7 @@ function insertWords(
  * write in one place. What another has replaced gives way to the user's text.
  */
 export function withAddedWords(own: MindMapNode, before: MindMapNode, their: MindMapNode): Text {
-  const [is, was, other] = [own, before, their].map(({ name = '' }) => name.replace(/\s/g, ''));
+  const [is, was, other] = [own, before, their].map(({ name }) => lettersOf(name));
   const place = other.indexOf(was);
   if (place >= 0) {
     const behind = place + was.length;

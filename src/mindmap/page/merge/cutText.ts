@@ -1,9 +1,11 @@
-import { inertDocument, parseInert } from '../../common/dom/inertDocument';
-import type { MindMapNode } from '../base/tree/treeRecord';
-import { markupOf } from '../outline/tree/nodeText';
+import { inertDocument, parseInert } from '../../../common/dom/inertDocument';
+import type { MindMapNode } from '../../base/tree/treeRecord';
+import { markupOf } from '../../outline/tree/nodeText';
 
 export type Text = Pick<MindMapNode, 'name' | 'html'>;
 export type Place = [text: globalThis.Text, offset: number];
+
+export const lettersOf = (name = ''): string => name.replace(/\s/g, '');
 
 /** Where each letter stands. White space isn't counted. */
 export function lettersIn(markup: Node): Place[] {

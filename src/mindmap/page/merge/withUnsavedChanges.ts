@@ -1,0 +1,176 @@
+import { openTree } from '../../base/tree/nodeRecords';
+import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
+import { locate, walkTree } from '../../base/tree/walkTree';
+import type { Deed } from '../../base/unsavedChanges';
+import { openMixedSides } from '../../core/layout/sides';
+import { lettersOf } from './cutText';
+import { isSame, isSameTree } from './isSameTree';
+import {
+  besideText,
+  joinSplitTexts,
+  keepBothRemarks,
+  keepOthersWords,
+  partJoinedTexts,
+  splitOffFrom,
+} from './joinedTexts';
+import { below, byId, insert, lists, parentsOf, remove } from './treeRows';
+
+/** What brings a node back that somebody else has deleted meanwhile. */
+const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
+const content = ['name', 'html', ...besideText] as const;
+/** How the whole map is drawn. */
+const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
+
+const hasSameContent = (one: MindMapNode, other: MindMapNode): boolean =>
+  content.every(field => isSame(one[field], other[field]));
+
+/** Whether the host sends the tree that it knew. Each core fills in how it draws one that doesn't say. */
+export function isNoNews(newer: MindMapRoot, known: MindMapRoot): boolean {
+  const { treeDirection, pathType, treeTheme, ...given } = openTree(known);
+  const look = { treeDirection, pathType, treeTheme };
+  return isSameTree({ ...look, ...openTree(newer), mode: given.mode }, { ...look, ...given });
+}
+
+/**
+ * The host's newer tree with what the user has done since the host was last given the note: one that comes while
+ * somebody writes takes neither words nor new nodes away, and brings none back. Nothing where there is nothing
+ * to add.
+ */
+export function withUnsavedChanges(
+  trees: Record<'newer' | 'given' | 'current', MindMapRoot>,
+  hasDone: (id: string, deed: Deed) => boolean,
+): MindMapRoot | undefined {
+  // Trees of earlier clients are read as the views read them.
+  const [newer, given, current] = [trees.newer, trees.given, trees.current].map(openTree);
+  if (newer.id !== current.id) return;
+  const known = byId(given);
+  const here = byId(current);
+  const isOwn = (node: MindMapNode | undefined, field: keyof MindMapNode) =>
+    node !== undefined && hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
+  const hasOwnContent = ({ id }: MindMapNode) => ownContent.some(field => isOwn(here.get(id), field));
+  joinSplitTexts(newer, known, id => isOwn(here.get(id), 'name'));
+  /** Others' texts that the user's words replace. What was joined to one of them would go with it. */
+  const replaced = [...walkTree(newer)].flatMap(({ id, name }) => {
+    const own = here.get(id);
+    return own && isOwn(own, 'name') && name !== known.get(id)?.name ? lettersOf(name) : [];
+  });
+  const isJoined = ({ name }: MindMapNode) => {
+    const letters = lettersOf(name);
+    return letters !== '' && replaced.some(text => text.includes(letters));
+  };
+  const partedThere = partJoinedTexts(
+    newer,
+    known,
+    node => here.has(node.id) && (hasOwnContent(node) || isJoined(node)),
+  );
+  const theirs = byId(newer);
+  const formerParents = parentsOf(given);
+  const parted = partJoinedTexts(current, known, joined => {
+    const their = theirs.get(joined.id);
+    return their !== undefined && !hasSameContent(their, joined);
+  });
+  const goneFrom = (nodes: typeof here) => [...known.values()].filter(({ id }) => !nodes.has(id));
+  const gone = { here: goneFrom(here), there: goneFrom(theirs) };
+  const made = [...here.values()].filter(({ id }) => !known.has(id));
+  for (const own of here.values()) {
+    const [before, their] = [known, theirs].map(nodes => nodes.get(own.id));
+    if (!before || !their) continue;
+    keepBothRemarks([own, before, their], gone);
+    keepOthersWords([own, before, their], gone, splitOffFrom(own, [own, ...made], known));
+  }
+  const tree = openTree(newer);
+  const there = byId(tree);
+  /** Who deletes a branch doesn't mean what somebody else has taken out of it. */
+  const isTakenOut = (id: string, parents: Map<string, string>, others: Map<string, MindMapNode>) => {
+    const [from, to] = [formerParents, parents].map(list => list.get(id));
+    if (!from || !to || from === to || others.has(from)) return false;
+    return others.has(to) || !known.has(to);
+  };
+  const [ownParents, theirParents] = [parentsOf(current), parentsOf(newer)];
+  const takenOut = new Set<string>();
+  /** What came to its row, and all of a row that has another order. A move that was taken back isn't in it. */
+  const moved = new Set<string>();
+  for (const parent of here.values()) {
+    const [was, is] = [known.get(parent.id), parent].map(node => new Set(below(node).map(({ id }) => id)));
+    const before = [...was].filter(id => is.has(id));
+    const after = [...is].filter(id => was.has(id));
+    const isReordered = before.some((id, i) => id !== after[i]);
+    for (const id of is) if (isReordered || !was.has(id)) moved.add(id);
+  }
+  const isMoved = (id: string) => hasDone(id, 'place') && moved.has(id);
+
+  const ownFields = (node: MindMapNode, { name, relatedImage }: MindMapNode): (keyof MindMapNode)[] => {
+    // Formats alone give way to another's words.
+    const isWritten = isOwn(node, 'name') || (isOwn(node, 'html') && node.name === name);
+    // As a size alone does to another picture.
+    const hash = node.relatedImage?.hash;
+    const isOutdated = hash === known.get(node.id)?.relatedImage?.hash && hash !== relatedImage?.hash;
+    const others = ([...besideText, 'direction'] as const).filter(
+      field => isOwn(node, field) && !(field === 'relatedImage' && isOutdated),
+    );
+    return isWritten ? ['name', 'html', ...others] : others;
+  };
+
+  /** Answers with the node behind which the next one stands. */
+  const keep = (node: MindMapNode, parent: MindMapNode, before?: MindMapNode): MindMapNode | undefined => {
+    const isNew = !known.has(node.id);
+    let kept = there.get(node.id);
+    if (
+      !kept &&
+      (takenOut.has(parent.id) || (hasDone(node.id, 'place') && isTakenOut(node.id, ownParents, there)))
+    )
+      takenOut.add(node.id);
+    if (kept) {
+      for (const field of ownFields(node, kept)) Object.assign(kept, { [field]: node[field] });
+      if (!isNew && kept !== tree && isMoved(node.id) && !locate(kept, parent.id)) {
+        const place = locate(tree, node.id);
+        if (place?.parent) remove(place.parent, child => child === kept);
+        insert(kept, parent, before);
+      }
+    } else if (
+      isNew ||
+      takenOut.has(node.id) ||
+      partedThere.has(node.id) ||
+      isJoined(node) ||
+      hasOwnContent(node)
+    ) {
+      kept = { ...node, children: [], _children: [], isFolded: false };
+      insert(kept, parent, before);
+    }
+    // What stood below a node that is gone stands in its place.
+    let last = kept ? undefined : before;
+    for (const child of below(node)) last = keep(child, kept ?? parent, last);
+    if (!kept) return last;
+    return lists.some(list => parent[list]?.includes(kept)) ? kept : before;
+  };
+  keep(current, tree);
+  for (const fields of looks)
+    if (hasDone(current.id, fields[0]) && fields.some(field => !isSame(current[field], given[field])))
+      for (const field of fields) Object.assign(tree, { [field]: current[field] });
+
+  /** Deleted, taken back or joined to another text, and nobody else has written in it. */
+  const isGone = (node: MindMapNode): boolean => {
+    const former = hasDone(node.id, 'removal') && known.get(node.id);
+    if (!former || parted.has(node.id) || here.has(node.id)) return false;
+    return hasSameContent(node, former);
+  };
+  /** What others have put below a deleted node keeps it. The words of one that was joined stand elsewhere. */
+  const removeGone = (parent: MindMapNode): void => {
+    for (const list of lists)
+      parent[list] &&= parent[list].flatMap(node => {
+        const isJoined = hasDone(node.id, 'joined');
+        if (!here.has(node.id) && !isJoined && isTakenOut(node.id, theirParents, here)) return node;
+        removeGone(node);
+        const rest = below(node);
+        if (!isGone(node) || (rest.length > 0 && !isJoined)) return node;
+        for (const child of rest) child.parent = parent.id;
+        return rest;
+      });
+  };
+  removeGone(tree);
+  openMixedSides(tree);
+  if (isSameTree(tree, openTree(trees.newer))) return;
+  // A map is new until its first text is written: who writes in it goes on.
+  if (!current.initCreated) delete tree.initCreated;
+  return tree;
+}
