@@ -141,6 +141,8 @@ describe('blocks are dragged', () => {
     await drag(await endOf('f'));
     await drag(await signOf('c'));
     expect(await dravo.query('changes')).toBe(false);
+    await dravo.page.keyboard.type('x');
+    expect(await saved()).toContain(items('xc'));
     for (const rte of [{ layoutManager: { list: false } }, { active: false }]) {
       await dravo.show(list, { rte });
       await drag(await signOf('d'), await below('e'));

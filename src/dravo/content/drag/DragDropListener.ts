@@ -120,7 +120,14 @@ export class DragDropListener extends BasePlugin<Partial<typeof win>> {
   }
 
   override handleMouseUp(event: MouseEvent): void {
-    if (this.state.dragging && !this.state.nativeDrag) this.drop(event);
+    const { dragging, nativeDrag, dragType, target } = this.state;
+    if (!dragging || nativeDrag) return;
+    const isClick = !this.hasLeftPress(event);
+    this.drop(event);
+    if (!isClick || dragType !== dragtypes.LIST || !target) return;
+    // As a click anywhere else beside the item's words.
+    this.editor!.enterEditMode();
+    this.editor!.selection.selectStart(target);
   }
 
   /** A release in the note has dropped already. */
