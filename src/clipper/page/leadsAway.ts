@@ -4,9 +4,10 @@ const partsOf = (search: string) => search.slice(1).split('&').filter(Boolean);
 
 /** Whether the link names this page. The address that one came by may say more, such as who sent one here. */
 function isHere({ host, pathname, search }: HTMLAnchorElement): boolean {
-  if (pathname === '/') return host === location.host && search === location.search;
+  if (host !== location.host || pathname !== location.pathname) return false;
+  if (pathname === '/') return search === location.search;
   const known = partsOf(location.search);
-  return pathname === location.pathname && partsOf(search).every(part => known.includes(part));
+  return partsOf(search).every(part => known.includes(part));
 }
 
 /** Whether the heading is only the name of another page, such as that of a teaser or the site's first one. */

@@ -47,7 +47,7 @@ test('the article has the page’s title and what stands between the two, but no
   const title = '<div><h1>Tide</h1>Ada Quill</div><ul><li>The ferry waits</li></ul>';
   const choose = () =>
     chooseArticle(found(document.getElementById('story') as Element), undefined, host()).article.id;
-  document.body.innerHTML = `<div id="page"><h1><a href="/home">Paper</a></h1><div id="a">${title}${story}</div></div>`;
+  document.body.innerHTML = `<div id="page"><h1><a href="/">Paper</a></h1><div id="a">${title}${story}</div></div>`;
   expect(choose()).toBe('a');
   document.body.innerHTML = `<div id="page">${title}${story}<div>${text.repeat(20)}</div></div>`;
   expect(choose()).toBe('story');

@@ -41,7 +41,14 @@ export interface Content {
 
 export const isHeading = (element: Element) => /^h[1-6]$/.test(element.localName);
 
-export const isTitle = (element: Element) => element.localName === 'h1' && !leadsAway(element);
+/** Where the site has its own name in the first heading, the article's is the one that the page is named after. */
+function namesPage(heading: Element): boolean {
+  const text = heading.textContent?.trim() ?? '';
+  return text !== '' && document.title.trim().startsWith(text);
+}
+
+export const isTitle = (element: Element) =>
+  isHeading(element) && (element.localName === 'h1' || namesPage(element)) && !leadsAway(element);
 
 export const isTeaser = ({ size, teased }: Content) => teased * 2 > size;
 

@@ -31,15 +31,18 @@ export function findContent(
     const found = strangersIn(content, element === root, titleAt);
     // What stands within a text is part of it as a whole.
     if (found.isText) for (const other of strangers) if (isWithin(other, element)) strangers.delete(other);
-    const others = new Set(found.strangers);
+    // What is short may say who wrote the article, and when. Above its title are menus.
+    const others = new Set(
+      found.strangers.filter(
+        part => part.size >= leastParagraph || (part.at < titleAt && !part.hasTitle && isAway(part)),
+      ),
+    );
     for (let i = content.inner.length - 1; i >= 0; i--) {
       const part = content.inner[i];
       const headsOthers =
         isHeading(part.element) && !part.hasTitle && strangers.has(content.inner[i + 1]?.element);
       if (headsOthers) others.add(part);
-      // What is short may say who wrote the article, and when. Above its title are menus.
-      const isLong = part.all >= leastParagraph || (part.at < titleAt && !part.hasTitle && isAway(part));
-      if (others.has(part) && (headsOthers || isLong)) strangers.add(part.element);
+      if (others.has(part)) strangers.add(part.element);
     }
     addUp(content, others);
     // Notes are part of a text, and wide tables scroll in a box of their own.
@@ -48,7 +51,7 @@ export function findContent(
     content.isAside ||= liking < 0;
     // Teasers of other articles may together be longer than a short article.
     content.weight = content.worth * (1 + liking / 4) * (1 - (0.75 * content.away) / (content.size || 1));
-    if (content.isOver) content.weight /= 4;
+    if (content.isOver && titleAt >= 0) content.weight /= 4;
     return content;
   };
 
@@ -62,9 +65,12 @@ export function findContent(
   for (;;) {
     const { worth, inner, hasTitle } = place;
     const part = inner.find(part => worth > 0 && part.worth >= worth && !strangers.has(part.element));
-    const titled = hasTitle && inner.find(part => part.hasTitle);
+    if (!part) break;
+    const isTitled = ({ hasTitle: isIn, hasOwnHeading, at, element }: Content) =>
+      hasTitle ? isIn : hasOwnHeading && at <= part.at && !strangers.has(element);
+    const titled = inner.find(isTitled);
     // Links to sources and authors can make an article worth less than a part of it, which lacks its title.
-    if (!part || (titled && titled !== part && (place.element !== root || titled.size > part.size))) break;
+    if (titled && titled !== part && (place.element !== root || titled.size > part.size)) break;
     place = part;
   }
 

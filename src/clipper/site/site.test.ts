@@ -250,6 +250,12 @@ test.each([
     8,
   ],
   [
+    'ends with names that lead to pages of their own, each with a word on it',
+    `${menu}<div><div><h1>Twice</h1></div><div class="text">${tides.repeat(5)}</div>
+      <div class="cast"><h3>Twice</h3>${'<div><a href="/ada">Ada Quill</a> Twice a pilot</div>'.repeat(9)}</div></div>`,
+    16,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,
@@ -282,6 +288,19 @@ test('an article whose title links to it is no teaser, though one came by a long
   history.replaceState(null, '', here);
   expect(content.match(/Twice/g)).toHaveLength(2);
   expect(content).not.toContain('Moon');
+});
+
+test('the article’s title is the heading that the page is named after, not that of the site', () => {
+  const [here, title] = [location.href, document.title];
+  history.replaceState(null, '', '/tides');
+  document.title = 'Twice - Paper';
+  document.body.innerHTML = `<div><h1><a href="/">Paper</a></h1>${menu}</div><div><div><h2>Twice</h2></div>
+    <div class="text">${tides.repeat(5)}</div><div><a href="/sea">The sea</a> <a href="/moon">The moon</a></div></div>`;
+  const { content } = extension.clipArticle();
+  history.replaceState(null, '', here);
+  document.title = title;
+  expect(content.match(/Twice/g)).toHaveLength(6);
+  expect(content).not.toMatch(/Paper|Menu/);
 });
 
 test('an article that an element draws for itself is there, with what the page has put into it', () => {

@@ -30,11 +30,11 @@ function isKin(one: Element, other: Element): boolean {
 
 const isNamed = (element: Element) => kindsOf(element).length > 0;
 
-/** Menus and teasers. */
-export const isAway = ({ size, away }: Content) => away * 2 > size;
+/** Menus and teasers. A list that says something of each name it links is neither. */
+export const isAway = ({ size, away }: Content) => away * 5 > size * 3;
 
 /** Whether it shows by itself that it belongs to the site, whatever stands beside it. */
-export const isForeign = ({ size, away, isAside }: Content) => isAside || away * 4 > size;
+export const isForeign = (content: Content) => content.isAside || isAway(content);
 
 /** Whether there are paragraphs around the parts. Those of the page itself may be a notice. */
 function hasParagraphs(inner: readonly Content[], isPage: boolean): boolean {
