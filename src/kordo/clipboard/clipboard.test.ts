@@ -632,6 +632,31 @@ test.each([
   expect(paste(view, html)).toBe(`doc(${expected})`);
 });
 
+test.each(['<h2>one</h2>', '<ul><li>one</li></ul>', '<div style="text-align:center">one</div>'])(
+  'words that are pasted at the start of a line leave it what it is: %s',
+  from => {
+    const source = editor(from);
+    const start = TextSelection.atStart(source.state.doc).from;
+    const { html } = copy(source, start, start + 3);
+    const view = editor('<p>two</p>');
+    const { attrs } = view.state.doc.firstChild!;
+    expect(paste(view, html)).toBe('doc(p("onetwo"))');
+    expect(view.state.doc.firstChild!.attrs).toEqual(attrs);
+    view.dispatch(view.state.tr.insertText('|'));
+    expect(view.state.doc.textContent).toBe('one|two');
+  },
+);
+
+test('an empty line takes the place of selected ones, and the next letter that of nothing', () => {
+  const source = editor('<p>a</p><p></p><p>b</p>');
+  const { html } = copy(source, 2, 4);
+  const view = editor('<p>one</p><p>two</p><h2>three</h2>');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4, 11)));
+  paste(view, html);
+  view.dispatch(view.state.tr.insertText('|'));
+  expect(view.state.doc.toString()).toBe('doc(p("one|"), h("three"))');
+});
+
 test('what follows the caret in a heading stays one when a whole line is pasted before it', () => {
   const view = editor('<h1>ab</h1>');
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 2)));

@@ -8,6 +8,7 @@ import { track } from '../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule, Dispatch } from '../base/commands/commandModule';
 import { asUndoStep, joinUndoStep, withinUndoStep } from '../base/commands/undoSteps';
+import { isAtEnd } from '../base/document/places';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste } from '../base/editor/sharedMetas';
 import { insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
@@ -55,8 +56,19 @@ function onlyCell({ content }: Slice | Node): Node | null {
   return hasRole(node, 'table', 'row') ? onlyCell(node) : null;
 }
 
+/** The line that is all of this content and open on both sides, whatever list or box it was in. */
+function onlyLine({ content, openStart, openEnd }: Slice): Node | null {
+  let node = content.childCount === 1 ? content.firstChild : null;
+  let depth = 1;
+  for (; node && !node.isTextblock; depth++) node = node.childCount === 1 ? node.firstChild : null;
+  return hasRole(node, 'line') && Math.min(openStart, openEnd) >= depth ? node : null;
+}
+
 /** What stands around the caret neither gives way to the content nor falls into it. */
-function fitToCaret(slice: Slice, { $from }: Selection): Slice {
+function fitToCaret(slice: Slice, { $from, $to }: Selection): Slice {
+  // Words before others: a paragraph becomes no heading or item like that from which they come.
+  const line = $from.sameParent($to) && !isAtEnd($to) && hasRole($to.parent, 'line') && onlyLine(slice);
+  if (line) return new Slice(line.content, 0, 0);
   const around = findAnyCell($from);
   const isForText = !!around && (isInTable($from) || typeInfoOf(around.node).type === 'text');
   const cell = isForText ? onlyCell(slice) : null;
@@ -105,7 +117,9 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, sen
     });
     if (beginsWithWords(slice)) spareBox(view);
     const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
-    if (slice.size) replaceSelection(view, slice, options, dispatch);
+    // An empty line that takes the place of others leaves only their end.
+    const replacesLines = lines !== pasted && !view.state.selection.empty;
+    if (slice.size || replacesLines) replaceSelection(view, slice, options, dispatch);
     if (leftOut.length) {
       const below = insertBelow(view.state, leftOut, options);
       dispatch(slice.size ? joinUndoStep(below, view.state) : asUndoStep(below));

@@ -170,7 +170,8 @@ const joinLine: Transform = (slice, { selection }, { $context = selection.$from 
   const isAtTask = selection.empty && $context.nodeAfter?.type.name === 'todo';
   const isInItem = depth > 1 && hasRole($context.node(-1), 'item');
   if (!parentOffset && !isAtTask && !isInItem) return slice;
-  return new Slice(withoutBox(slice.content, slice.openStart), slice.openStart, slice.openEnd);
+  const { content, openStart, openEnd } = slice;
+  return new Slice(withoutBox(content, isInItem ? Math.max(openStart, 1) : openStart), openStart, openEnd);
 };
 
 const log = getLogger('paste');
