@@ -533,6 +533,39 @@ test('on a busy Android phone, words that are composed right after a key has mov
   }
 });
 
+test.each([
+  [true, 'text/plain'],
+  [true, 'text/html'],
+  [false, 'text/plain'],
+  [false, 'text/html'],
+])(
+  'on a busy Android phone a paste comes to the caret, and the next letters behind it (outline: %s, %s)',
+  async (outlineModeEnabled, type) => {
+    const outline = await OutlinePage.load(browser, 'android', androidAgent);
+    await outline.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+    await outline.setup(root(node('a', { name: 'ab' })), 'android', {}, { outlineModeEnabled });
+    await outline.page.evaluate(async kind => {
+      const texts = { 'text/plain': 'new', ...(kind === 'text/html' && { [kind]: '<b>new</b>' }) };
+      await navigator.clipboard.write([new ClipboardItem(texts)]);
+    }, type);
+    if (outlineModeEnabled) await outline.write('a');
+    else await outline.host(VQ => ['navigateto', 'editnode'].map(name => VQ.execCommand(name, 'a')));
+    await outline.page.evaluate(() => {
+      setTimeout(() => {
+        for (const end = performance.now() + 200; performance.now() < end; );
+      });
+    });
+    const { keyboard } = outline.page;
+    const press = (key: string) => [keyboard.down(key), keyboard.up(key)];
+    await Promise.all([
+      ...press('End'),
+      ...[keyboard.down('Control'), ...press('v'), keyboard.up('Control')],
+      ...['x', 'y', 'z'].flatMap(press),
+    ]);
+    await expect.poll(() => outline.shape()).toBe('Root(abnewxyz)');
+  },
+);
+
 test('on Android a word that begins right behind a chosen format, or corrects the one before it, comes once', async () => {
   const outline = await OutlinePage.load(browser, 'android', androidAgent);
   const keyboard = await outline.page.context().newCDPSession(outline.page);

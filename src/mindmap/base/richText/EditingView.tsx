@@ -99,6 +99,7 @@ function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   if (event.isComposing) return false;
   catchUpWriting(editor);
   if (event.inputType === 'insertText' && event.data) insertLetters(editor, event.data);
+  else if (event.inputType === 'insertFromPaste' && event.dataTransfer) editor.insertData(event.dataTransfer);
   else if (event.inputType === 'insertParagraph') editor.insertBreak();
   else if (event.inputType === 'insertLineBreak') editor.insertSoftBreak();
   else if (Object.hasOwn(deletions, event.inputType)) {

@@ -82,6 +82,7 @@ export function pasteText(editor: RichTextEditor, markup: string): void {
 export function withClipboard(editor: RichTextEditor): RichTextEditor {
   const { insertData } = editor;
   editor.insertData = data => {
+    catchUpSelection(editor);
     const html = data.getData('text/html');
     if (html.includes(COPY_PLACEHOLDER)) pasteText(editor, html.replaceAll(COPY_PLACEHOLDER, ''));
     else insertData(data);
