@@ -256,6 +256,11 @@ test.each([
     16,
   ],
   [
+    'begins with a row of pictures and ends with a box that is short beside them',
+    `${menu}<div><div class="row">${'<img width="300" height="200">'.repeat(4)}<p>Twice</p></div>${tides}<div class="box">${tides}</div></div>`,
+    3,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,

@@ -87,7 +87,10 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
       !isUnderTitle(part));
   const own = inner.map(part => {
     if (part === main || !isBox(part)) return part === main || part.worth >= leastParagraph;
-    const isOwn = isKin(part.element, main.element) || part.worth * 3 > main.worth || isUnderTitle(part);
+    const isOwn =
+      isKin(part.element, main.element) ||
+      part.worth * 3 > Math.min(main.worth, main.size) ||
+      isUnderTitle(part);
     return isOwn && !isApart(part);
   });
   const start = main.hasTitle ? own.indexOf(true) : inner.findIndex(({ hasTitle }) => hasTitle);
