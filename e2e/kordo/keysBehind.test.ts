@@ -117,3 +117,12 @@ test('a letter replaces the picture that was pressed just before, also in a note
   );
   await expect.poll(() => editor.content()).toMatch(/>tea<\/div><div[^>]*>x<\/div>/);
 });
+
+test('the letter behind a Backspace at the note’s start goes into the title, as the next ones do', async () => {
+  await editor.setup('<vq-note><div>tea</div></vq-note>', { editable: true, title: 'Note' });
+  await inText();
+  await page.keyboard.press('Home');
+  await typeBehind(() => page.keyboard.press('Backspace'));
+  await expect.poll(() => page.locator('vq-noteheader textarea').inputValue()).toBe('Notex');
+  expect(await editor.content()).toContain('>tea<');
+});

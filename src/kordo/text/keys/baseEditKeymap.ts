@@ -101,8 +101,8 @@ const toTitle: Command = ({ selection, tr }, dispatch, view) => {
   const $caret = caretIn(selection);
   if (!$caret || $caret.pos > 1 || !dispatch || !view || isHeld()) return false;
   dispatch(tr);
-  focusNoteTitle(view);
-  return false;
+  // At once: the next letter may follow right behind the key, which would otherwise delete in the title.
+  return focusNoteTitle(view, true);
 };
 
 /** What follows a quote or callout comes to its last line, or is selected; the framework would do nothing. */
