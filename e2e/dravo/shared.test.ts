@@ -247,6 +247,27 @@ test('all see the same rules, though another has joined the lines between which 
   expect(await settled(writers)).toEqual(['one', 'two']);
 });
 
+test('who writes over a word behind which another parts the line takes that back whole', {
+  timeout: 60_000,
+}, async () => {
+  const start = ['ay -', 'bee -'];
+  const { writers } = await share(lines(...start));
+  // Whose change comes first at one place differs from time to time: each does both.
+  await crossing(
+    writers,
+    async writer => {
+      await replaces('ay', 'XX')(writer);
+      await types('bee', '\n')(writer);
+    },
+    async writer => {
+      await types('ay', '\n')(writer);
+      await replaces('bee', 'XX')(writer);
+    },
+  );
+  for (const { host } of writers) while (await host.exec('undo'));
+  expect(await settled(writers)).toEqual(start);
+});
+
 test('a box that two people tick at once stays, whoever takes that back', { timeout: 60_000 }, async () => {
   const { writers } = await share(`<div><vq-todo />one</div>`);
   const tick: Act = ({ page }) => page.locator('vq-note .vq-todo').click();

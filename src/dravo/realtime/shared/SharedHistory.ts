@@ -1,6 +1,6 @@
 import { Item, isDeleted, iterateDeletedStructs, Map as SharedMap, type Transaction, UndoManager } from 'yjs';
-import { itemOf, type LetterId, letterId } from '../../../common/collab/letterIds';
-import { isEnd, type SharedText } from './SharedText';
+import { itemOf, type LetterId, letterId, sharedId } from '../../../common/collab/letterIds';
+import { isEnd, type SharedText, type SharedUnit } from './SharedText';
 import { stretchesOf } from './stretches';
 
 /** The origin of the changes that this user can take back. */
@@ -73,6 +73,7 @@ export class SharedHistory<Selection> {
       // In one change, or others would draw what has come back before they know what it is.
       const step = text.doc.transact(transaction => {
         const taken = manager[direction]();
+        if (taken && direction === 'undo') this.takeBackMoved(taken.insertions);
         if (taken) this.recordReturns(transaction, taken.deletions);
         if (taken) this.recordRemovals(transaction, taken.insertions, taken.deletions);
         // The manager files a change when it ends, by what it is doing then.
@@ -83,6 +84,15 @@ export class SharedHistory<Selection> {
     } finally {
       manager[running] = false;
     }
+  }
+
+  /** What this user wrote and this page has since moved to where it belongs. */
+  private takeBackMoved(insertions: Deletions): void {
+    const { text } = this;
+    const isMoved = ({ id, origin }: SharedUnit) =>
+      id !== origin && sharedId(id).client === text.doc.clientID && isDeleted(insertions, sharedId(origin));
+    const moved = text.read().units.filter(isMoved);
+    if (moved.length) text.erase(moved.map(({ id }) => id));
   }
 
   private recordReturns(transaction: Transaction, deletions: Deletions): void {
