@@ -84,6 +84,18 @@ test.each([
   },
 );
 
+test.each([
+  ['task', '<div><vq-todo checked="true"/>ab|</div>', '<div><vq-todo checked="true" />你</div>'],
+  ['cell', '<table><tr><td><div>ab|</div></td></tr></table><div>c</div>', '<div>你</div></td>'],
+])('a %s whose whole text gives way to a composed word stays as it was', async (_, line, expected) => {
+  await show(line);
+  const before = await saved();
+  await browser.press('Shift+Home', ...word);
+  await expect.poll(saved).toContain(expected);
+  await exec('undo');
+  expect(await saved()).toBe(before);
+});
+
 test('a word that is composed right after some were linked stands behind them', async () => {
   await show('<div>|ab|</div>');
   await exec('createlink', 'https://a.example/');

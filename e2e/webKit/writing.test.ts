@@ -220,6 +220,20 @@ test('in Kordo an empty heading outlasts a word that is composed and given up th
   await expect.poll(saved).toEqual(['one', '你!', 'two']);
 });
 
+test('in Kordo a task whose whole text goes, or gives way to a composed word, keeps its box', async () => {
+  await open('Kordo');
+  const content = '<vq-note><div><vq-todo checked="true"/>one</div><div>two</div></vq-note>';
+  await call('execCommand', 'content', { content });
+  await write('Kordo');
+  await browser.press('Shift+Home');
+  await compose();
+  await expect.poll(saved).toEqual(['你', 'two']);
+  await browser.press('Control+Backspace', '"!"');
+  await expect.poll(saved).toEqual(['!', 'two']);
+  const value = await browser.run(() => (window as unknown as Host).VQ.queryCommandValue('content'));
+  expect(JSON.parse(value).value).toContain('<vq-todo checked="true" />!');
+});
+
 test.each(Object.keys(editors))(
   '%s: the note that comes while a word is composed takes its own first word whole',
   async name => {

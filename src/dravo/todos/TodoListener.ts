@@ -2,7 +2,7 @@ import { index } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
-import { createFromPoints, selectRange } from '../base/range/rangePoints';
+import { createFromPoints } from '../base/range/rangePoints';
 import { getLeadingTodo } from './getLeadingTodo';
 import { isTodo, toggle } from './todo';
 
@@ -12,26 +12,6 @@ export class TodoListener extends BasePlugin {
 
   constructor() {
     super('dravo.listeners.TodoListener');
-  }
-
-  override handleBeforeInput({ inputType, isComposing }: InputEvent): void {
-    if (inputType === 'insertText' && !isComposing) this.spareBox();
-  }
-
-  override handleCompositionStart(): void {
-    this.spareBox();
-  }
-
-  /** Whoever writes a line's text anew keeps the box before it, with its tick: nobody has chosen that. */
-  private spareBox(): void {
-    const range = this.editor!.getRange();
-    const line = range && paragraphFor(range.startContainer);
-    const checkbox = line && getLeadingTodo(line);
-    if (!checkbox || !String(range) || !line.contains(range.endContainer) || !range.intersectsNode(checkbox))
-      return;
-    const text = range.cloneRange();
-    text.setStartAfter(checkbox);
-    selectRange(text);
   }
 
   /** For a finger the box reaches from the margin to the first letter, as high as its line. */

@@ -1,6 +1,11 @@
 import { isVqtable } from '../../base/dom/nodeKinds';
+import { closest } from '../../base/dom/walkNodes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { deleteAcrossLines, spansLines, takesLines } from '../../base/structure/deleteAcrossLines';
+
+/** Of a cell whose whole text is written over, WebKit deletes the line, too. */
+const breaksWhenComposed = (range: Range) =>
+  spansLines(range) || (closest(range.startContainer, 'td, th') !== null && takesLines(range));
 
 /** Deletes a selection of several lines before the browser does, when it is written over or cut. */
 export class SelectedLinesListener extends BasePlugin {
@@ -30,7 +35,7 @@ export class SelectedLinesListener extends BasePlugin {
     const editor = this.editor!;
     const { inputType } = event;
     // WebKit deletes before it tells that a composition starts.
-    if (inputType === 'deleteByComposition' && this.selected(spansLines)) {
+    if (inputType === 'deleteByComposition' && this.selected(breaksWhenComposed)) {
       event.preventDefault();
       // Where the lines have to stay apart, the command knows what goes.
       editor.undoRedo?.makeRoom(

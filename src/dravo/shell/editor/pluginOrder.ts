@@ -56,6 +56,7 @@ import { Task } from '../../tasks/Task';
 import { TaskListener } from '../../tasks/TaskListener';
 import { ControlTodos } from '../../todos/ControlTodos';
 import { InsertTodo } from '../../todos/InsertTodo';
+import { TodoLineListener } from '../../todos/TodoLineListener';
 import { TodoListener } from '../../todos/TodoListener';
 import { TodoListListener } from '../../todos/TodoListListener';
 import { todoDrag } from '../../todos/todoDrag';
@@ -114,6 +115,7 @@ const listeners: (new () => BasePlugin)[] = [
   ResumedWordListener,
   RuleListener,
   TypeBehindListener,
+  TodoLineListener,
   SelectedLinesListener,
   CryptEdgeListener,
   DragDropListener,

@@ -1,10 +1,10 @@
-import { NodeSelection, Plugin, type Selection } from 'prosemirror-state';
+import { NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { pressedAt } from '../../base/commands/throttledKey';
 import { platform } from '../../base/config/platform';
-import { isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
+import { besideBox, isAtEnd, isAtStart, isInOneTextblock, leavesLine } from '../../base/document/places';
 import { forgetPendingEnter, takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { startLate } from '../../base/views/startLate';
 import { elementAt } from './caretSteps';
@@ -46,14 +46,19 @@ function leaveRemovedText(view: EditorView): void {
  * start. It then writes the rest of the line anew, and chips would be left there as mere text.
  */
 function deleteLineStart(view: EditorView, event: InputEvent): boolean {
+  const { selection } = view.state;
   if (!browserChecks.isWebKit || !/^delete/.test(event.inputType)) return false;
+  // For a composed word room is made beside a task's box.
+  if (event.inputType === 'deleteByComposition' && besideBox(selection) !== selection) return false;
   const [range] = event.getTargetRanges();
   if (!range || range.startContainer instanceof Text) return false;
   const { doc, tr } = view.state;
-  const from = view.posAtDOM(range.startContainer, range.startOffset);
+  const start = view.posAtDOM(range.startContainer, range.startOffset);
   const to = view.posAtDOM(range.endContainer, range.endOffset);
-  if (from >= to || !doc.resolve(from).sameParent(doc.resolve(to))) return false;
+  if (start >= to || !doc.resolve(start).sameParent(doc.resolve(to))) return false;
   event.preventDefault();
+  // A task whose words go keeps its box.
+  const { from } = besideBox(TextSelection.create(doc, start, to));
   view.dispatch(tr.delete(from, to).scrollIntoView());
   return true;
 }
