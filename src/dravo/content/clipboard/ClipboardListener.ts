@@ -1,10 +1,11 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
 import type { Editor } from '../../base/editor/Editor';
 import { EventType } from '../../base/field/eventTypes';
 import { pageCommands } from '../../base/host/pageCommands';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { RememberedSelection } from '../../base/range/RememberedSelection';
 import type { ClipboardPayload } from './copy';
-import { TakenContent } from './TakenContent';
+import { TakenContent, withMark } from './TakenContent';
 
 const noteLink = /(<a\b[^>]*?\shref=")\s*(corvanta:\/\/[^"]*?)\s*"/gi;
 
@@ -98,7 +99,8 @@ export class ClipboardListener extends BasePlugin {
     const payload = this.editor!.queryCommandValue(command) as ClipboardPayload | undefined;
     if (!payload || !event.clipboardData) return;
     event.clipboardData.setData('text/plain', payload.plain || ' ');
-    event.clipboardData.setData('text/html', withPublicLinks(payload.html));
+    const html = withPublicLinks(payload.html);
+    event.clipboardData.setData('text/html', browserChecks.isWebKit ? withMark(html) : html);
     event.preventDefault();
   }
 

@@ -1,4 +1,3 @@
-import { browserChecks } from '../../../common/dom/browserChecks';
 import { parseInert } from '../../../common/dom/inertDocument';
 import type { Editor } from '../../base/editor/Editor';
 import { allChanges, takeBack } from '../../base/field/ChangeHistory';
@@ -43,6 +42,12 @@ function keyOf(html: string): string {
 
 const isBare = (html: string) => !parseInert(html).querySelector(':not(meta)');
 
+const mark = ' data-vq-taken="true"';
+
+/** WebKit's clipboard drops the mark in the style, and gives a bare text an element. An attribute it keeps. */
+export const withMark = (html: string): string =>
+  /^<\w/.test(html) ? html.replace(/^<[\w-]+/, `$&${mark}`) : `<span${mark}>${html}</span>`;
+
 /**
  * What was last copied or cut in the note. A clipboard holds it without what was around it, and a browser
  * writes the page's looks into it. Pasted where it has just been taken, the note is as it was.
@@ -73,11 +78,11 @@ export class TakenContent {
 
   /**
    * What the page itself has put on the clipboard comes back with its mark, unless it is a bare text. The same text
-   * without has got other looks elsewhere. Only WebKit drops the mark.
+   * without has got other looks elsewhere.
    */
   private isMarked(html: string): boolean {
     const { config, context } = this.editor;
-    if (!config.clipboard.intercept || browserChecks.isWebKit) return true;
+    if (!config.clipboard.intercept || html.includes(mark)) return true;
     return isBare(this.payload.html) ? isBare(html) : !context.copyPaste.externalContent;
   }
 
