@@ -90,14 +90,26 @@ async function test(name, projects, only = [], isLastGo = false) {
   else if (!ok && !broken.some(file => file.assertionResults.some(isOf('failed')))) failed += 1;
 }
 
-/** Writing, selecting, the clipboard and undo of both editors, and clips: where browsers differ most. */
+/**
+ * Writing, selecting, the clipboard, tables, tasks, locked text and undo of both editors, and clips: where browsers
+ * differ most.
+ */
 const unitsInWebKit = [
   ...['writing', 'keymaps', 'typedPatterns'].map(name => `src/kordo/shell/editor/${name}.test.ts`),
   'src/kordo/clipboard/clipboard.test.ts',
-  'src/kordo/text/text.test.ts',
+  'src/kordo/text/',
+  ...['callout/callout', 'crypt/lockedText', 'links/links', 'menus/blocks', 'menus/keptContent'].map(
+    name => `src/kordo/${name}.test.ts`,
+  ),
+  'src/kordo/tables/plain/plainTables.test.ts',
   ...['writing', 'editing', 'lists', 'steps'].map(name => `src/dravo/shell/editor/${name}.test.ts`),
   ...['deleting', 'acrossLines', 'blanks'].map(name => `src/dravo/commands/editing/${name}.test.ts`),
-  'src/dravo/content/clipboard/rememberedSelection.test.ts',
+  ...['clipboard/rememberedSelection', 'clipboard/clipboard', 'crypt/crypt'].map(
+    name => `src/dravo/content/${name}.test.ts`,
+  ),
+  ...['todos/todo', 'commands/search/search', 'commands/formatting/formatting', 'tables/tables'].map(
+    name => `src/dravo/${name}.test.ts`,
+  ),
   'src/clipper/serializer/everySelection.test.ts',
   // Random rows of edits.
   '.property.test.ts',

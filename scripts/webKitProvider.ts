@@ -38,11 +38,18 @@ async function keyboard({ window }: Context, text: string, { unreleased }: { unr
   return { unreleased: [...held] };
 }
 
+/** As a hand does it. */
+async function fill(context: Context, place: Place, text: string) {
+  await click(1)(context, place);
+  await context.window.press('Control+a', 'Backspace', `"${text}"`);
+}
+
 const commands = {
   __vitest_click: click(1),
   __vitest_dblClick: click(2),
   __vitest_tripleClick: click(3),
   __vitest_hover: click(0),
+  __vitest_fill: fill,
   __vitest_keyboard: keyboard,
   __vitest_cleanup: ({ window }: Context, { unreleased }: { unreleased: string[] }) =>
     window.act(unreleased.map(key => ['keyUp', key])),

@@ -27,8 +27,9 @@ export function getBoundingBoxesFromRange(range: Range): Box[] {
     if (rect.width <= 1 || rect.height <= 1 || isInside) continue;
     taken = rect;
     const last = boxes.at(-1);
+    // Safari leaves a hair's breadth between the two elements of a word.
     const overlaps =
-      last && left <= last.right && last.left <= right && top <= last.bottom && last.top <= bottom;
+      last && left < last.right + 1 && last.left < right + 1 && top <= last.bottom && last.top <= bottom;
     if (overlaps)
       boxes[boxes.length - 1] = boxOf(
         Math.max(last.top, top),

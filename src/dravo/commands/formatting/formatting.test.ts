@@ -88,7 +88,8 @@ test('raised text stays smaller than its line, whatever size that gets, and when
   select('one', 'two');
   editor.execCommand('fontsize', 30);
   for (let time = 0; time < 2; time++) {
-    expect(['one', 'two'].map(text => looksOf(text).fontSize)).toEqual(['30px', '25px']);
+    const sizes = ['one', 'two'].map(text => Math.round(Number.parseFloat(looksOf(text).fontSize)));
+    expect(sizes).toEqual([30, 25]);
     placeCaret(editor, 'wo');
     expect(editor.queryCommandValue('fontsize')).toBe('30');
     const stored = savedContent(editor);

@@ -364,7 +364,8 @@ test.each(['', '<div>1</div>'])(
     editor.field.focus();
     placeCaret(editor, 'a');
     await userEvent.keyboard('{Backspace}X');
-    const line = /<div>X<vq-crypt [^>]*>x1<\/vq-crypt>b<\/div>$/;
+    // After a pause an empty line may come below.
+    const line = /<div>X<vq-crypt [^>]*>x1<\/vq-crypt>b<\/div>(<div><br \/><\/div>)?$/;
     expect(savedContent(editor)).toMatch(line);
     run({ close: { all: true } });
     expect(savedContent(editor)).toMatch(line);
