@@ -614,3 +614,30 @@ test('who answers a thread that somebody else has resolved meanwhile writes on i
   expect(await reply.count()).toBe(0);
   await expect.poll(() => linesOf(a)).toEqual([expect.stringMatching(/^one \w*more\w* here$/), 'last']);
 });
+
+test('who has only read a long note so far reads on after its comments, and corrects one and writes on beside its words', async () => {
+  const lines = Array.from({ length: 120 }, (_, i) => `<p>line ${i} of many</p>`);
+  const { guid, pages, settled } = await share(lines.join(''), 'web');
+  const [editor] = pages;
+  const { page } = editor;
+  const thread = await comment(editor, 'line 70', 'Why?');
+  await settled();
+  await editor.setup('<vq-note><p>another</p></vq-note>', { guid: 'another' });
+  await editor.setup('', { guid, realtime: {} });
+  await expect.poll(() => isInNote(editor, thread)).toBe(true);
+  const before = await linesOf(editor);
+  const scrollY = () => page.evaluate(() => window.scrollY);
+  await page.evaluate(() => scrollTo(0, 1500));
+  await editor.call('execCommand', 'triggerThreadEditor');
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.keyboard.press('Space');
+  await expect.poll(scrollY).toBeGreaterThan(1500);
+  expect(await linesOf(editor)).toEqual(before);
+  await editor.call('execCommand', 'triggerThreadEditor');
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.keyboard.type(' And how?');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('!');
+  expect(await linesOf(editor)).toEqual(before.with(70, 'line 70! of many'));
+  expect(await scrollY()).toBeGreaterThan(1000);
+});

@@ -1,7 +1,10 @@
-import { Selection, TextSelection } from 'prosemirror-state';
+import { type EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { platform } from '../config/platform';
 import { stayInCell } from '../tables/stayInCell';
 import { type BlockPlace, blockAt } from '../views/blockActions';
+
+/** Nobody has put the caret anywhere yet: it stands where no one may be looking. */
+export const isUnplaced = ({ selection, doc }: EditorState): boolean => selection.eq(Selection.atStart(doc));
 
 /**
  * What had the focus in a block is gone, and the writer hasn't turned to anything else. The next keys go where the
@@ -16,8 +19,7 @@ export function goOnWriting(place: BlockPlace): void {
   const start = found?.pos ?? selection.from;
   const end = found ? start + found.node.nodeSize : selection.to;
   const isInBlock = selection.from < end && selection.to > start;
-  const isUnplaced = selection.eq(Selection.atStart(doc));
-  if (isInBlock || isUnplaced || !(selection instanceof TextSelection)) {
+  if (isInBlock || isUnplaced(view.state) || !(selection instanceof TextSelection)) {
     const line =
       Selection.findFrom(doc.resolve(end), 1, true) ?? Selection.findFrom(doc.resolve(start), -1, true);
     if (!line) return;

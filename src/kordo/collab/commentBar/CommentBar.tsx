@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -10,6 +10,7 @@ import { foldCommentNavBar, setCommentYSelectionData } from '../../base/store/ac
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { usePanelEdges } from '../../base/widgets/sheet/useShownPart';
+import { isUnplaced } from '../../base/writer/goOnWriting';
 import { leaveText } from '../../base/writer/leaveSelection';
 import type { ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
@@ -21,10 +22,12 @@ import { ThreadCard } from './ThreadCard';
 
 const endWriting = () => dispatchToStore(setCommentYSelectionData(null));
 
-function close(): void {
+function close({ detail }: MouseEvent): void {
   endWriting();
   dispatchToStore(foldCommentNavBar());
-  getEditorInstance()?.view.focus();
+  const view = getEditorInstance()?.view;
+  // Who has only read the note so far reads on, and the space bar scrolls.
+  if (view && (detail === 0 || !isUnplaced(view.state))) view.focus();
 }
 
 /** Somebody may resolve a thread, or delete its words, under the hands of one who is answering it. */

@@ -1,7 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
-import { getEditorInstance } from '../../base/editor/editorInstance';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { Contact } from '../../base/store/slices/sidebars/commentRecords';
@@ -9,10 +8,13 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import { useReturningField } from '../../base/writer/useReturningField';
 import classes from './commentBar.module.css';
 import { type Draft, draftOf, keepDraft, mentionedIn } from './drafts';
+import { goOnInNote } from './goOnInNote';
 
 interface CommentEditorProps {
   /** Under which name what isn't sent yet is kept. */
   draftKey: string;
+  /** That which it answers or changes. */
+  threadId?: string;
   placeholder: string;
   initial?: Draft;
   /** Another value asks for the focus once more. */
@@ -31,7 +33,7 @@ const nameBefore = (text: string) => /(?:^|[^\w.+-])@([^\s@]*)$/.exec(text)?.[1]
 
 /** Where a comment is written. Enter sends it, Shift and Enter start a new line, "@" offers who can be mentioned. */
 export function CommentEditor(props: CommentEditorProps) {
-  const { draftKey, placeholder, initial = blank, autoFocus, isResting, onSend, onCancel } = props;
+  const { draftKey, threadId, placeholder, initial = blank, autoFocus, isResting, onSend, onCancel } = props;
   const [draft, setDraft] = useState(() => draftOf(draftKey) ?? initial);
   const [refusal, setRefusal] = useState<string>();
   const value = draft.text;
@@ -72,7 +74,7 @@ export function CommentEditor(props: CommentEditorProps) {
   /** A field that is done with may go, as with a thread that somebody else has resolved: one writes on in the note. */
   const end = () => {
     flushSync(() => keep(blank));
-    if (document.activeElement === document.body) getEditorInstance()?.view.focus();
+    if (document.activeElement === document.body) goOnInNote(threadId);
   };
   const send = () => {
     if (!value.trim()) return;

@@ -13,6 +13,7 @@ import { currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
 import { draftOf, mentionedStill } from './drafts';
+import { goOnInNote } from './goOnInNote';
 import { quoteLabel } from './quoteLabel';
 import { sendComment } from './sendComment';
 
@@ -22,8 +23,8 @@ function run(name: string, value: object): void {
 }
 
 /** A button that a key has pressed goes, and the focus with it: one writes on in the note. */
-function leaveByKey({ detail }: MouseEvent): void {
-  if (detail === 0) getEditorInstance()?.view.focus();
+function leaveByKey({ detail }: MouseEvent, threadId: string): void {
+  if (detail === 0) goOnInNote(threadId);
 }
 
 interface ToolProps {
@@ -87,12 +88,18 @@ function Time({ at }: { at: number }) {
   return <time dateTime={time.toISOString()}>{format.format(time)}</time>;
 }
 
+interface QuestionProps {
+  threadId: string;
+  text: string;
+  onAnswer: (isSure: boolean) => void;
+}
+
 /** No undo brings a comment back, and a thread's first one takes all replies with it. */
-function DeleteQuestion({ text, onAnswer }: { text: string; onAnswer: (isSure: boolean) => void }) {
+function DeleteQuestion({ threadId, text, onAnswer }: QuestionProps) {
   const answer = (isSure: boolean) => (event: MouseEvent) => {
     event.stopPropagation();
+    leaveByKey(event, threadId);
     onAnswer(isSure);
-    leaveByKey(event);
   };
   return (
     <div className={classes.question} role="alertdialog" aria-label={kordoL10n.t(text)}>
@@ -134,6 +141,7 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
         <CommentEditor
           autoFocus={edits}
           draftKey={`edit ${guid}`}
+          threadId={threadId}
           initial={{ text, picked: mentions }}
           placeholder={kordoL10n.t('Comment write')}
           onCancel={() => setEdits(undefined)}
@@ -148,6 +156,7 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
       {!(isEditable && isEdited) && <p>{text}</p>}
       {isEditable && isAsking && (
         <DeleteQuestion
+          threadId={threadId}
           text={guid === threadId ? 'Comment delete thread?' : 'Comment delete?'}
           onAnswer={isSure => {
             setAsking(false);
@@ -184,8 +193,8 @@ export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive:
             icon={commonIcons.check}
             label="Comment resolve"
             onClick={event => {
+              leaveByKey(event, guid);
               run('resolveThread', { threadId: guid });
-              leaveByKey(event);
             }}
           />
         )}
@@ -196,6 +205,7 @@ export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive:
       {isEditable && (
         <CommentEditor
           draftKey={guid}
+          threadId={guid}
           isResting={!isActive}
           placeholder={kordoL10n.t('Comment reply')}
           onSend={(text, atMentionUsers) =>
