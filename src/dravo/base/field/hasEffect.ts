@@ -20,6 +20,18 @@ function childrenBefore(parent: Node, records: readonly MutationRecord[]): Node[
   return children;
 }
 
+/** Without what both begin and end with: in a long note that is nearly all. One node before tells whether a line is empty. */
+function whereTheyDiffer(before: readonly Node[], now: readonly Node[]): [Node[], Node[]] {
+  const shorter = Math.min(before.length, now.length);
+  let start = 0;
+  while (start < shorter && before[start] === now[start]) start++;
+  if (start === before.length && start === now.length) return [[], []];
+  let end = 0;
+  while (end < shorter - start && before.at(-1 - end) === now.at(-1 - end)) end++;
+  const from = Math.max(start - 1, 0);
+  return [before.slice(from, before.length - end), now.slice(from, now.length - end)];
+}
+
 /** How the texts are divided doesn't show, nor does a break that ends a line. */
 function markupOf(nodes: readonly Node[], endsLine: boolean): string {
   const holder = document.createElement('div');
@@ -74,10 +86,10 @@ export function hasEffect(records: readonly MutationRecord[]): boolean {
   return (
     values.some(([node, name, old]) => !isSame(name, old, currentValue(node, name)) && !isNew(node)) ||
     before.some(([parent, children]) => {
-      const now = [...parent.childNodes];
-      const isKept = children.length === now.length && children.every((child, at) => child === now[at]);
+      const [old, now] = whereTheyDiffer(children, [...parent.childNodes]);
+      if (!old.length && !now.length) return false;
       const endsLine = !isFollowedByContent(parent);
-      return !isKept && markupOf(children, endsLine) !== markupOf(now, endsLine) && !isNew(parent);
+      return markupOf(old, endsLine) !== markupOf(now, endsLine) && !isNew(parent);
     })
   );
 }
