@@ -6,6 +6,7 @@ import { holdBlanks } from '../dom/mendBlanks';
 import { isHeader } from '../dom/nodeKinds';
 import { endContent, startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
+import { withWholeCard } from '../range/withWholeCard';
 import { formattingAt } from '../styles/CaretFormat';
 import { emptyParagraph, giveBlocksLines } from './paragraph';
 
@@ -16,7 +17,8 @@ import { emptyParagraph, giveBlocksLines } from './paragraph';
 export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
   holdBlanks(caret, true);
   const rest = document.createRange();
-  rest.setStart(caret.startContainer, caret.startOffset);
+  const { startContainer, startOffset } = withWholeCard(caret);
+  rest.setStart(startContainer, startOffset);
   rest.setEnd(paragraph, paragraph.childNodes.length);
   const content = rest.extractContents();
   const next = twinOf(paragraph);

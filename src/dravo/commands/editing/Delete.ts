@@ -2,11 +2,12 @@ import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import { contentSelector } from '../../base/dom/emptiness';
 import { holdBlanks } from '../../base/dom/mendBlanks';
 import { isTextNode } from '../../base/dom/nodeKinds';
-import { blockAncestor, closest } from '../../base/dom/walkNodes';
+import { blockAncestor, closest, startContent } from '../../base/dom/walkNodes';
 import { allChanges } from '../../base/field/ChangeHistory';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
+import { withWholeCard } from '../../base/range/withWholeCard';
 import { CELL_HTML } from '../../base/structure/tableDefs';
 import { keepTopSpace } from '../code/createCodeBlock';
 import { deletionRules } from './deletionRules';
@@ -101,8 +102,14 @@ export class Delete extends SingleCommand {
   /** True: a rule has done all that was to do. False: the browser may delete. */
   private applyRule(forward: boolean): boolean {
     const editor = this.editor!;
-    const range = editor.getRange();
-    if (!range) return false;
+    const caret = editor.getRange();
+    if (!caret) return false;
+    const range = caret.collapsed && !forward ? withWholeCard(caret) : caret;
+    if (range !== caret) {
+      // The line begins with what its card hides.
+      range.setStart(startContent(range.startContainer.childNodes[range.startOffset]), 0);
+      range.collapse(true);
+    }
     const node = forward ? range.endContainer : range.startContainer;
     const offset = forward ? range.endOffset : range.startOffset;
     const deletion = { editor, range, node, offset, forward };

@@ -52,6 +52,29 @@ test.each([
   expect(editor.field.textContent?.replaceAll('\u00a0', ' ')).toBe(left);
 });
 
+const card = (address = 'b.example') =>
+  `<a href="https://b.example/" style="--vq-type: bookmark;"><var title="title" style="display:none;">B</var>${address}</a>`;
+
+test.each([
+  ['<div>a</div><div>CARD</div>', '{Backspace}', `<div>a${card()}</div>`],
+  ['<div>xyCARD</div>', '{Backspace}', `<div>x${card()}</div>`],
+  ['<div>xCARD</div>', '{Delete}', `<div>x${card('.example')}</div>`],
+  [
+    '<ul><li><div>CARD</div></li></ul>',
+    '{Enter}',
+    `<ul><li><div><br /></div></li><li><div>${card()}</div></li></ul>`,
+  ],
+  [
+    '<table><tr><td><div>a</div></td></tr></table><div>CARD</div>',
+    '{Backspace}{Backspace}',
+    `<div>${card()}</div>`,
+  ],
+])('a card of the newer editor keeps its hidden title: %s, %s', async (before, keys, after) => {
+  await open(before.replace('CARD', card()), 'b.example');
+  await userEvent.keyboard(keys);
+  expect(savedContent(editor)).toContain(after);
+});
+
 const table =
   '<table><tbody><tr><td><div>x</div></td><td><div><br /></div><div>y</div></td></tr></tbody></table>';
 

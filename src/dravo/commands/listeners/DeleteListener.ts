@@ -28,6 +28,8 @@ export class DeleteListener extends BasePlugin {
   private deletedFrom: Node | null = null;
   /** The browser removes the note's only block with the first line in it, whatever follows there. */
   private onlyBlock: Element | null = null;
+  /** What a card of the newer editor hides before its address goes with the letter on either side, too. */
+  private hidden: [Element, card: Element][] = [];
   private isWordDeleted = false;
 
   constructor() {
@@ -44,6 +46,8 @@ export class DeleteListener extends BasePlugin {
   private rememberFormatting(range: Range | null): void {
     const { field } = this.editor!;
     this.onlyBlock = field.childNodes.length === 1 ? field.firstElementChild : null;
+    const hidden = paragraphFor(range?.endContainer)?.querySelectorAll('a > var') ?? [];
+    this.hidden = Array.from(hidden, each => [each, each.parentElement!]);
     const from = range && (selectedTexts(range)[0] ?? normalize(range).startContainer);
     this.deletedFrom = isTextNode(from) ? from.parentNode : (from ?? null);
     this.formatting = from ? formattingAt(from) : [];
@@ -94,6 +98,8 @@ export class DeleteListener extends BasePlugin {
       }
       editor.selection.selectStart(field);
     }
+    for (const [each, card] of this.hidden.reverse())
+      if (!each.isConnected && card.isConnected && card.textContent) card.prepend(each);
     const caret = editor.getRange();
     if (!caret || !editor.field.contains(caret.startContainer)) return;
     keepTopSpace(editor.field);
