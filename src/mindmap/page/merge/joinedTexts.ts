@@ -4,7 +4,7 @@ import { locate, walkTree } from '../../base/tree/walkTree';
 import { cutText, lettersOf } from './cutText';
 import { isSame } from './isSameTree';
 import { below, byId, insert, remove } from './treeRows';
-import { inOne, withAddedWords } from './withAddedWords';
+import { inOne, sharedEnds, withAddedWords } from './withAddedWords';
 import { withNewSpaces } from './withNewSpaces';
 
 export const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons'] as const;
@@ -32,6 +32,31 @@ export function splitOffFrom(
 }
 
 /**
+ * The same where more was written on either side of the seam: the rest comes back to the text, and the new row keeps
+ * what was added. Answers with the row if nothing is left of it.
+ */
+function takeRestBack(node: MindMapNode, row: MindMapNode[], known: Map<string, MindMapNode>): MindMapNode[] {
+  const before = known.get(node.id);
+  const [was, is] = [before, node].map(text => lettersOf(text?.name));
+  const [start, end] = sharedEnds(was, is);
+  // Few letters may be the same by chance. A text that ends as before has lost nothing: the row is a copy.
+  if (!before || was.length - start < 5 || end > 2) return [];
+  const added = row.slice(row.indexOf(node) + 1).filter(({ id }) => !known.has(id));
+  const other = added.find(({ name }) => lettersOf(name).includes(was.slice(start)));
+  if (!other) return [];
+  const letters = lettersOf(other.name);
+  // What was written before the seam may begin as the rest does.
+  let seam = start;
+  while (seam > 0 && !letters.startsWith(was.slice(seam))) seam--;
+  const [, rest] = cutText(before, letters.startsWith(was.slice(seam)) ? seam : start);
+  const isAll =
+    letters === lettersOf(rest.name) && besideText.every(field => isSame(other[field], undefined));
+  if (!isAll && !takeOut({ ...other, ...rest }, other, undefined)) return [];
+  Object.assign(node, inOne([node, rest]));
+  return isAll ? [other] : [];
+}
+
+/**
  * Somebody else has split a text that the user has changed meanwhile: that one stays whole, and the words that were
  * split off would stand twice. What hangs below them comes back to it.
  */
@@ -43,12 +68,14 @@ export function joinSplitTexts(
   for (const node of [...walkTree(tree)]) {
     if (!isWritten(node.id)) continue;
     const parent = locate(tree, node.id)?.parent ?? node;
-    const splitOff = splitOffFrom(node, below(parent), known);
-    if (splitOff.length === 0) continue;
+    const row = below(parent);
+    let splitOff = splitOffFrom(node, row, known);
+    if (splitOff.length > 0) {
+      const { name, html } = known.get(node.id)!;
+      Object.assign(node, { name, html });
+    } else splitOff = takeRestBack(node, row, known);
     remove(parent, other => splitOff.includes(other));
     for (const child of splitOff.flatMap(below)) insert(child, node, below(node).at(-1));
-    const { name, html } = known.get(node.id)!;
-    Object.assign(node, { name, html });
   }
 }
 

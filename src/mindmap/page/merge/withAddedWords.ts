@@ -15,7 +15,7 @@ export const inOne = (texts: Text[]): Text => ({
 const isWithinEmoji = (text: string, at: number) => /^[\udc00-\udfff]/.test(text.slice(at));
 
 /** How many letters two texts begin with, and end with behind those. */
-function sharedEnds(one: string, other: string): [start: number, end: number] {
+export function sharedEnds(one: string, other: string): [start: number, end: number] {
   const most = Math.min(one.length, other.length);
   let start = 0;
   while (start < most && one[start] === other[start]) start++;

@@ -204,6 +204,29 @@ test('words that another has split off a text that is written here stand once, i
 });
 
 test.each([
+  ['one ', 'new two three', 'one two three four new '],
+  ['one ', 'two three more', 'one two three four more'],
+  ['one and ', 'two three', 'one and two three four'],
+  ['one t', 'two three', 'one ttwo three four'],
+  ['one and ', 'new two three', 'one and two three four new '],
+  ['and ', 'one two three', 'and one two three four'],
+  // A copy of the line.
+  ['more one two three', 'one two three', 'more one two three four one two three'],
+  // Nobody can tell which of them was split off.
+  ['one ', 'two three two three', 'one two three four two three two three'],
+])(
+  'nor do they stand twice, or go, where the other has written beside the seam (%s| %s)',
+  (start, rest, wanted) => {
+    const text = (id: string, name: string) => ({ id, name, html: `<p>${name}</p>`, children: [] });
+    const given = { ...text('1', ''), children: [text('a', 'one two three')] };
+    const written = { ...given, children: [text('a', 'one two three four')] };
+    const split = { ...given, children: [text('a', start), text('new', rest)] };
+    const { children } = merged(split, given, written);
+    expect(children?.map(({ name }) => name).join(' ')).toBe(wanted);
+  },
+);
+
+test.each([
   ['writes on in it', { name: 'g more' }, 'g more'],
   ['links it', { relatedUrl: { type: 'link', url: 'https://a.test', title: '' } }, 'g'],
 ])('a text that one joins to the line above while another %s stands once', (_, change, wanted) => {
