@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
+import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
@@ -243,7 +244,7 @@ export class AIBlockManager extends AIGatewayClient {
     // Behind the last item of a list, it goes behind the list.
     const end = changedRanges(tr).at(-1)?.to ?? point;
     tr.setSelection(TextSelection.between(tr.doc.resolve(point + 1), tr.doc.resolve(end - 1), -1));
-    this.view.dispatch(tr.scrollIntoView());
+    this.view.dispatch(asUndoStep(tr).scrollIntoView());
     lendSelection(this.view, tr.selection);
     this.setVirtualSelection();
   }
@@ -268,7 +269,7 @@ export class AIBlockManager extends AIGatewayClient {
     if (added) tr.insertText(` ${added}`, end);
     const $from = tr.doc.resolve(tr.mapping.map(from, -1));
     tr.setSelection(TextSelection.between($from, tr.doc.resolve(end)));
-    this.view.dispatch(tr);
+    this.view.dispatch(asUndoStep(tr));
     lendSelection(this.view, tr.selection);
     this.setVirtualSelection();
   }

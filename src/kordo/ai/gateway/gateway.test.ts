@@ -383,6 +383,9 @@ test('what an answer takes back stays where somebody has written in it', () => {
   expect(shape(view).replace('|', '')).toBe('p(One) p(two of mine)');
 });
 
+/** At once, behind the answer. */
+const typeOn = () => view.dispatch(view.state.tr.insertText('!', view.state.selection.to));
+
 const answer = () => parseAIMarkdownResult('x\n\ny', { requestId: 'r' });
 
 test.each([
@@ -402,7 +405,8 @@ test.each([
   open(...blocks);
   writer.insert(answer());
   expect(shape(view)).toBe(expected);
-  expect(undoDepth(view.state)).toBe(1);
+  typeOn();
+  expect(undoDepth(view.state)).toBe(2);
 });
 
 test.each([
@@ -414,6 +418,8 @@ test.each([
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
   expect(shape(view)).toBe(expected);
+  typeOn();
+  expect(undoDepth(view.state)).toBe(2);
 });
 
 test('lists are kept for when the gateway is away, and nothing throws', async () => {
