@@ -32,6 +32,12 @@ test.each<[string, string, Node[], string]>([
     'ul(li(p(a)) ul(li(p(b|c))))',
   ],
   ['lists that meet become one', '{Backspace}', [ul('a'), p('|'), ul('b')], 'ul(li(p(a|)) li(p(b)))'],
+  [
+    'a list below that stood apart stays so',
+    '{Backspace}',
+    [ul('a|', 'b|', ul('c')), ul('d')],
+    'ul(li(p(a|)) ul(li(p(c)))) ul(li(p(d)))',
+  ],
   ['an empty first line goes', '{Backspace}', [p('|'), p('a')], 'p(|a)'],
   [
     'an item that is selected with its end leaves the line below as it is',

@@ -34,9 +34,12 @@ import { dispatchSplit, marksToCarry } from './splitAndTell';
 const itemOf = ($pos: ResolvedPos): Node | null =>
   $pos.depth > 1 && isLi($pos.node(-1)) ? $pos.node(-1) : null;
 
-/** What stood between two lists is gone: they go on as one. */
+/** What stood between the caret's line and a list below is gone: the two lists go on as one. */
 function joinListsBelow(tr: Transaction): Transaction {
-  if (inList(tr.selection.$from)) joinAdjacentLists(tr, tr.selection.$from, 1);
+  const { $from } = tr.selection;
+  let { depth } = $from;
+  while (depth > 1 && $from.indexAfter(depth - 1) === $from.node(depth - 1).childCount) depth--;
+  if (depth) joinListsAt(tr, $from.after(depth));
   return tr;
 }
 
