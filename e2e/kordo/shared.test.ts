@@ -646,3 +646,19 @@ test('who replaces, inserts or links something in a line goes on there when anot
   ]);
   expect(await b.content()).toMatch(/--vq-type:bookmark/);
 });
+
+test('a line that is pasted above another is taken back in one step', async () => {
+  const { pages } = await share('<h2>one</h2><p>two</p>', 'web');
+  const [editor] = pages;
+  // However slow the machine: what belongs together is told apart by more than the time.
+  await inEditor(editor, ({ view: { state } }) => {
+    state['y-undo$'].undoManager.captureTimeout = 60_000;
+  });
+  await editor.page.getByText('one').click();
+  await editor.page.keyboard.press('Home');
+  const value = '<p data-pm-slice="1 1 []" data-vq-clipboard="true">new</p><p><br></p>';
+  await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value }] });
+  expect(await linesOf(editor)).toEqual(['new', 'one', 'two']);
+  await editor.call('execCommand', 'undo');
+  expect(await linesOf(editor)).toEqual(['one', 'two']);
+});

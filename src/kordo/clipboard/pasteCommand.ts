@@ -109,8 +109,9 @@ function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, sen
   if (putBack) send(asUndoStep(putBack));
   else {
     const { slice: lines, leave } = placeWholeLines(view, pasted);
-    // The line that is made for it is undone together with it.
-    const dispatch: Dispatch = isBelow || leave ? tr => send(withinUndoStep(tr)) : send;
+    // The line that is made for it is undone together with it, also in a shared note.
+    const asPart = (tr: Transaction) => (leave ? joinUndoStep(tr, view.state) : tr);
+    const dispatch: Dispatch = isBelow || leave ? tr => send(asPart(withinUndoStep(tr))) : send;
     let slice = lines;
     view.someProp('transformPastedSlice', hook => {
       slice = hook(slice, view, options);
