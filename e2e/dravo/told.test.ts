@@ -32,7 +32,7 @@ test.each(['setup', 'cleanup'])('a change right before a %s is told before it', 
   expect(told.slice(told.lastIndexOf('contentChanged'))).toContain('cleanupDone');
 });
 
-test('the host hears at the first letter that it can be taken back', async () => {
+test.each(['!', 'Backspace'])('the host hears at the first key that it can be taken back: %s', async key => {
   await open(lines('one'), { rte: { trackStateChanges: ['undo', 'redo'] } });
   const can = async () => {
     const { undo, redo } = ((await host.sent('styleChanged')).at(-1)?.state ?? {}) as Record<string, boolean>;
@@ -40,7 +40,7 @@ test('the host hears at the first letter that it can be taken back', async () =>
   };
   await host.page.getByText('one').click();
   await expect.poll(can).toEqual({ undo: false, redo: false });
-  await host.page.keyboard.type('!');
+  await host.page.keyboard.press(key);
   await expect.poll(can).toEqual({ undo: true, redo: false });
   await host.exec('undo');
   await expect.poll(can).toEqual({ undo: false, redo: true });
@@ -64,6 +64,10 @@ test('the host hears what becomes of selected cells, and of the browser’s own 
   await host.exec('undo');
   await expect.poll(on).toEqual(['redo']);
   await page.getByText('above').click();
+  await page.keyboard.press('Control+b');
+  await expect.poll(on).toEqual(['bold', 'redo']);
+  await page.keyboard.press('ArrowLeft');
+  await expect.poll(on).toEqual(['redo']);
   await page.keyboard.press('Control+b');
   await expect.poll(on).toEqual(['bold', 'redo']);
   await page.keyboard.type('!');

@@ -30,9 +30,15 @@ export class ToolbarState {
       this.styledText = null;
       this.followCells();
     });
-    // The browser's own shortcuts for formats: at a caret nothing tells when they are done.
+    // The browser's own shortcuts for formats: at a caret nothing tells when they are done, nor when the caret leaves them.
     editor.listen(editor.field, 'beforeinput', ({ inputType }: InputEvent) => {
-      if (inputType.startsWith('format')) editor.life.setTimeout(() => this.dispatchStyleChange());
+      if (!inputType.startsWith('format')) return;
+      this.styledText = null;
+      editor.life.setTimeout(() => this.dispatchStyleChange());
+    });
+    // Once the history has heard of it. A letter that is deleted takes the caret along, and no selection changes.
+    editor.on('change', () => {
+      if (editor.isFocused()) editor.life.setTimeout(() => this.followHistory());
     });
   }
 
@@ -86,13 +92,10 @@ export class ToolbarState {
     const range = this.editor.getRange();
     const text =
       range?.collapsed && range.startContainer.nodeType === Node.TEXT_NODE ? range.startContainer : null;
-    const isSame = text && text === this.styledText && text.parentNode === this.styledParent;
-    if (isSame) this.followHistory();
-    else {
-      this.styledText = text;
-      this.styledParent = text?.parentNode ?? null;
-      this.dispatchStyleChange();
-    }
+    if (text && text === this.styledText && text.parentNode === this.styledParent) return;
+    this.styledText = text;
+    this.styledParent = text?.parentNode ?? null;
+    this.dispatchStyleChange();
   }
 
   /** While one writes on in a text, nothing else changes. */
