@@ -457,6 +457,24 @@ test('a line that somebody adds while an iPhone handles an Enter in a list stays
   expect(await settled(writers)).toEqual(['li:item', 'li:next', 'end', 'new']);
 });
 
+test('the host hears of each writer what that one can take back, and do again', async () => {
+  const config = { rte: { trackStateChanges: ['undo', 'redo'] } };
+  const { writers } = await share(lines('one', 'two'), 2, { config });
+  const [ana, ben] = writers;
+  const can = async ({ host }: Writer) => {
+    const { undo, redo } = ((await host.sent('styleChanged')).at(-1)?.state ?? {}) as Record<string, boolean>;
+    return { undo, redo };
+  };
+  await ben.page.getByText('two').click();
+  await ana.typeAfter('one', '!');
+  await expect.poll(() => can(ana), patiently).toEqual({ undo: true, redo: false });
+  expect(await settled(writers)).toEqual(['one!', 'two']);
+  await ana.host.exec('undo');
+  await expect.poll(() => can(ana), patiently).toEqual({ undo: false, redo: true });
+  expect(await settled(writers)).toEqual(['one', 'two']);
+  expect(await can(ben)).toEqual({ undo: false, redo: false });
+});
+
 test('undo takes back only one’s own work, and the caret and a composition stay', {
   timeout: 120_000,
 }, async () => {

@@ -102,7 +102,11 @@ export class Realtime implements RealtimeLayer {
   private joined(): void {
     const { editor, note } = this;
     this.hasJoined = true;
-    this.undoManager = { undo: () => note!.step('undo'), redo: () => note!.step('redo') };
+    this.undoManager = {
+      undo: () => note!.step('undo'),
+      redo: () => note!.step('redo'),
+      can: direction => note!.can(direction),
+    };
     editor.undoRedo?.refreshCurrentState();
     if (!this.isMeantReadOnly) editor.execCommand('active', true);
     this.showStatus({ loading: false });

@@ -220,6 +220,10 @@ export class SharedNote {
     );
   }
 
+  can(direction: 'undo' | 'redo'): boolean {
+    return this.attempt(binding => binding.history.can(direction)) ?? false;
+  }
+
   step(direction: 'undo' | 'redo'): boolean {
     const { editor } = this;
     const isStepped = this.attempt(binding => {

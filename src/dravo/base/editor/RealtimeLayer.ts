@@ -28,7 +28,7 @@ export interface RealtimeLayer {
   readonly doc?: Doc;
   readonly connector?: RealtimeConnector;
   readonly syncMetadata: SyncMetadata | null;
-  readonly undoManager?: { undo(): boolean; redo(): boolean };
+  readonly undoManager?: { undo(): boolean; redo(): boolean; can(direction: 'undo' | 'redo'): boolean };
   /** What is written here would reach nobody. */
   readonly isLocked: boolean;
   /** What follows from such a change is left to the page that made it: else each page would add its own. */

@@ -29,9 +29,9 @@ class HistoryCommand extends SingleCommand {
 
   override queryCommandValue(): boolean {
     const editor = this.editor!;
-    return Boolean(
-      editor.undoRedo?.boxes.can(this.direction) || editor.queryCommandValue(`+${this.direction}`),
-    );
+    if (editor.undoRedo?.boxes.can(this.direction)) return true;
+    const shared = editor.realtime?.undoManager;
+    return shared ? shared.can(this.direction) : Boolean(editor.queryCommandValue(`+${this.direction}`));
   }
 }
 

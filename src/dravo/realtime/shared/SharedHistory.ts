@@ -65,6 +65,10 @@ export class SharedHistory<Selection> {
     this.manager.stopCapturing();
   }
 
+  can(direction: 'undo' | 'redo'): boolean {
+    return direction === 'undo' ? this.manager.canUndo() : this.manager.canRedo();
+  }
+
   /** Null when there is no such step. */
   step(direction: 'undo' | 'redo'): { selection?: Selection } | null {
     const { manager, text } = this;
