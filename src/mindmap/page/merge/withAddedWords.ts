@@ -53,8 +53,18 @@ export function withAddedWords(own: MindMapNode, before: MindMapNode, their: Min
     return place > 0 ? insertWords(text, 0, their, 0, place) : text;
   }
   const [start, end] = sharedEnds(other, was);
-  if (start + end < was.length) return own;
+  // Who has added words in two places has left what stands between them.
+  const between = was.slice(start, was.length - end);
+  const first = other.slice(start, other.length - end).indexOf(between);
   const [ownStart, ownEnd] = sharedEnds(is, was);
-  const seam = end <= ownEnd ? is.length - end : start <= ownStart ? start : is.length - ownEnd;
-  return insertWords(own, isWithinEmoji(is, seam) ? seam - 1 : seam, their, start, other.length - end);
+  const hasOnlyAdded = ownStart + ownEnd >= was.length;
+  if (first < 0 || !(hasOnlyAdded || is.includes(between))) return own;
+  const insertAt = (text: MindMapNode, before: number, from: number, to: number) => {
+    const behind = was.length - before;
+    const seam = behind <= ownEnd ? is.length - behind : before <= ownStart ? before : is.length - ownEnd;
+    return from < to ? insertWords(text, isWithinEmoji(is, seam) ? seam - 1 : seam, their, from, to) : text;
+  };
+  const last = start + first;
+  const text = insertAt(own, was.length - end, last + between.length, other.length - end);
+  return insertAt(text, start, start, last);
 }

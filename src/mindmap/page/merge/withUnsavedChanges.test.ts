@@ -321,6 +321,21 @@ test.each([
   expect([name, html]).toEqual([wanted.replace(/<[^>]*>/g, ''), `<p>${wanted}</p>`]);
 });
 
+test.each([
+  ['one two three four!', 'one and two or three four', 'one and two or three four!'],
+  ['so one two three four', 'oh one and two three four', 'so oh one and two three four'],
+  ['one two, three four', 'one and two three or four', 'one and two, three or four'],
+  // Both have changed what stands between.
+  ['one six four', 'one and two three or four', 'one six four'],
+])('nor where one of them adds words in two places: %s, %s', (own, theirs, wanted) => {
+  const [given, mine, newer] = ['one two three four', own, theirs].map(name => {
+    const root = tree();
+    write(root, 'e', name);
+    return root;
+  });
+  expect(locate(merged(newer, given, mine), 'e')!.record.name).toBe(wanted);
+});
+
 test('who joins a line to another, or splits it, keeps what somebody else has written there meanwhile', () => {
   const [given, theirs, joined, split, whole] = Array.from({ length: 5 }, () => {
     const root = tree();
