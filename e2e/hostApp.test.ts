@@ -500,11 +500,11 @@ test('the bar of a phone leads to a link and to the AI', async () => {
 /** The others ask for something first. */
 const tools = /^(?!Undo|Redo|Write with AI|Picture|File|Link)/;
 
-test('each tool of a phone’s bar does as recorded, in either editor, and Undo takes it back', async () => {
-  const tab = await openTab();
-  await choose(tab, 'Client', 'android');
-  const lines: string[] = [];
-  for (const editor of ['kordo', 'dravo']) {
+test.each(['kordo', 'dravo'])(
+  'each tool of a phone’s bar does as recorded in %s, and Undo takes it back',
+  async editor => {
+    const tab = await openTab();
+    await choose(tab, 'Client', 'android');
     await choose(tab, 'Program', editor);
     await tab.locator(`iframe[src*="${editor}-android"]`).waitFor();
     await editableIn(tab).getByText('first').waitFor();
@@ -512,7 +512,7 @@ test('each tool of a phone’s bar does as recorded, in either editor, and Undo 
       noteIn(tab).evaluate(() => JSON.parse((window as any).VQ.queryCommandValue('content')).value as string);
     const bar = tab.getByRole('toolbar', { name: 'Formatting' });
     const press = (name: string) => bar.getByRole('button', { name, exact: true }).click();
-    lines.push('', editor);
+    const lines: string[] = [];
     for (const button of await bar.getByRole('button', { name: tools }).all()) {
       const name = (await button.getAttribute('aria-label'))!;
       await noteIn(tab)
@@ -521,17 +521,17 @@ test('each tool of a phone’s bar does as recorded, in either editor, and Undo 
       const before = await saved();
       await press(name);
       const after = await saved();
-      lines.push(`  ${name}: ${after}`);
+      lines.push(`${name}: ${after}\n`);
       if (after === before) continue;
       await press('Undo');
       await expect.poll(saved, { message: `${name}, undone` }).toBe(before);
     }
-  }
-  const steady = lines
-    .join('\n')
-    .replace(/<!DOCTYPE[^>]*>|(?:--vq-(?:blockId|cellId|rowId|colId|id):|other-props:)[^;"]*;?/gi, '');
-  await expect(`${steady.trim()}\n`).toMatchFileSnapshot('hostApp.tools.txt');
-});
+    const steady = lines
+      .join('')
+      .replace(/<!DOCTYPE[^>]*>|(?:--vq-(?:blockId|cellId|rowId|colId|id):|other-props:)[^;"]*;?/gi, '');
+    await expect(steady).toMatchFileSnapshot(`hostApp.tools.${editor}.txt`);
+  },
+);
 
 test('the open page goes on as it is when another note is renamed or deleted, or the colours change', async () => {
   const tab = await openTab();
