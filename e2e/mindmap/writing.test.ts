@@ -435,16 +435,7 @@ test('a newer tree from the host brings no joined words back, and leaves selecte
 
 test('rows that are selected in the outline stay so when a newer tree comes from the host', async () => {
   const outline = await open('outline');
-  const [from, to] = await Promise.all(
-    ['a', 'b'].map(async id => (await outline.row(id, '.outline__node-content').boundingBox())!),
-  );
-  const { mouse } = outline.page;
-  await mouse.move(from.x + 3, from.y + 8);
-  await mouse.down();
-  await mouse.move(to.x + 20, to.y + to.height - 3, { steps: 6 });
-  await mouse.up();
-  const selected = outline.page.locator('.outline__node--selected');
-  await expect.poll(() => selected.count()).toBe(2);
+  await outline.selectRows('a', 'b');
   const newer = root(...tree().children!, node('c'));
   await outline.exec('content', JSON.stringify({ content: payloadOf(newer, 'windows').rte.vqml }));
   await outline.press('Delete');

@@ -81,18 +81,7 @@ test('rows that are cut by key come back whole, also in the map, and branches of
     browser,
     root(node('a', { ...more, children: [node('a1')] }), node('b'), node('c')),
   );
-  const selectRows = async () => {
-    const [from, to] = await Promise.all(
-      ['a', 'b'].map(async id => (await outline.row(id, '.outline__node-content').boundingBox())!),
-    );
-    const { mouse } = outline.page;
-    await mouse.move(from.x + 3, from.y + 8);
-    await mouse.down();
-    await mouse.move(to.x + 20, to.y + to.height - 3, { steps: 6 });
-    await mouse.up();
-    await expect.poll(() => outline.page.locator('.outline__node--selected').count()).toBe(2);
-  };
-  await selectRows();
+  await outline.selectRows('a', 'b');
   await outline.press('Control+x');
   expect(await outline.shape()).toBe('Root(c)');
   // An empty row gives way.
@@ -103,7 +92,7 @@ test('rows that are cut by key come back whole, also in the map, and branches of
   await outline.press('"!"', ...Array(4).fill('Control+z'));
   expect(await outline.shape()).toBe('Root(a(a1) b c)');
 
-  await selectRows();
+  await outline.selectRows('a', 'b');
   const clipboard = outline.page.evaluate(
     () =>
       new Promise<object>(resolve =>

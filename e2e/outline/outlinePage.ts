@@ -77,6 +77,19 @@ export class OutlinePage {
     await this.told('contentLoaded');
   }
 
+  /** Draws from a row to the one below it, as one does to delete or cut both. */
+  async selectRows(upper: string, lower: string): Promise<void> {
+    const [from, to] = await Promise.all(
+      [upper, lower].map(async id => (await this.row(id, '.outline__node-content').boundingBox())!),
+    );
+    const { mouse } = this.page;
+    await mouse.move(from.x + 3, from.y + 8);
+    await mouse.down();
+    await mouse.move(to.x + 20, to.y + to.height - 3, { steps: 6 });
+    await mouse.up();
+    await expect.poll(() => this.page.locator('.outline__node--selected').count()).toBe(2);
+  }
+
   exec(name: string, value?: unknown): Promise<unknown> {
     return this.host((VQ, call) => VQ.execCommand(call.name, call.value), { name, value });
   }
