@@ -81,7 +81,7 @@ export function ToolMenuItem({ entry, closeParent, onOpenChange }: ToolMenuItemP
         }}
       >
         {component}
-        {hover && <Icon icon={commonIcons.chevronRight} size={14} className={classes.arrow} />}
+        {hover && <Icon icon={commonIcons.chevronRight} size={14} />}
         {checked && <Icon icon={commonIcons.check} size={16} className={classes.tick} />}
       </button>
       {isOpen && submenu && button.current && (
