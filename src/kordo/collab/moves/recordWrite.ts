@@ -40,6 +40,12 @@ const mostComparisons = 100_000;
 /** So many letters against letters take some hundredths of a second. */
 const mostLetters = 10_000_000;
 
+/** Letters in capitals are still the same ones. */
+const anyCase = (text: string) => {
+  const lower = text.toLowerCase();
+  return lower.length === text.length ? lower : text;
+};
+
 const isText = ({ letters }: Run) => !letters[0].element;
 
 /** The lines that a transaction has changed, deleted or added. */
@@ -69,9 +75,9 @@ function runsIn(line: XmlElement, letters: Letter[], isIn: (id: LetterId) => boo
       open = undefined;
     } else if (open) {
       open.letters.push(letter);
-      open.text += text;
+      open.text += anyCase(text);
     } else {
-      open = { letters: [letter], text, line };
+      open = { letters: [letter], text: anyCase(text), line };
       runs.push(open);
     }
   }

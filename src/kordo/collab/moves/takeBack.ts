@@ -202,8 +202,8 @@ class TakeBack {
   }
 
   /**
-   * The step had joined a line to this one, and its letters have gone back: what others have written beside them since
-   * goes along.
+   * The step had brought letters here, from another line or from this one, and they have gone back: what others have
+   * written beside them since goes along.
    */
   private followRest(line: XmlElement): void {
     const { mover, doc, doomed, copies, known } = this;
@@ -218,7 +218,7 @@ class TakeBack {
     const hasGone = (id: LetterId) => {
       const now = doomed.has(id) ? ledger.whereIs(id) : undefined;
       const home = now === undefined ? undefined : lineOf(now);
-      return home !== undefined && home !== line && isNew(home._item!);
+      return home !== undefined && isNew(home === line ? itemOf(doc, now!)! : home._item!);
     };
     const letters = lines.letters(line, mover.counts);
     const gone = letters.find(({ id }) => hasGone(id));
@@ -252,7 +252,7 @@ class TakeBack {
       if (!isAlive(doc, id) || isNew(itemOf(doc, id)!)) return false;
       const lineage = ledger.lineageOf(id);
       const first = lineage.findLast(member => joined.has(lineOf(member))) ?? lineage.at(-1)!;
-      return isLater(first) && (lineage.some(member => old.has(lineOf(member))) || isBeside(first));
+      return isLater(first) && lineage.some(member => old.has(lineOf(member)) || isBeside(member));
     };
     follow(
       mover,

@@ -435,3 +435,42 @@ test.each<[string, number, number, string]>([
         }
   },
 );
+
+test('who writes in a word goes on there when another turns its line into capitals, and when that is undone', async () => {
+  for (const caret of [3, 6, 12, 18])
+    for await (const [a, b] of inEitherOrder(p('hello world of tea'))) {
+      const read = ({ view: { state } }: Client) => state.doc.textContent;
+      let written = read(a);
+      const write = (text: string) => {
+        const { from } = b.view.state.selection;
+        b.view.dispatch(asUndoStep(b.view.state.tr.insertText(text)));
+        written = written.slice(0, from - 1) + text + written.slice(from - 1);
+      };
+      const capitals = () => {
+        const { tr, doc } = a.view.state;
+        const end = doc.content.size - 1;
+        tr.setSelection(TextSelection.create(doc, 1, end));
+        tr.replaceWith(1, end, schema.text(read(a).toUpperCase()));
+        a.view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, 1, end))));
+      };
+      const see = (isCapital = false) => {
+        synchronize(a, b);
+        for (const page of [a, b]) expect(read(page)).toBe(isCapital ? written.toUpperCase() : written);
+      };
+      b.view.dispatch(b.view.state.tr.setSelection(TextSelection.create(b.view.state.doc, caret)));
+      capitals();
+      see(true);
+      write('XY');
+      see(true);
+      historyOf(a).undo();
+      see();
+      capitals();
+      write('Z');
+      see(true);
+      historyOf(a).undo();
+      see();
+      historyOf(a).redo();
+      see(true);
+      expect(b.view.state.selection.from).toBe(caret + 3);
+    }
+});
