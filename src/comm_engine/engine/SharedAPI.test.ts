@@ -214,6 +214,32 @@ test('a closed message stays closed, though an answer lacks it before the servic
   expect(host.all('show')).toHaveLength(1);
 });
 
+test('on a device that is full a message still shows and closes, and what happened is saved once there is room', () => {
+  let isFull = true;
+  const host = new TestHost((...[operation]) => {
+    if (isFull && (operation === 'saveState' || operation === 'log')) throw new Error('no room');
+  });
+  host.startWith(message('a', { offline: true }));
+  host.engine.requestPlacement(0);
+  host.engine.placementIsVisible(0);
+  host.engine.userAction(0, link({ e: 'clicked', d: true }));
+  expect([host.all('show').length, host.all('dismissMessage')]).toEqual([1, [0]]);
+  isFull = false;
+  host.engine.requestPlacement(0);
+  expect(JSON.parse(host.last('saveState'))).toMatchObject({ dismissedKeys: ['a'] });
+});
+
+test('a sync that the host fails to pass on is tried again', () => {
+  const host = new TestHost((...[operation]) => {
+    if (operation === 'syncMessages' && host.all(operation).length < 3) throw new Error('not now');
+  });
+  host.startWith(message('a', { offline: true }));
+  host.engine.requestPlacement(0);
+  host.engine.placementIsVisible(0);
+  vi.advanceTimersByTime(10 * minute);
+  expect(host.all('syncMessages').length).toBeGreaterThan(2);
+});
+
 test('a show that the host leaves unanswered is over after five minutes, at the next request', () => {
   const host = new TestHost();
   host.startWith(message('a', { offline: true }), message('b', { offline: true, placement: 1 }));

@@ -1,3 +1,4 @@
+import { errorText } from '../../common/log/errorText';
 import type { Operations } from '../bridge/service';
 import { toAnalyticsEvent } from '../content/conversions';
 import { logApi, logError, setLogger } from '../environment/logger';
@@ -34,7 +35,13 @@ export class SharedAPI {
   private readonly _controller: StateController;
 
   constructor(client: Operations<typeof MainAppV2>) {
-    setLogger(record => client.log(record));
+    setLogger(record => {
+      try {
+        client.log(record);
+      } catch {
+        // There is nobody else to tell.
+      }
+    });
     this._client = client;
     this._model = new MessageModel();
     this._syncWorker = new SyncWorker(this._model, request => {
@@ -137,7 +144,13 @@ export class SharedAPI {
     const previousState = this._model.getState();
     this._controller.onAction(action);
     const newState = this._model.getState();
-    for (const handler of this._updateHandlers) handler.onUpdate(previousState, newState);
+    for (const handler of this._updateHandlers)
+      try {
+        handler.onUpdate(previousState, newState);
+      } catch (error) {
+        // A device that is full can save nothing. Its user still has to be able to close a message.
+        logError('The host failed:', errorText(error));
+      }
   }
 
   private _clientDismissMessage(placement: number | undefined): void {

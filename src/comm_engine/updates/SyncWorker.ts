@@ -85,6 +85,12 @@ export class SyncWorker implements UpdateHandler {
     const guid = uuidv4();
     const events = [...model.getEvents()];
     this._inFlightMessageRequestData = { guid, events, validUntil: now() + SYNC_TIMEOUT };
+    // Before the host hears of it: it may fail, or answer at once.
+    this._lastSyncMessagesCall = now();
+    this._retryTimer.schedule(() => {
+      logSync('Sync failed or timed out - retrying...');
+      this._syncMaybe();
+    });
     this.sync({
       guid,
       knownMessages: model.getPotentialMessageIdentifiers(),
@@ -95,11 +101,6 @@ export class SyncWorker implements UpdateHandler {
       nativeClientVersion: model.getNativeClientVersion(),
       clientType: model.getClientType(),
       uiLanguage: model.getUiLanguage(),
-    });
-    this._lastSyncMessagesCall = now();
-    this._retryTimer.schedule(() => {
-      logSync('Sync failed or timed out - retrying...');
-      this._syncMaybe();
     });
   }
 }
