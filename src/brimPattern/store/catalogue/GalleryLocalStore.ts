@@ -19,16 +19,21 @@ export interface NoteContentRecord {
   formatted: boolean;
 }
 
+type Templates = Collection<TemplateRecord>;
+
 /** The catalogue as the device keeps it, for all of its users. */
 export class GalleryLocalStore extends LocalDatabase {
   constructor(name: string) {
     super(name, { version: 1, stores }, 0);
   }
 
-  getTemplateCollection = () => this.readCollection<Collection<TemplateRecord>>('templateRecords');
+  getTemplateCollection = () => this.readCollection<Templates>('templateRecords');
   getSeriesCollection = () => this.readCollection<Collection<SeriesRecord>>('seriesRecords');
-  setTemplateCollection = (collection: Collection<TemplateRecord>) =>
-    this.changeCollection('templateRecords', () => collection);
+  /** Takes a new one, or what makes it of the stored one: in one step, so that nobody's change is lost. */
+  setTemplateCollection = (next: Templates | ((stored: Templates) => Templates)) =>
+    this.changeCollection<Templates>('templateRecords', stored =>
+      typeof next === 'function' ? next(stored) : next,
+    );
   setSeriesCollection = (collection: Collection<SeriesRecord>) =>
     this.changeCollection('seriesRecords', () => collection);
 

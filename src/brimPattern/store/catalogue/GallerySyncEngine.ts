@@ -140,37 +140,44 @@ export class GallerySyncEngine extends SyncEngine<Catalogue> {
     sent: SentTemplate[],
     version: number,
   ): Promise<void> {
-    const known = catalogue.templateCollection.items;
     const fetched = sent.filter(template => template?.state === 'PRODUCTION').map(readTemplate);
     const isWhole = !fetched.includes(undefined);
-    if (isWhole || known.length === 0) {
-      const templates = new Map(known.map(template => [template.templateId, template]));
-      for (const template of fetched) {
-        if (!template) continue;
-        // The suggestions to new users are marked here, not by the catalogue.
-        const { isNux, nuxOrder } = templates.get(template.templateId) ?? {};
-        templates.set(template.templateId, { ...(isNux && { isNux, nuxOrder }), ...template });
-      }
-      catalogue.templateCollection = {
-        ...(isWhole && { lastPublicServiceFetch: Date.now(), productionversion: version }),
-        items: [...templates.values()].map(template => ({ ...template, order: 0 })),
-      };
-      await this.localStore.setTemplateCollection(catalogue.templateCollection);
-    }
+    if (isWhole || catalogue.templateCollection.items.length === 0)
+      await this.changeTemplates(catalogue, ({ items }) => {
+        const templates = new Map(items.map(template => [template.templateId, template]));
+        for (const template of fetched) {
+          if (!template) continue;
+          // The suggestions to new users are marked here, not by the catalogue.
+          const { isNux, nuxOrder } = templates.get(template.templateId) ?? {};
+          templates.set(template.templateId, { ...(isNux && { isNux, nuxOrder }), ...template });
+        }
+        return {
+          ...(isWhole && { lastPublicServiceFetch: Date.now(), productionversion: version }),
+          items: [...templates.values()].map(template => ({ ...template, order: 0 })),
+        };
+      });
     if (isWhole) return;
     this.log.debug('[FETCH TEMPLATE ERROR]');
     throw new TemplateServiceError(0, 0, '');
   }
 
-  private async applyUsageCounts({ templateCollection }: Catalogue, statistics: TemplateStatistics[]) {
+  private async applyUsageCounts(catalogue: Catalogue, statistics: TemplateStatistics[]) {
     const counts = new Map(statistics.map(({ templateid, usagecount }) => [templateid, usagecount]));
-    templateCollection.items = templateCollection.items.map(item => ({
-      ...item,
-      usageCount: counts.get(item.templateId),
-    }));
-    await this.localStore
-      .setTemplateCollection(templateCollection)
-      .catch(error => this.log.debug('usage counts not kept', errorText(error)));
+    await this.changeTemplates(catalogue, ({ items, ...collection }) => ({
+      ...collection,
+      items: items.map(item => ({ ...item, usageCount: counts.get(item.templateId) })),
+    })).catch(error => this.log.debug('usage counts not kept', errorText(error)));
+  }
+
+  /** Suggestions to a new user may have come while the service was asked. */
+  private changeTemplates(
+    catalogue: Catalogue,
+    change: (stored: Catalogue['templateCollection']) => Catalogue['templateCollection'],
+  ): Promise<void> {
+    return this.localStore.setTemplateCollection(stored => {
+      catalogue.templateCollection = change(stored);
+      return catalogue.templateCollection;
+    });
   }
 
   private retry(): void {

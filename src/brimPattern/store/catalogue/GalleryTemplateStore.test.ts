@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { serveCatalogue } from '../testing/catalogueService';
+import { bytesOf, framed, serveCatalogue } from '../testing/catalogueService';
 import { parseVqex } from '../vqex/parseVqex';
 import { GalleryTemplateStore } from './GalleryTemplateStore';
+import { listSuggestions, recommendTemplates } from './recommendTemplates';
 
 let stores: GalleryTemplateStore[] = [];
 
@@ -67,6 +68,22 @@ test('the catalogue is fetched, and then kept until it is old or somebody elseâ€
   expect(fetches()).toBe(1);
   await makeStore({ userID: 2 }).listAllTemplates();
   expect(fetches()).toBe(2);
+});
+
+test('what is suggested to a new user outlives a sync that began before it came', async () => {
+  serveCatalogue({ series: [], templates: [template(10), template(11)] });
+  const service = globalThis.fetch;
+  const store = makeStore();
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    if (address.endsWith('GetRecommendTemplates'))
+      return framed(
+        bytesOf('GetRecommendTemplatesReply', { templates: JSON.stringify([template(11), template(12)]) }),
+      );
+    if (address.endsWith('GetAllSeriesV2')) await recommendTemplates(store);
+    return service(address, init);
+  });
+  await store.listAllTemplates();
+  expect(await listSuggestions(store)).toMatchObject([{ templateId: 11 }, { templateId: 12 }]);
 });
 
 const nextRefresh = (store: GalleryTemplateStore) => {

@@ -12,14 +12,12 @@ export async function recommendTemplates(store: GalleryTemplateStore): Promise<v
   const suggested = sent
     .flatMap(template => readTemplate(template) ?? [])
     .map((template, nuxOrder) => ({ ...template, isNux: true, nuxOrder }));
-  const collection = await localStore.getTemplateCollection();
-  const byId = new Map([...collection.items, ...suggested].map(template => [template.templateId, template]));
-  await localStore.setTemplateCollection({
+  await localStore.setTemplateCollection(({ items }) => ({
     lastPublicServiceFetch: Date.now(),
     // The list isn't whole: the next sync fetches all of it.
     productionversion: 0,
-    items: [...byId.values()],
-  });
+    items: [...new Map([...items, ...suggested].map(template => [template.templateId, template])).values()],
+  }));
 }
 
 /** The suggestions, in the service's order. */
