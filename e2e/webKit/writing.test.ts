@@ -234,6 +234,19 @@ test('in Kordo a task whose whole text goes, or gives way to a composed word, ke
   expect(JSON.parse(value).value).toContain('<vq-todo checked="true" />!');
 });
 
+test('in Dravo a task keeps its box when a key deletes its first word', async () => {
+  await open('Dravo');
+  const content = '<vq-note><div><vq-todo checked="true"/>one</div><div>two</div></vq-note>';
+  await call('execCommand', 'content', { type: 'vqml', content });
+  await write('Dravo');
+  await browser.press('" more"', 'Home', 'Control+Delete');
+  await expect.poll(saved).toEqual(['\u00a0more', 'two']);
+  const value = await browser.run(() => (window as unknown as Host).VQ.queryCommandValue('content'));
+  expect(JSON.parse(value).value).toContain('<vq-todo checked="true" />\u00a0more');
+  await call('execCommand', 'undo');
+  expect(await saved()).toEqual(['one more', 'two']);
+});
+
 test.each(Object.keys(editors))(
   '%s: the note that comes while a word is composed takes its own first word whole',
   async name => {

@@ -27,6 +27,20 @@ export function fromInfo(start: RangePoint, end = start): Range {
   return range;
 }
 
+/** What an event says that it will change, unless that has changed by now. */
+export function liveRange({
+  startContainer,
+  startOffset,
+  endContainer,
+  endOffset,
+}: AbstractRange): Range | null {
+  if (startOffset > getNodeLength(startContainer) || endOffset > getNodeLength(endContainer)) return null;
+  return fromInfo(
+    { container: startContainer, offset: startOffset },
+    { container: endContainer, offset: endOffset },
+  );
+}
+
 export const selectFromInfo = (start: RangePoint, end?: RangePoint): Range =>
   selectRange(fromInfo(start, end));
 

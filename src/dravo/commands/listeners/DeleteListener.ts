@@ -2,24 +2,14 @@ import { unflattenElement } from '../../base/dom/changeNodes';
 import { isEmpty } from '../../base/dom/emptiness';
 import { holdBlanks } from '../../base/dom/mendBlanks';
 import { isBr, isDiv, isTextNode } from '../../base/dom/nodeKinds';
-import { getNodeLength } from '../../base/dom/walkNodes';
 import { itemFor, listFor } from '../../base/lists/listQueries';
 import { createParagraph, emptyParagraph, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectedTexts } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
-import { fromInfo } from '../../base/range/rangePoints';
+import { liveRange } from '../../base/range/rangePoints';
 import { formattingAt } from '../../base/styles/CaretFormat';
 import { keepTopSpace } from '../code/createCodeBlock';
-
-/** What the browser is about to delete, unless another listener has deleted that already. */
-function liveRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): Range | null {
-  if (startOffset > getNodeLength(startContainer) || endOffset > getNodeLength(endContainer)) return null;
-  return fromInfo(
-    { container: startContainer, offset: startOffset },
-    { container: endContainer, offset: endOffset },
-  );
-}
 
 /** Brings the Backspace key to the command, and mends what the browser's own deletion leaves. */
 export class DeleteListener extends BasePlugin {

@@ -1,7 +1,7 @@
 import { splitParagraph } from '../../base/paragraphs/splitParagraph';
 import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { normalize } from '../../base/range/normalize';
-import { fromInfo } from '../../base/range/rangePoints';
+import { liveRange } from '../../base/range/rangePoints';
 import {
   crossesSectionEdge,
   deleteAtSectionEdge,
@@ -37,13 +37,10 @@ export class CryptEdgeListener extends BasePlugin {
     if (isDone) editor.dispatchChange();
     // A word or a line may reach further than the caret tells.
     const sections = [...editor.field.querySelectorAll('.vq-crypt-revealed')];
-    const leaves = ({ startContainer, startOffset, endContainer, endOffset }: StaticRange) => {
-      const reached = fromInfo(
-        { container: startContainer, offset: startOffset },
-        { container: endContainer, offset: endOffset },
-      );
+    const leaves = (range: StaticRange) => {
+      const reached = liveRange(range);
       return sections.some(
-        each => reached.intersectsNode(each) && !each.contains(reached.commonAncestorContainer),
+        each => reached?.intersectsNode(each) && !each.contains(reached.commonAncestorContainer),
       );
     };
     if (!isDone && !(editor.getRange()?.collapsed && event.getTargetRanges().some(leaves))) return false;
