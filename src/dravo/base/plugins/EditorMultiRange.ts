@@ -17,11 +17,10 @@ interface CellRange extends Range {
   fillContainer?: boolean;
 }
 
+/** Each range that a page has made slows every change of it down, so the same one is filled. */
 export function fillContainer(range: CellRange): Range {
-  if (!range.fillContainer) return range;
-  const whole = document.createRange();
-  whole.selectNodeContents(range.commonAncestorContainer);
-  return whole;
+  if (range.fillContainer) range.selectNodeContents(range.commonAncestorContainer);
+  return range;
 }
 
 /** Cells of a table that are selected as wholes, as the table code keeps them. */
@@ -43,6 +42,7 @@ export class EditorMultiRange {
   cellSelection: CellSelection | null = null;
   private invoking = false;
   private at = -1;
+  private areTaken = false;
   /** What was selected before the last visit, and again after it. */
   private before?: Range;
 
@@ -96,6 +96,16 @@ export class EditorMultiRange {
     return this.at >= this.ranges.length - 1;
   }
 
+  /**
+   * What a command works on that does all of them when it runs on the first: the selection, or whole cells. It isn't
+   * run on the others, for each of which the browser would lay the table out anew.
+   */
+  takeAll(): Range[] {
+    if (!this.isVisiting()) return [this.editor.getRange() ?? []].flat();
+    this.areTaken = true;
+    return this.ranges.map(fillContainer);
+  }
+
   /** Many at once, none of which lies within another. */
   setTextRanges(ranges: Range[]): void {
     this.ranges = ranges;
@@ -128,12 +138,13 @@ export class EditorMultiRange {
         this.at = at;
         selectRange(fillContainer(range));
         result = Boolean(run()) || result;
-        if (result && mode === Mode.FIRST) break;
+        if (this.areTaken || (result && mode === Mode.FIRST)) break;
       }
     } finally {
       if (before) selectRange(before);
       this.before = before;
       this.at = -1;
+      this.areTaken = false;
       // The selection changes of the visit arrive later, and concern nobody.
       setTimeout(() => {
         this.invoking = false;

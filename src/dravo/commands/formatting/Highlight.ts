@@ -25,8 +25,7 @@ export class Highlight extends SingleCommand {
     const editor = this.editor!;
     if (!editor.getRange()) return false;
     formatSelection(editor, 'highlight', !this.queryCommandValue());
-    const { multirange } = editor;
-    if (!multirange.isInvoking() || multirange.isLastInvokedRange()) editor.dispatchStyleChange();
+    editor.dispatchStyleChange();
     return true;
   }
 

@@ -23,19 +23,25 @@ class CaseCommand extends SingleCommand {
   }
 
   override execCommandInternal(): boolean {
-    const { field } = this.editor!;
-    const range = normalize(this.editor!.getRange());
-    if (!range?.intersectsNode(field)) return false;
+    const { field, multirange } = this.editor!;
+    const areCells = multirange.isVisiting();
+    const ranges = multirange.takeAll().filter(range => range.intersectsNode(field));
+    const converted = ranges.map(range => this.convertSelected(normalize(range)));
+    if (!areCells && converted.length) selectFromInfo(...converted[0]);
+    return converted.length > 0;
+  }
+
+  /** What is selected then. */
+  private convertSelected(range: Range): [start: RangePoint, end: RangePoint] {
     const start = { container: range.startContainer, offset: range.startOffset };
     const end = { container: range.endContainer, offset: range.endOffset };
     const locale = document.documentElement.lang || undefined;
     // The selection can go on beside the note.
     for (const text of nodesIn(range)
       .filter(isTextNode)
-      .filter(each => field.contains(each)))
+      .filter(each => this.editor!.field.contains(each)))
       this.convertWords(text, { ...start }, { ...end }, [start, end], locale);
-    selectFromInfo(start, end);
-    return true;
+    return [start, end];
   }
 
   /** A word may grow: the ends of the selection go with the characters that they stood at. */

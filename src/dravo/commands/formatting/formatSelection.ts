@@ -2,7 +2,6 @@ import { isTextNode } from '../../base/dom/nodeKinds';
 import { closest, index } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { allInSelection } from '../../base/paragraphs/paragraph';
-import { fillContainer } from '../../base/plugins/EditorMultiRange';
 import { nodesIn } from '../../base/range/nodesIn';
 import { formatTexts, type InlineStyle, isLeaf } from '../../base/styles/formatTexts';
 import { cutOutTexts, markableTexts } from '../../base/styles/markTexts';
@@ -25,23 +24,13 @@ const opposites: Partial<Record<keyof InlineStyle, keyof InlineStyle>> = {
   superscript: 'subscript',
 };
 
-/**
- * What a format is for: the selection, or all selected cells with the first of them and nothing with the others.
- * Cell by cell the browser would lay the table out anew for each.
- */
-function selectedRanges(editor: Editor): Range[] {
-  const { multirange } = editor;
-  if (!multirange.isVisiting()) return [editor.getRange() ?? []].flat();
-  return multirange.isFirstInvokedRange() ? multirange.getTextRanges().map(fillContainer) : [];
-}
-
 /** Gives what is selected the format, or at a caret what is written next. */
 export function formatSelection<Name extends keyof InlineStyle>(
   editor: Editor,
   name: Name,
   value: InlineStyle[Name],
 ): void {
-  const ranges = selectedRanges(editor);
+  const ranges = editor.multirange.takeAll();
   const [range] = ranges;
   if (!range || !editor.field.contains(range.commonAncestorContainer)) return;
   if (range.collapsed && ranges.length === 1) {
@@ -63,7 +52,8 @@ export function formatSelection<Name extends keyof InlineStyle>(
 }
 
 export function alignSelection(editor: Editor, alignment: string): void {
-  const others = selectedRanges(editor)
+  const others = editor.multirange
+    .takeAll()
     .flatMap(allInSelection)
     .filter(line => {
       const { textAlign, direction } = getComputedStyle(line);

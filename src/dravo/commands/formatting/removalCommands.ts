@@ -20,18 +20,21 @@ function asContent(node: Node): Node[] {
 }
 
 /** Changes each selected node, and selects the outcome; or the whole note without a selection. */
-function processFormattingOnSelection(editor: Editor, transform: Transform): boolean {
-  const range = editor.getRange();
-  const isSelected = Boolean(
-    range && !range.collapsed && editor.field.contains(range.commonAncestorContainer),
-  );
-  // One of several selected ranges may be empty: that means nothing, not all.
-  if (!isSelected && editor.multirange.isInvoking()) return false;
-  const nodes = isSelected ? wholeNodes(isolate(range!)).flatMap(asContent) : [...editor.field.childNodes];
+function processFormattingOnSelection(editor: Editor, transform: Transform): true {
+  const areCells = editor.multirange.isVisiting();
+  const ranges = editor.multirange
+    .takeAll()
+    .filter(range => !range.collapsed && editor.field.contains(range.commonAncestorContainer));
+  // Selected cells may be empty: that means nothing, not all.
+  const isSelected = areCells || ranges.length > 0;
+  const inCell = (range: Range) => [...range.commonAncestorContainer.childNodes];
+  const nodes = isSelected
+    ? ranges.flatMap(areCells ? inCell : range => wholeNodes(isolate(range)).flatMap(asContent))
+    : [...editor.field.childNodes];
   const results = nodes.flatMap(node => transform(node, editor)).filter(node => node.isConnected);
   // What nobody selected must not stay selected: the next letter would replace the note.
   if (!isSelected) editor.selection.placeCursorAtEnd();
-  else if (results.length) {
+  else if (results.length && !areCells) {
     const changed = document.createRange();
     changed.setStartBefore(results[0]);
     changed.setEndAfter(results.at(-1)!);

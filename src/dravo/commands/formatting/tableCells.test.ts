@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { Editor } from '../../base/editor/Editor';
 import { startEditor } from '../../shell/testing/startEditor';
 
@@ -54,6 +54,17 @@ test.each(['insertunorderedlist', 'inserttodo', 'indent'])(
     editor.execCommand(name, undefined, undefined, true);
     expect(first.innerHTML).not.toBe('<div>one</div>');
     expect(third.innerHTML).toBe('<div class="vq-code"><div>x = 1</div></div>');
+  },
+);
+
+test.each(['bold', 'forecolor', 'highlight', 'justifycenter', 'removeformat', 'simpletext', 'uppercase'])(
+  '%s works on all selected cells at once, or a large table would be laid out anew for each',
+  async name => {
+    await selectCells();
+    const runs = vi.fn();
+    editor.on('beforeexeccommand', runs);
+    expect(editor.execCommand(name, 'red', undefined, true)).toBe(true);
+    expect(runs).toHaveBeenCalledOnce();
   },
 );
 
