@@ -154,6 +154,33 @@ test.each([
   expect(outline(await saved())).toBe('Tea(White Green Black)');
 });
 
+test('a folded branch that a dragged node only passes stays folded, and undo folds the one that takes it in', async () => {
+  const [first, second, last] = tea().children!;
+  const folded = { ...second, _children: [{ id: 'own', name: 'Assam' }] };
+  await open('mac', { id: '1', name: 'Tea', children: [first, folded, last] });
+  const dragIntoBlack = async () => {
+    await text('c').hover({ position: { x: 20, y: 80 } });
+    await page.mouse.down();
+    const { x, y, width, height } = await boxOf('.node--b .node__content-text');
+    await page.mouse.move(x + width + 6, y + height / 2, { steps: 9 });
+    await page.waitForSelector('.node--own');
+  };
+  const isFolded = async () => Boolean((await saved()).children!.find(({ id }) => id === 'b')!._children);
+
+  await dragIntoBlack();
+  const { x, y } = await boxOf('.node--a .node__content-text');
+  await page.mouse.move(x + 20, y + 4, { steps: 9 });
+  await page.mouse.up();
+  expect(outline(await saved())).toBe('Tea(White Green Black)');
+  expect(await isFolded()).toBe(true);
+
+  await dragIntoBlack();
+  await page.mouse.up();
+  expect(outline(await saved())).toBe('Tea(Green Black(Assam White))');
+  await command('undo');
+  expect(await isFolded()).toBe(true);
+});
+
 test('undo and redo bring back a remark that was being written, and a place in a folded branch', async () => {
   await open('mac');
   await command('navigateto', 'a');

@@ -3,7 +3,7 @@ import { locate } from '../../base/tree/walkTree';
 import type { LayoutNode } from '../layout/LayoutNode';
 import { setSize } from '../layout/measureNode';
 import { type Side, sideOf } from '../layout/sides';
-import { unfold } from '../layout/toggleChildren';
+import { toggleChildren, unfold } from '../layout/toggleChildren';
 import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { NodeView } from '../render/NodeView';
 import type { TreeLayout } from '../TreeLayout';
@@ -16,6 +16,8 @@ export interface DropPlace {
   placeholder: MindMapNode;
   parentId: string;
   index: number;
+  /** What the pointer has unfolded on its way. */
+  opened: { record: MindMapNode; side?: Side }[];
 }
 
 const threshold = 4;
@@ -55,6 +57,7 @@ function movePlaceholder(drop: DropPlace, layout: TreeLayout, x: number, y: numb
   const folded = parent.data._children?.length ?? 0;
   if (parent === target && folded) unfold(parent.data, layout.treeDirection, side ?? RIGHT);
   const hasUnfolded = folded > (parent.data._children?.length ?? 0);
+  if (hasUnfolded) drop.opened.push({ record: parent.data, side });
   const others = (parent.data.children ?? []).filter(child => child !== drop.dragged);
   const beside = before ?? after;
   const index = beside ? others.indexOf(beside.data) + (after ? 1 : 0) : others.length;
@@ -66,7 +69,7 @@ function movePlaceholder(drop: DropPlace, layout: TreeLayout, x: number, y: numb
   if (staysPut && !hasUnfolded) return;
   Object.assign(drop, { parentId: parent.data.id, index });
   placeholder.direction = direction;
-  layout.update({ isContentChange: hasUnfolded });
+  layout.update({ isContentChange: false });
 }
 
 /** Follows the pointer from its press on a node: beyond a few pixels, the node goes with it. */
@@ -87,7 +90,7 @@ export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEve
       layout.finishWriting();
       const index = parent.children?.indexOf(data) ?? 0;
       const placeholder = placeholderFor(data.direction);
-      layout.dropPlace = { dragged: data, placeholder, parentId: parent.id, index };
+      layout.dropPlace = { dragged: data, placeholder, parentId: parent.id, index, opened: [] };
       layout.treeContainer.classList.add('dragging');
       layout.update({ isContentChange: false });
     }
@@ -109,6 +112,8 @@ export function dragListener(view: NodeView, layout: TreeLayout, press: MouseEve
     const drop = layout.dropPlace;
     if (!drop) return;
     layout.dropPlace = null;
+    // The drop itself unfolds where the node has gone, and undo folds that again.
+    for (const { record, side } of drop.opened) toggleChildren(record, layout.treeDirection, side);
     layout.update({ isContentChange: false });
     // The click that ends the drag selects nothing.
     life.setTimeout(life.listen(window, 'click', event => event.stopPropagation(), true));
