@@ -1,5 +1,14 @@
 import { ContentString, findIndexSS, getState, Item, type Transaction, type XmlElement } from 'yjs';
-import { isLive, itemOf, type Letter, type LetterId, type Lines, letterId, sharedId } from './letters';
+import {
+  isLive,
+  itemOf,
+  type Letter,
+  type LetterId,
+  type Lines,
+  letterId,
+  restoredAs,
+  sharedId,
+} from './letters';
 import type { MoveLedger } from './MoveLedger';
 
 const isText = (struct: unknown): struct is Item =>
@@ -111,11 +120,13 @@ export class TypedWords {
     const item = put === undefined ? undefined : itemOf(ledger.doc, put);
     const restItems = rests.map(id => itemOf(ledger.doc, id));
     if (!item || restItems.includes(item)) return false;
-    // An item names what stood behind it when it was written.
-    const behind = item.rightOrigin && itemOf(ledger.doc, letterId(item.rightOrigin));
+    // An item names what stood behind it when it was written. This user may have taken that out and back since.
+    const { doc } = ledger;
+    const next = item.rightOrigin && letterId(item.rightOrigin);
+    const behind = next === null ? [] : [next, restoredAs(doc, next)].map(id => itemOf(doc, id));
     let wasThere = false;
     for (let { right } = item; right; right = right.right) {
-      wasThere ||= right === behind;
+      wasThere ||= behind.includes(right);
       if (restItems.includes(right)) return !wasThere;
     }
     return isRescued;

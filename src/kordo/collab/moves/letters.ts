@@ -3,6 +3,7 @@ import {
   ContentFormat,
   ContentString,
   ContentType,
+  type Doc,
   getState,
   Item,
   isDeleted,
@@ -201,6 +202,14 @@ export function indexOf(item: Item): number {
   for (let left = item.left; left; left = left.left)
     if (!left.deleted && left.countable) index += left.length;
   return index;
+}
+
+/** What an undo of this page has put in a deleted letter's place. */
+export function restoredAs(doc: Doc, start: LetterId): LetterId {
+  let id = start;
+  for (let item = itemOf(doc, id); item?.redone; item = itemOf(doc, id))
+    id = letterId(item.redone) + id - letterId(item.id);
+  return id;
 }
 
 export function eraseLetters(transaction: Transaction, ids: Iterable<LetterId>): void {

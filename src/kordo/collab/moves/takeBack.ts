@@ -38,6 +38,7 @@ import {
   letterId,
   lettersOfText,
   parentOf,
+  restoredAs,
   type SharedType,
   sharedId,
   spansOne,
@@ -242,7 +243,8 @@ class TakeBack {
           other = beside ? letterId(origin ? beside.lastId : beside.id) : undefined;
         }
         if (!beside || other === undefined) return false;
-        if (copies.has(other) || hasGone(other)) return true;
+        const now = restoredAs(this.doc, other);
+        if (copies.has(now) || hasGone(now)) return true;
         if (!origin || !isLater(other)) return false;
         item = beside;
       }
@@ -372,21 +374,13 @@ class TakeBack {
     return new Set([...items].flatMap(item => this.mover.lines.around(item) ?? []));
   }
 
-  /** What an undo of this page has put in a deleted letter's place. */
-  private restoredAs(start: LetterId): LetterId {
-    let id = start;
-    for (let item = itemOf(this.doc, id); item?.redone; item = itemOf(this.doc, id))
-      id = letterId(item.redone) + id - letterId(item.id);
-    return id;
-  }
-
   /** What others have made of an element's attributes since it was deleted: the library brings back none of it. */
   private restoreAttributes(): void {
     const { ledger } = this.mover;
     for (const item of this.itemsIn(this.step.deletions)) {
       const gone = typeIn(item);
       if (!(gone instanceof XmlElement) || !isGone(gone)) continue;
-      const back = itemOf(this.doc, this.restoredAs(idOf(gone)));
+      const back = itemOf(this.doc, restoredAs(this.doc, idOf(gone)));
       const element = back && isLive(back) ? typeIn(back) : undefined;
       if (!(element instanceof XmlElement)) continue;
       const own = ledger.deletersAround(gone).filter(({ client }) => client === this.doc.clientID);
@@ -407,7 +401,7 @@ class TakeBack {
     for (const item of this.itemsIn(this.step.deletions)) {
       const gone = typeIn(item);
       if (!(gone instanceof XmlElement) || !isGone(gone) || !lines.holdsText(gone)) continue;
-      const back = itemOf(this.doc, this.restoredAs(idOf(gone)));
+      const back = itemOf(this.doc, restoredAs(this.doc, idOf(gone)));
       const home = back && isLive(back) ? typeIn(back) : undefined;
       if (home instanceof XmlElement) this.bringWords(gone, home);
     }
@@ -501,7 +495,7 @@ class TakeBack {
     const { lines, ledger } = this.mover;
     const first = letterId(item.id);
     if (!lines.isLetter(item)) {
-      const now = itemOf(this.doc, this.restoredAs(first));
+      const now = itemOf(this.doc, restoredAs(this.doc, first));
       const type = now && typeIn(now);
       if (type) this.made.add(type);
       else if (now && (now.parentSub !== null || now.content instanceof ContentFormat)) {
@@ -514,7 +508,7 @@ class TakeBack {
     const element = typeIn(item);
     for (let id = first; id < first + item.length; id++) {
       const source = ledger.sourceOf(id);
-      if (source && !source.span.isReturn) this.copies.add(this.restoredAs(id));
+      if (source && !source.span.isReturn) this.copies.add(restoredAs(this.doc, id));
       // What this user wrote goes, wherever others have moved it since.
       else {
         for (const member of ledger.descendantsOf(id).filter(member => isAlive(this.doc, member))) {
@@ -649,7 +643,7 @@ class TakeBack {
     const idsIn = (ranges: Ranges) => this.itemsIn(ranges).map(({ id }) => letterId(id));
     for (const block of idsIn(step.insertions)) if (ledger.locksIn(block).length) mover.release(block);
     for (const block of idsIn(step.deletions).filter(id => ledger.isReleased(id))) {
-      const back = this.restoredAs(block);
+      const back = restoredAs(this.doc, block);
       if (back === block || !isAlive(this.doc, back)) continue;
       for (const { from, length } of [...ledger.locksIn(block)])
         for (let id = from; id < from + length; id++) mover.lock(id, back);

@@ -436,41 +436,41 @@ test.each<[string, number, number, string]>([
   },
 );
 
-test('who writes in a word goes on there when another turns its line into capitals, and when that is undone', async () => {
-  for (const caret of [3, 6, 12, 18])
-    for await (const [a, b] of inEitherOrder(p('hello world of tea'))) {
-      const read = ({ view: { state } }: Client) => state.doc.textContent;
-      let written = read(a);
-      const write = (text: string) => {
-        const { from } = b.view.state.selection;
-        b.view.dispatch(asUndoStep(b.view.state.tr.insertText(text)));
-        written = written.slice(0, from - 1) + text + written.slice(from - 1);
-      };
-      const capitals = () => {
-        const { tr, doc } = a.view.state;
-        const end = doc.content.size - 1;
-        tr.setSelection(TextSelection.create(doc, 1, end));
-        tr.replaceWith(1, end, schema.text(read(a).toUpperCase()));
-        a.view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, 1, end))));
-      };
-      const see = (isCapital = false) => {
-        synchronize(a, b);
-        for (const page of [a, b]) expect(read(page)).toBe(isCapital ? written.toUpperCase() : written);
-      };
-      b.view.dispatch(b.view.state.tr.setSelection(TextSelection.create(b.view.state.doc, caret)));
-      capitals();
-      see(true);
-      write('XY');
-      see(true);
-      historyOf(a).undo();
-      see();
-      capitals();
-      write('Z');
-      see(true);
-      historyOf(a).undo();
-      see();
-      historyOf(a).redo();
-      see(true);
-      expect(b.view.state.selection.from).toBe(caret + 3);
-    }
-});
+test('who writes in a word goes on there, however another changes the case of its line, and takes that back', () =>
+  fc.assert(
+    fc.asyncProperty(
+      fc.constantFrom(3, 6, 12, 18),
+      fc.array(fc.constantFrom('write', 'toUpperCase', 'toLowerCase', 'undo', 'redo', 'hear'), {
+        minLength: 3,
+        maxLength: 6,
+      }),
+      async (caret, steps) => {
+        for await (const [a, b] of inEitherOrder(p('hello world of tea'))) {
+          const read = ({ view: { state } }: Client) => state.doc.textContent.toLowerCase();
+          let [written, at] = [read(a), caret];
+          b.view.dispatch(b.view.state.tr.setSelection(TextSelection.create(b.view.state.doc, at)));
+          for (const [index, step] of steps.entries()) {
+            if (step === 'write') {
+              b.view.dispatch(asUndoStep(b.view.state.tr.insertText(`${index}x`)));
+              written = `${written.slice(0, at - 1)}${index}x${written.slice(at - 1)}`;
+              at += `${index}x`.length;
+            } else if (step === 'undo') historyOf(a).undo();
+            else if (step === 'hear') synchronize(a, b);
+            else if (step === 'redo') {
+              // What is undone is seen before it is done again.
+              synchronize(a, b);
+              historyOf(a).redo();
+            } else {
+              const { tr, doc } = a.view.state;
+              const end = doc.content.size - 1;
+              tr.replaceWith(1, end, schema.text(doc.textContent[step]()));
+              a.view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, 1, end))));
+            }
+            expect([read(b), b.view.state.selection.from]).toEqual([written, at]);
+          }
+          synchronize(a, b);
+          expect([read(a), read(b), b.view.state.selection.from]).toEqual([written, written, at]);
+        }
+      },
+    ),
+  ));
