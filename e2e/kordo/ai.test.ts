@@ -418,7 +418,7 @@ test.each([
     await call(page, 'execCommand', 'redo');
     expect(await content(page)).toBe(answered);
 
-    // So it is while it grows, and in a line of its own before its first words.
+    // So it is while it grows, and before its first words, be the line an empty one or its own.
     await undo();
     await page.evaluate(`told.length = 0`);
     await call(page, 'execCommand', ...request);
@@ -426,14 +426,34 @@ test.each([
     await undo();
     await hears(page, 'aiStatusChange');
     expect(await text()).toBe(asked);
-    await page.getByText('Below').last().click();
-    await page.evaluate(`{
-      told.length = 0;
-      VQ.execCommand(...${JSON.stringify(request)});
-      VQ.execCommand('undo');
-    }`);
-    await hears(page, 'aiStatusChange');
-    expect(await text()).toBe(asked);
+    for (const below of [false, true]) {
+      if (below) await page.getByText('Below').last().click();
+      await page.evaluate(`{
+        told.length = 0;
+        VQ.execCommand(...${JSON.stringify(request)});
+        VQ.execCommand('undo');
+      }`);
+      await hears(page, 'aiStatusChange');
+      expect(await text()).toBe(asked);
+    }
+
+    // The notice of a refusal gives way to the next answer, also after it was taken away and came back.
+    const refusal = {
+      contentType: 'text/event-stream',
+      body: 'event:CONTENT\ndata:{"status":{"code":6403}}\n\n',
+    };
+    await page.route('**/text-completion-stream-v2', route => route.fulfill(refusal), { times: 1 });
+    const answerTo = async (...command: readonly unknown[]) => {
+      await page.evaluate(`told.length = 0`);
+      await call(page, 'execCommand', ...command);
+      await hears(page, 'aiStatusChange');
+    };
+    await answerTo(...request);
+    await undo();
+    await call(page, 'execCommand', 'redo');
+    expect(await content(page)).toContain('re-enter it');
+    await answerTo('aiContinue');
+    expect(await content(page)).toMatch(/^(?!.*re-enter it).*Roses/s);
   },
 );
 

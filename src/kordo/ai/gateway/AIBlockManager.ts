@@ -62,7 +62,9 @@ export class AIBlockManager extends AIGatewayClient {
   /** The selected text that the conversation is about, as it was when that began. */
   private asked?: string;
   /** The last notice that was put in place of an answer. */
-  private notice?: { id: string; text: string };
+  private notice?: { id: string; requestId: string; text: string };
+  /** The note as it was when an answer was asked for in a line that stood empty: there is no other step to undo. */
+  unchanged?: Node;
 
   /** An answer has been typed into the note. */
   get hasWritten(): boolean {
@@ -193,8 +195,8 @@ export class AIBlockManager extends AIGatewayClient {
     const { tr, doc, selection } = this.view.state;
     const found: { node: Node; from: number }[] = [];
     doc.forEach((node, pos) => {
-      const { aiBlockId, aiRequestId } = node.attrs;
-      if (all ? aiBlockId : requestId && aiRequestId === requestId) found.push({ node, from: pos });
+      const { aiBlockId } = node.attrs;
+      if (all ? aiBlockId : requestId && this.isMadeBy(requestId, node)) found.push({ node, from: pos });
     });
     if (!found.length) return selection.from;
     for (const { node, from } of [...found].reverse()) this.takeAway(tr, node, from);
@@ -302,7 +304,7 @@ export class AIBlockManager extends AIGatewayClient {
       schema.marks.forecolor.create({ color: '#ff0000' }),
     ]);
     const ids = { aiBlockId: randomBase64UrlId(), aiRequestId: requestId };
-    this.notice = { id: ids.aiBlockId, text: notice.textContent };
+    this.notice = { id: ids.aiBlockId, requestId, text: notice.textContent };
     this.write(requestId, [schema.nodes.p.create(ids, notice)], written);
     const { tr, doc } = this.view.state;
     doc.forEach(({ attrs }, pos) => {
@@ -311,12 +313,18 @@ export class AIBlockManager extends AIGatewayClient {
     this.dispatchUnrecorded(this.isFollowed ? tr.scrollIntoView() : tr);
   }
 
+  /** A notice that comes back by redo in a shared note is known by its text alone. */
+  private isMadeBy(requestId: string, block: Node): boolean {
+    const { requestId: refused, text } = this.notice ?? {};
+    return block.attrs.aiRequestId === requestId || (refused === requestId && block.textContent === text);
+  }
+
   /** The top-level blocks that a request has made. */
   _findCurrentAIBlockInfo(requestId: string): BlockRange | undefined {
     let found: BlockRange | undefined;
     if (!requestId) return;
     this.view.state.doc.forEach((node, pos) => {
-      if (node.attrs.aiRequestId !== requestId) return;
+      if (!this.isMadeBy(requestId, node)) return;
       found ??= { start: pos, end: pos, nodes: [] };
       found.end = pos + node.nodeSize;
       found.nodes.push(node);

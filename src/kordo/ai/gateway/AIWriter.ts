@@ -122,6 +122,15 @@ export class AIWriter extends AIBlockManager {
     }, aiConstants.firstEventTimeout);
   }
 
+  /** Takes back a question that has changed nothing in the note yet. Answers whether there was one. */
+  withdraw(): boolean {
+    const { status, requestParams, unchanged, view } = this;
+    if (status !== AIWriteStatus.Requesting || !requestParams?.writeToView) return false;
+    if (view.state.doc !== unchanged) return false;
+    this.trigger('removed');
+    return true;
+  }
+
   /** Abandons the answer that is under way. */
   stop(clearRecords = true, focus = true): void {
     this._destroySSE();

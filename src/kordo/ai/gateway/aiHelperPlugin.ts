@@ -46,6 +46,7 @@ export function aiHelperPlugin(): Plugin {
     appendTransaction: (...change) =>
       (calledAIHelper(editor)?.hasWritten && claimReshapedBlocks(...change)) || releaseSplitBlocks(...change),
     props: {
+      onUndo: view => !!calledAIHelper(view)?.withdraw(),
       onContentLoaded(view): undefined {
         if (platform.getIsMobile() && !platform.getIsIPad()) return;
         if (!('AIHelper' in view)) return;

@@ -16,6 +16,7 @@ export function stepNote(
   direction: HistoryDirection,
   prepare = (state: EditorState) => state,
 ): boolean {
+  if (direction === 'undo' && view.someProp('onUndo', handle => handle(view))) return true;
   const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
   // A note that has become a shared one at this moment isn't bound yet. A step changes the shared document, not the view.
   if (shared)

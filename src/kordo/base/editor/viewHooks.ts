@@ -111,6 +111,9 @@ declare module 'prosemirror-view' {
     ): DropCursorAnswer | undefined;
     getDragImage?(this: P, view: EditorView, event: DragEvent, selection: Selection): DragImage | undefined;
 
+    /** What was begun and isn't in the note yet is taken back first. True: that was the step. */
+    onUndo?(this: P, view: EditorView): boolean;
+
     /** Enter is about to split a paragraph or list item; steps may be added. True: no other plugin is asked. */
     onParagraphEnter?(this: P, view: EditorView, state: EditorState, tr: Transaction): boolean | undefined;
     /** The split has been applied; `state` is the one before it. */
