@@ -28,6 +28,19 @@ export interface DrawingProps extends GraphCanvasProps {
   dispatch: (action: GraphViewAction) => void;
 }
 
+/** What the host has said of a graph, without what was made of it since. */
+const toldOf = ({ nodes = [], edges = [], currentNodeGuid }: GraphData): string =>
+  JSON.stringify([
+    currentNodeGuid,
+    nodes.map(({ nodeGuid, nodeTitle, nodeInternalUrl, tags }) => [
+      nodeGuid,
+      nodeTitle,
+      nodeInternalUrl,
+      tags,
+    ]),
+    edges.map(edge => [edge.sourceNodeGuid, edge.destinationNodeGuid, Number(edge.edgeType)]),
+  ]);
+
 /**
  * One canvas view's drawings, one after the other. While one is under way, what the host changes
  * waits: of new data only the last record, of links and titles every one that came after it.
@@ -62,7 +75,9 @@ export class GraphDrawing {
     if (changed('clearInstruction')) this.renderer?.getPainter()?.clearHighlightLayerForGlobal();
     if (changed('isGraphReady')) this.isReady = props.isGraphReady;
     if (changed('data')) {
-      this.waitingData = props.data;
+      // A host may say it all again when the user comes back to the graph: they find it as they left it.
+      const isNews = props.data.isSetupKnowledgeGraph || toldOf(props.data) !== toldOf(this.data);
+      this.waitingData = isNews ? props.data : null;
       this.waitingChanges = [];
     }
     if (edges && changed('propareToUpdateEdges')) this.waitingChanges.push(() => this.updateEdges(edges));

@@ -160,11 +160,18 @@ test('full graph: every command counts, in its order', async () => {
   await expect.poll(shown).toBe('n0,n1,n2,1,1');
 });
 
-test('full graph: dark mode keeps the drawing', async () => {
+test('full graph: dark mode and the same notes again keep the drawing', async () => {
   open(FullGraphPage);
-  run('setupKnowledgeGraph', { ...graph(3), ...english });
+  run('setupKnowledgeGraph', { ...linked(), ...english });
+  run('updateKnowledgeGraph', linked());
   await untilVisible();
   const canvas = element.querySelector('canvas');
+  run('setNodeTitles', { n0: 'renamed' });
+  const { nodes, ...more } = linked();
+  run('updateKnowledgeGraph', {
+    ...more,
+    nodes: [{ ...nodes![0], nodeTitle: 'renamed' }, ...nodes!.slice(1)],
+  });
   run('changeMode', { darkmode: true });
   expect(isVisible()).toBe(true);
   expect(element.querySelector('canvas')).toBe(canvas);
