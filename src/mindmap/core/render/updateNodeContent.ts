@@ -59,7 +59,9 @@ export function updateNodeContent(view: NodeView, layout: TreeLayout): void {
   setAttributes(group, { opacity: opacityOf(data.html) ?? DEFAULT_OPACITY });
   setAttributes(
     container,
-    isVertical(layout) ? { width, height, x: -width / 2, y: 0 } : { width, height, x: 0, y: -height / 2 },
+    isVertical(layout)
+      ? { width, height, x: -width / 2, y: -BORDER_WIDTH }
+      : { width, height, x: 0, y: -height / 2 },
   );
 
   const style = levelStyle(theme, depth);

@@ -6,7 +6,7 @@ import { boxWidth } from '../layout/nodeBox';
 import { DRAG_PLACEHOLDER_ID, spacingOfNonSiblingNodes, TREE_DIRECTION } from '../layoutConstants';
 import type { TreeLayout } from '../TreeLayout';
 
-const { LEFT, ORGANIZATION, DENDRIFORM } = TREE_DIRECTION;
+const { LEFT, RIGHT, ORGANIZATION, DENDRIFORM } = TREE_DIRECTION;
 
 /** From the end of the parent's box to the near end of the child's. */
 function pathOf({ source, target }: LayoutLink, layout: TreeLayout): string | undefined {
@@ -23,7 +23,9 @@ function pathOf({ source, target }: LayoutLink, layout: TreeLayout): string | un
     end = { x: to.x, y: to.y + boxWidth(target) };
   } else if (direction === ORGANIZATION) start = { x: from.x, y: from.y + height };
   else if (direction === DENDRIFORM && source.depth === 0) start = { x: from.x - 2, y: width / 2 };
-  return generatePathByType(layout.pathType, { source: start, target: end, direction });
+  // Only below the root does the line run down a trunk: from another node's edge its box would cover it.
+  const way = direction === DENDRIFORM && source.depth > 0 ? RIGHT : direction;
+  return generatePathByType(layout.pathType, { source: start, target: end, direction: way });
 }
 
 /** A line as it was last drawn: in a large map, asking the page for each takes longer than working it out. */
