@@ -1,4 +1,5 @@
 import { md5 } from '@noble/hashes/legacy.js';
+import { fromBase64 } from 'lib0/buffer';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { escapeMarkup } from '../../../common/text/escapeMarkup';
 
@@ -85,11 +86,10 @@ function readResource(part: Element, signature: string): VqexResource {
   const data = textOf(part, 'data')?.replace(/\s+/g, '');
   if (data) {
     if (!mime) throw new Error('a resource with data has no type');
-    const bytes = Uint8Array.from(atob(data), character => character.charCodeAt(0));
     const type = mime.trim();
     return {
       ...shared,
-      hash: hashOf(bytes),
+      hash: hashOf(fromBase64(data)),
       filename,
       mime: type,
       url: `data:${type};base64,${data}`,
