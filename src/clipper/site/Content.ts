@@ -47,16 +47,49 @@ function namesPage(heading: Element): boolean {
   return text !== '' && document.title.trim().startsWith(text);
 }
 
-export const isTitle = (element: Element) =>
+const isTitle = (element: Element) =>
   isHeading(element) && (element.localName === 'h1' || namesPage(element)) && !leadsAway(element);
+
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '');
+
+/** Whether the line says most of the page's name, or all but the site's part of it. */
+function saysName(line: Element, name: string): boolean {
+  const text = lettersOf(line.textContent ?? '');
+  return text.length * 2 > name.length && name.includes(text);
+}
+
+const isLine = (element: Element) => !element.querySelector(':not(a, b, br, em, font, i, span, strong, wbr)');
+
+const sizeOf = (line: Element) => Number.parseFloat(computedStyleOf(line).fontSize);
+
+/** The headings that are the article's title. Without any it is the largest line that says what the page's name says. */
+export function titlesIn(elements: readonly Element[]): ReadonlySet<Element> {
+  const titles = elements.filter(isTitle);
+  if (titles.length > 0) return new Set(titles);
+  const name = lettersOf(document.title);
+  const lines = elements.filter(element => isLine(element) && saysName(element, name) && !leadsAway(element));
+  const size = Math.max(...lines.map(sizeOf));
+  return new Set(lines.filter(line => sizeOf(line) === size).slice(0, 1));
+}
 
 export const isTeaser = ({ size, teased }: Content) => teased * 2 > size;
 
-const siteOf = (host: string) => host.split('.').slice(-2).join('.');
+/** What many countries put before their own letters, such as "co.uk" and "com.br": sites have their names before it. */
+const isShared = /^(?:ac|com?|edu?|gob|gouv|gov?|net?|org?)\.[a-z]{2}$/;
 
-/** Links to other sites are an article's sources. */
-const leadsOn = (element: Element) =>
-  element.matches('a[href]') && siteOf((element as HTMLAnchorElement).host) === siteOf(location.host);
+export function siteOf(host: string): string {
+  const labels = host.split('.');
+  const last = labels.slice(-2).join('.');
+  return isShared.test(last) ? labels.slice(-3).join('.') : last;
+}
+
+/** Links to other sites are an article's sources, and those to its own parts their list. */
+function leadsOn(element: Element): boolean {
+  if (!element.matches('a[href]')) return false;
+  const { hostname, pathname, hash } = element as HTMLAnchorElement;
+  const isWithinPage = hash.length > 1 && pathname === location.pathname;
+  return !isWithinPage && siteOf(hostname) === siteOf(location.hostname);
+}
 
 /** Headings and data say much in few letters. */
 const isTerse = (element: Element) => /^(?:h\d|t[dh]|d[td])$/.test(element.localName);
@@ -74,7 +107,12 @@ function worthOfLines(content: Content): number {
 }
 
 /** What it shows by itself, when what is in it has been counted. */
-export function linesOf(element: Element, at: number, counted: ReadonlyMap<Element, Content>): Content {
+export function linesOf(
+  element: Element,
+  at: number,
+  hasTitle: boolean,
+  counted: ReadonlyMap<Element, Content>,
+): Content {
   const heads = isHeading(element);
   const content: Content = {
     element,
@@ -90,7 +128,7 @@ export function linesOf(element: Element, at: number, counted: ReadonlyMap<Eleme
     weight: 0,
     hasHeading: heads,
     hasOwnHeading: heads && !leadsAway(element),
-    hasTitle: isTitle(element),
+    hasTitle,
     isAside: element.matches('aside, footer, input, textarea'),
     isOver: false,
     inner: [],
@@ -107,9 +145,9 @@ export function linesOf(element: Element, at: number, counted: ReadonlyMap<Eleme
       content.pictures += inner.pictures;
     } else content.inner.push(inner);
   }
-  const { length, inner, hasTitle } = content;
+  const { length, inner } = content;
   const holdsOnlyOver = length === 0 && inner.length > 0 && inner.every(({ isOver }) => isOver);
-  content.isOver = !hasTitle && (holdsOnlyOver || computedStyleOf(element).position === 'fixed');
+  content.isOver = !content.hasTitle && (holdsOnlyOver || computedStyleOf(element).position === 'fixed');
   return content;
 }
 

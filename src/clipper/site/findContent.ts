@@ -1,4 +1,4 @@
-import { addUp, type Content, isHeading, isTitle, leastParagraph, linesOf } from './Content';
+import { addUp, type Content, isHeading, leastParagraph, linesOf, titlesIn } from './Content';
 import { anyOf, namesOf, type Patterns } from './furniture';
 import { elementAround, isWithin, shownElements } from './shownTree';
 import { isSite } from './sites';
@@ -24,10 +24,11 @@ export function findContent(
   const contents = new Map<Element, Content>();
   const strangers = new Set<Element>();
   const elements = shownElements(root);
-  const titleAt = elements.findIndex(element => isTitle(element) && !isLeftOut(element));
+  const titles = titlesIn(elements.filter(element => !isLeftOut(element)));
+  const titleAt = elements.findIndex(element => titles.has(element));
 
   const contentOf = (element: Element, at: number): Content => {
-    const content = linesOf(element, at, contents);
+    const content = linesOf(element, at, titles.has(element), contents);
     const found = strangersIn(content, element === root, titleAt);
     // What stands within a text is part of it as a whole.
     if (found.isText) for (const other of strangers) if (isWithin(other, element)) strangers.delete(other);
@@ -70,7 +71,8 @@ export function findContent(
       hasTitle ? isIn : hasOwnHeading && at <= part.at && !strangers.has(element);
     const titled = inner.find(isTitled);
     // Links to sources and authors can make an article worth less than a part of it, which lacks its title.
-    if (titled && titled !== part && (place.element !== root || titled.size > part.size)) break;
+    if (titled && titled !== part && (place.element !== root || titled.hasTitle || titled.size > part.size))
+      break;
     place = part;
   }
 

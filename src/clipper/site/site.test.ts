@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { siteOf } from './Content';
 import { KOVLog } from './KOVLog';
 import { QZClipperBridge } from './QZClipperBridge';
 import { extension } from './QZDOMClipper';
@@ -261,6 +262,13 @@ test.each([
     3,
   ],
   [
+    'has links to other articles amid its paragraphs, and those that it announces',
+    `<article>${tides}${tides}<div><b>Menu</b>${'<p><a href="/moon">Menu of soups and the harbour</a></p>'.repeat(4)}</div>${tides}
+      <p>Twice a pilot:</p><div>${'<p><a href="/ada">Twice, said Ada Quill in the harbour</a></p>'.repeat(4)}</div>${tides}
+      <div>${'<p><a href="#ebb">Twice the moon and the harbour</a></p>'.repeat(4)}</div>${tides}</article>`,
+    14,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,
@@ -306,6 +314,26 @@ test('the article’s title is the heading that the page is named after, not tha
   document.title = title;
   expect(content.match(/Twice/g)).toHaveLength(6);
   expect(content).not.toMatch(/Paper|Menu/);
+});
+
+test('without a heading the article’s title is the largest line that says what the page is named', () => {
+  const { title } = document;
+  document.title = 'Twice a day, seen from the pier_Paper';
+  document.body.innerHTML = `<div>${'<a href="/sea">Menu of soups</a> '.repeat(4)}<span>Twice a day, seen from the pier</span></div>
+    <div><div style="font-size:30px">Twice a day, seen <br>from the pier</div></div><div class="text">${tides.repeat(5)}</div>`;
+  const { content } = extension.clipArticle();
+  document.title = title;
+  expect(content.match(/Twice/g)).toHaveLength(6);
+  expect(content).not.toContain('Menu');
+});
+
+test.each([
+  ['www.paper.test', 'paper.test'],
+  ['shop.paper.co.uk', 'paper.co.uk'],
+  ['paper.com.br', 'paper.com.br'],
+  ['www.co.test', 'co.test'],
+])('%s belongs to the site %s', (host, site) => {
+  expect(siteOf(host)).toBe(site);
 });
 
 test('an article that an element draws for itself is there, with what the page has put into it', () => {

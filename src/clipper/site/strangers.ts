@@ -1,9 +1,12 @@
-import { type Content, isTeaser, leastParagraph } from './Content';
+import { isLargePicture, isPictureToCome } from '../serializer/attributeText';
+import { type Content, isHeading, isTeaser, leastParagraph } from './Content';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
 const boxes = /^(?:div|section|article|aside|main|header|footer|form|.*-.*)$/;
 
-const isBox = ({ element }: Content) => boxes.test(element.localName);
+/** Old pages are laid out in tables. */
+const isBoxIn = (isPage: boolean) => (part: Content) =>
+  boxes.test(part.element.localName) || (isPage && part.element.localName === 'table');
 
 /** The numbers of columns are widths: what stands at an article's side has another one. */
 const column = /^(?:\w+:)?(?:w-|(?:col|span|grid|large|medium|small)[a-z_-]*)\d/i;
@@ -38,11 +41,31 @@ export const isForeign = (content: Content) => content.isAside || isAway(content
 
 /** Whether there are paragraphs around the parts. Those of the page itself may be a notice. */
 function hasParagraphs(inner: readonly Content[], isPage: boolean): boolean {
-  const paragraphs = inner.filter(
-    ({ element, worth }) => element.localName === 'p' && worth >= leastParagraph,
-  );
+  const paragraphs = inner.filter(isParagraph);
   const length = paragraphs.reduce((sum, { worth }) => sum + worth, 0);
   return paragraphs.length > 1 && (!isPage || inner.every(({ worth }) => worth < length * 3));
+}
+
+const isParagraph = ({ element, worth }: Content) => element.localName === 'p' && worth >= leastParagraph;
+
+const hasPicture = (element: Element) =>
+  Array.from(element.querySelectorAll('img')).some(
+    picture => isLargePicture(picture) || isPictureToCome(picture),
+  );
+
+const introduces = ({ element }: Content) =>
+  isHeading(element) || /[:：]\s*$/.test(element.textContent ?? '');
+
+/** Amid the paragraphs, links to other articles interrupt the text, unless it announces them. */
+function interrupts(part: Content, inner: readonly Content[]): boolean {
+  const at = inner.indexOf(part);
+  return (
+    isAway(part) &&
+    inner.slice(0, at).some(isParagraph) &&
+    inner.slice(at).some(isParagraph) &&
+    !introduces(inner[at - 1]) &&
+    !hasPicture(part.element)
+  );
 }
 
 /** Whether the page shows one beside the other, not above or below it. */
@@ -64,10 +87,14 @@ function greatestOf(parts: readonly Content[]): Content {
  * its title and the end of the box around both, such as what a recipe takes.
  */
 export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number) {
+  const isBox = isBoxIn(isPage);
   const parts = inner.filter(isBox);
   const isText = hasParagraphs(inner, isPage);
   if (isText || parts.length === 0)
-    return { isText, strangers: parts.filter(part => part.isOver || isTeaser(part)) };
+    return {
+      isText,
+      strangers: parts.filter(part => part.isOver || isTeaser(part) || interrupts(part, inner)),
+    };
   const main = greatestOf(parts);
   const isTitled = titleAt >= 0 && (titleAt < main.at || (main.hasTitle && !isPage));
   /** What follows something that isn't the article's, isn't either. */
