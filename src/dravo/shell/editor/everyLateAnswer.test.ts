@@ -11,6 +11,7 @@ import { placeCaret, savedContent, startEditor } from '../testing/startEditor';
 let editor: Editor;
 afterEach(() => {
   editor?.cleanup();
+  vi.useRealTimers();
   vi.restoreAllMocks();
 });
 vi.stubGlobal('VQ', { notify() {}, notifyAsync() {}, query: async () => null, run() {}, execCommand() {} });
@@ -27,10 +28,13 @@ const select = (word: string) => {
   const { anchorNode, anchorOffset } = document.getSelection()!;
   document.getSelection()!.extend(anchorNode!, anchorOffset + word.length);
 };
-/** The line behind a last file comes a moment later. */
-const content = () => savedContent(editor).replace(/(<vq-media[^>]*><\/div>)<div><br \/><\/div>$/, '$1');
+const { setTimeout: endTurn } = window;
+/** The editor's own clock: however busy the machine is, all that was to come has come. */
 const settle = async () => {
-  for (let turn = 0; turn < 5; turn++) await new Promise(resolve => setTimeout(resolve));
+  for (let turn = 0; turn < 5; turn++) {
+    await new Promise(resolve => endTurn(resolve));
+    await vi.advanceTimersByTimeAsync(200);
+  }
 };
 const file = { hash: 'cc', mime: 'application/zip', filename: 'c.zip', url: 'file:///c.zip' };
 const known = { hash: 'bb', mime: 'application/zip', filename: 'b.zip', url: 'file:///b.zip' };
@@ -113,9 +117,12 @@ const meanwhile: Record<string, () => unknown> = {
 };
 
 test('each late answer does as recorded', { timeout: 300_000 }, async () => {
-  vi.spyOn(globalThis, 'fetch').mockImplementation(async () =>
-    Response.json({ title: 'Plan B', mimeType: 'application/vnd.google-apps.document' }),
-  );
+  const plan = { title: 'Plan B', mimeType: 'application/vnd.google-apps.document' };
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue({
+    ok: true,
+    status: 200,
+    json: async () => plan,
+  } as Response);
   const lines: string[] = [];
   for (const [request, ask] of Object.entries(requests)) {
     lines.push('', request);
@@ -128,21 +135,23 @@ test('each late answer does as recorded', { timeout: 300_000 }, async () => {
         auth: { getTokenAsync: () => token, getLastErrorCode: () => null } as unknown as Auth,
         clipboard: { intercept: true },
       } as object);
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
       editor.field.focus();
       await settle();
       const answer = ask();
       change();
       await settle();
-      const before = content();
+      const before = savedContent(editor);
       answer();
       await settle();
-      const after = content();
+      const after = savedContent(editor);
       lines.push(`  ${what}: ${after === before ? '-' : after}`);
       while (exec('undo'));
       while (exec('redo'));
-      const again = content();
+      const again = savedContent(editor);
       if (again !== after) lines.push(`    undone and redone: ${again}`);
       editor.cleanup();
+      vi.useRealTimers();
     }
   }
   const steady = lines.join('\n').replace(/[\da-f]{8}-[\da-f-]{27}/g, 'ID');
