@@ -226,7 +226,7 @@ test.each(['Kordo', 'Dravo'] as const)(
   async name => {
     const { page, show, exec } = await editors[name]();
     await serveTemplates(page);
-    const guids = [1, 0].map(i => `${i}0000000-0000-4000-8000-000000000000`);
+    const guids = [1, 0, 2].map(i => `${i}0000000-0000-4000-8000-000000000000`);
     const releases: (() => void)[] = [];
     await page.route(`${service}/third/template/content/*`, async route => {
       await new Promise<void>(resolve => releases.push(resolve));
@@ -241,14 +241,25 @@ test.each(['Kordo', 'Dravo'] as const)(
     await page.getByText('Monday').waitFor();
     await page.getByRole('button', { name: 'Undo' }).last().click();
     await page.getByText('Monday').waitFor({ state: 'detached' });
+
+    // It takes no words that were written while it was on its way.
+    await exec('applytemplate', { guid: guids[1] });
+    await expect.poll(() => releases).toHaveLength(2);
     await page.keyboard.type('Goes on');
+    releases[1]();
+    const apply = page.getByRole('button', { name: 'Apply template' });
+    await apply.waitFor();
+    expect(await page.getByText('Goes on').isVisible()).toBe(true);
+    await apply.click();
+    await page.getByText('Goes on').waitFor({ state: 'detached' });
+    await page.getByRole('button', { name: 'Undo' }).last().click();
     await page.getByText('Goes on').waitFor();
 
     // Nobody could undo it there.
-    await exec('applytemplate', { guid: guids[1] });
-    await expect.poll(() => releases).toHaveLength(2);
+    await exec('applytemplate', { guid: guids[2] });
+    await expect.poll(() => releases).toHaveLength(3);
     await exec('active', false);
-    releases[1]();
+    releases[2]();
     await page.getByText('This template is not currently available').waitFor();
     expect(await page.getByText('Goes on').isVisible()).toBe(true);
     await page.close();

@@ -13,7 +13,7 @@ import { TemplateManagerStore } from '../store/TemplateManagerStore';
 import { CREATE_TIMEOUT_SECONDS } from '../store/TemplateSyncEngine';
 import type { TemplateItem } from '../store/templateTypes';
 import { analyticsEvent, type TemplateEvent } from './analyticsEvents';
-import { applyToEditor, isWritable } from './applyToEditor';
+import { applyToEditor, isWritable, watchWriting } from './applyToEditor';
 import { isFieldFocused, type PasteValue, pasteIntoField, takeSelectedText } from './focusedField';
 import { loadViews, type Views } from './loadViews';
 import { managerL10n } from './managerL10n';
@@ -331,6 +331,7 @@ export class TemplateManagerApp implements MediatorApp {
     const store = this.store!;
     const editor = pageCommands()!;
     const mayWrite = this.embedded || isWritable(editor);
+    const watch = watchWriting();
     try {
       const template = await store.getTemplate(guid, fast).catch(error => {
         // Chosen elsewhere, it may not have reached this device yet.
@@ -348,6 +349,15 @@ export class TemplateManagerApp implements MediatorApp {
       }
       // The user couldn't undo it.
       if (mayWrite && !isWritable(editor)) throw new Error('the note has become read-only');
+      if (watch.hasWritten) {
+        showActionToast({
+          type,
+          messageText: managerL10n.t('template-apply-written'),
+          actionText: managerL10n.t('Apply template'),
+          actionCallback: life.guard(() => this.applyTemplate(guid)),
+        });
+        return false;
+      }
       applyToEditor(editor, template.content);
       this.track(template.public ? 'galleryApplied' : 'applied', guid);
       showActionToast({
@@ -370,6 +380,8 @@ export class TemplateManagerApp implements MediatorApp {
         messageText: managerL10n.t('This template is not currently available'),
       });
       return false;
+    } finally {
+      watch.stop();
     }
   }
 

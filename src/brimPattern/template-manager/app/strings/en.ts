@@ -17,4 +17,5 @@ export const en = {
   'template-create-offline': 'You’re offline. The template wasn’t saved.',
   'template-change-refused': 'The template couldn’t be changed.',
   'template-create-failed': 'The template couldn’t be saved. Try again later.',
+  'template-apply-written': 'You have begun to write. The template would replace that.',
 };

@@ -38,6 +38,7 @@ export const zh_CN = {
   'template-create-offline': '网络未连接，无法存为模板。',
   'template-change-refused': '无法更改此模板。',
   'template-create-failed': '无法存为模板，请稍后再试。',
+  'template-apply-written': '你已开始书写，模板会替换这些内容。',
 
   'Template Gallery': '模板库',
   'My Templates': '我的模板',
