@@ -287,6 +287,10 @@ test('what one has changed of a file stays while the host repeats itself, and is
   await run('paste', { values: [{ type: 'text/html', value: html }] });
   await expect.poll(shown).toHaveLength(3);
   expect(await editor.content()).not.toContain('of%20the%20app');
+
+  // It refuses the new name.
+  await update('audio', { filename: resources.audio.filename });
+  expect((await shown()).map(([name]: [string]) => name).sort()).toEqual(['a.svg', 'talk.wav', 'talk.wav']);
 });
 
 test('the mark button goes by the playhead, and a memo outlives the removal of its mark', async () => {

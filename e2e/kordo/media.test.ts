@@ -1,7 +1,7 @@
-import type { Browser } from 'playwright';
+import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
-import { card } from './kordoBlocks.ts';
+import { card, codeBlock } from './kordoBlocks.ts';
 import { media, openClient, resources, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
@@ -125,22 +125,55 @@ test.each([
   expect(saved).toContain('code');
 });
 
-test('who has only read a long note so far, and writes a memo far down, writes on below the recording', async () => {
+const inMenu = (name: string) => (page: Page) => page.getByRole('button', { name, exact: true }).click();
+
+test.each<[string, string, string, (page: Page) => Promise<void>]>([
+  [
+    'writes a memo',
+    media('audio', [{ time: 10, text: 'old' }]),
+    '.audio-block .text',
+    async page => {
+      await inMenu('Edit')(page);
+      await page.keyboard.type(' and new');
+      await page.keyboard.press('Enter');
+    },
+  ],
+  ['aligns a picture', media('picture'), '.vq-media-image img', inMenu('Center align')],
+  [
+    'says what code is',
+    codeBlock('code'),
+    '.code-block',
+    async page => {
+      await inMenu('Plain Text')(page);
+      await page.getByText('Java', { exact: true }).first().click();
+    },
+  ],
+])('who has only read a long note so far, and %s far down, writes on there', async (_, block, shown, act) => {
   const editor = await openClient(browser, 'win');
   const { page } = editor;
-  await showNote(editor, '<div>line</div>'.repeat(60) + media('audio', [{ time: 10, text: 'old' }]));
-  const edit = page.getByRole('button', { name: 'Edit', exact: true });
+  const lines = Array.from({ length: 60 }, (_, i) => `<div>line ${i}</div>`).join('');
+  await showNote(editor, lines + block + lines);
+  const before = await editor.content();
+  const target = page.locator(shown);
   await expect
     .poll(async () => {
-      await page.mouse.wheel(0, 500);
-      return edit.isVisible();
+      await page.mouse.wheel(0, 300);
+      return target.isVisible();
     })
     .toBe(true);
-  await edit.click();
-  await page.keyboard.type(' and new');
-  await page.keyboard.press('Enter');
+  await target.scrollIntoViewIfNeeded();
+  await target.hover();
+  await act(page);
+  // A menu acts a moment after the press, sooner than any hand types.
+  await page.locator(':is(#vq-note, .cm-content):focus').waitFor();
   await page.keyboard.type('NEXT');
-  expect(await editor.content()).toMatch(/>NEXTAfter</);
+  expect(await editor.content()).toMatch(/line 59<.*>NEXT(code|line 0)/s);
+  await expect
+    .poll(async () => {
+      await page.keyboard.press('Control+z');
+      return editor.content();
+    })
+    .toBe(before);
   expect(await page.evaluate(() => scrollY)).toBeGreaterThan(500);
 });
 
@@ -401,4 +434,18 @@ test.each([
   await page.keyboard.press('Control+z');
   await page.keyboard.type('x');
   expect(await editor.content()).toMatch(/(<\/a>|vq-media[^>]*>).*>x<\/div>/);
+});
+
+test('who has only read a note, and ticks a box or deletes a memo, takes that back by key', async () => {
+  const editor = await openClient(browser, 'web');
+  const { page } = editor;
+  const task = '<div><vq-todo checked="false"/>task</div>';
+  await showNote(editor, task + media('audio', [{ time: 10, text: 'old' }]));
+  const before = await editor.content();
+  for (const button of [page.getByRole('checkbox'), page.getByRole('listitem').getByLabel('Delete')]) {
+    await button.click();
+    await expect.poll(() => editor.content()).not.toBe(before);
+    await page.keyboard.press('Control+z');
+    expect(await editor.content()).toBe(before);
+  }
 });

@@ -45,6 +45,10 @@ function merge(entry: ResourceRecord, news: ResourceRecord): void {
   if (typeof news.metaexist === 'boolean' && !entry.metaexist) entry.metaexist = news.metaexist;
 }
 
+/** The host is asked for each new name. One that it tells alone is its answer, also if it is the old one. */
+const answersName = ({ action: _, hash, reference, originalURL, ...said }: Partial<ResourceRecord>) =>
+  !!said.filename && Object.keys(said).length === 1;
+
 const isNothing = (value: unknown) => !value || (Array.isArray(value) && !value.length);
 
 /** What the host has said of the note's images, audio, video and files, by hash. */
@@ -87,6 +91,7 @@ export const ResourceManager = {
   /** The host tells what became of a file with all it knows, also what is otherwise in the note by now. */
   withoutRepeated<R extends ResourceRecord>(record: R, hash = record.hash): R {
     const old = overtaken.get(hash) ?? {};
+    if (answersName(record)) return record;
     const isNews = ([field, value]: [string, unknown]) =>
       !(field in old) || !(deepEqual(value, old[field]) || (isNothing(value) && isNothing(old[field])));
     return Object.fromEntries(Object.entries(record).filter(isNews)) as R;

@@ -77,6 +77,16 @@ function runHostKey(event: KeyboardEvent): void {
   editor.execCommand(command === 'undo' && event.shiftKey ? 'redo' : command);
 }
 
+/** With Alt it is no shortcut: some keyboards type their letters so. */
+const isHostKey = ({ metaKey, ctrlKey, altKey, keyCode }: KeyboardEvent): boolean =>
+  (metaKey || ctrlKey) && !altKey && keyCode in hostKeys;
+
+/** Who has only read so far, and ticks a box or deletes a row by its button, takes that back by key all the same. */
+function onKeyNowhere(event: KeyboardEvent): void {
+  const isStep = isHostKey(event) && /^(undo|redo)$/.test(hostKeys[event.keyCode]);
+  if (isStep && event.target === document.body && !event.defaultPrevented) runHostKey(event);
+}
+
 function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
   const isShortcut = event.metaKey || event.ctrlKey;
   const isBackwards = event.key === 'ArrowLeft' || event.key === 'ArrowUp';
@@ -94,10 +104,9 @@ function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
     event.preventDefault();
     return true;
   }
-  // With Alt it is no shortcut: some keyboards type their letters so.
-  const isHostKey = isShortcut && !event.altKey && event.keyCode in hostKeys;
-  if (isHostKey) runHostKey(event);
-  return isHostKey;
+  if (!isHostKey(event)) return false;
+  runHostKey(event);
+  return true;
 }
 
 /** What the web view would do to the page itself, past the document, is a command here. */
@@ -212,8 +221,10 @@ export function editorStatePlugin(): Plugin<EditorStatus> {
       view = created;
       const onStepElsewhere = undoWhereOneWrites(created);
       document.addEventListener('beforeinput', onStepElsewhere, true);
+      document.addEventListener('keydown', onKeyNowhere);
       return {
         destroy() {
+          document.removeEventListener('keydown', onKeyNowhere);
           document.removeEventListener('beforeinput', onStepElsewhere, true);
           view = undefined;
         },

@@ -29,6 +29,7 @@ import { createSchema } from '../../base/schema/createSchema';
 import { setLocale, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { isStoredAlike } from '../../base/vqml/vqmlWriter';
+import { beginAtChange } from '../../base/writer/beginAtChange';
 import { ClipboardParser } from '../../clipboard/ClipboardParser';
 import { ClipboardSerializer } from '../../clipboard/ClipboardSerializer';
 import { mountPortalRoot } from '../portal/mountPortalRoot';
@@ -195,7 +196,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       if (editor.refuses(asked)) return;
       const tr = passOver(asked, this.state);
       keepFormat(tr, this.state);
-      const { state: next, transactions } = this.state.applyTransaction(tr);
+      const { state: next, transactions } = beginAtChange(this, tr).applyTransaction(tr);
       this.updateState(next);
       for (const change of transactions) followChange(this, change);
       endWaitingForResource(this, tr);
