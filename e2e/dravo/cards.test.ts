@@ -28,7 +28,9 @@ test('a contact card is edited in its fields, and a note after it as a note', as
   await setup('corvanta.contact.1', `<h1>Ann</h1>${company}Old</div>`);
   await page.getByTitle('Add Company').click();
   await expect.poll(() => page.evaluate(() => String(getSelection()))).toBe('Old');
-  await page.keyboard.type('Bakery & Co');
+  await page.keyboard.type('Bakery & Sons');
+  await page.keyboard.press('Control+Backspace');
+  await page.keyboard.type('Co');
   await page.keyboard.press('Enter');
   expect(await dravo.saved()).toBe(`<h1>Ann</h1>${company}Bakery &amp; Co</div>`);
 

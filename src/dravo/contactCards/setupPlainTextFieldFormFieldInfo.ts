@@ -71,7 +71,9 @@ function listen(info: FieldInfo): void {
     const command = historyKey(event);
     if (command && !event.defaultPrevented) template.execCommand(command);
     else if (event.key === 'Enter' && !info.isMultiline) node.blur();
-    else if (event.key === 'Backspace') runBrowserCommand('delete');
+    // With another key it deletes a word, or the line, which the browser does.
+    else if (event.key === 'Backspace' && !event.ctrlKey && !event.altKey && !event.metaKey)
+      runBrowserCommand('delete');
     else return;
     event.preventDefault();
     event.stopPropagation();
