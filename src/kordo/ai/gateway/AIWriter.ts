@@ -198,7 +198,7 @@ export class AIWriter extends AIBlockManager {
     log.error('xxx---eventSource_onError', status);
     clearTimeout(this.requestTimer);
     this.isResponseEnd = true;
-    this.fail(500);
+    this.breakOff(500);
   }
 
   private receive(data: string): void {
@@ -220,7 +220,7 @@ export class AIWriter extends AIBlockManager {
     const data = given ?? {};
     const text = typeof data.text === 'string' ? data.text : '';
     if (event === 'CONTENT') {
-      this.messageGapTimer = setTimeout(() => this.fail(504), aiConstants.nextEventTimeout);
+      this.messageGapTimer = setTimeout(() => this.breakOff(504), aiConstants.nextEventTimeout);
       if (Array.isArray(data.blocked_words) && data.blocked_words.length)
         this.aiWriteBlockedWords = data.blocked_words;
       this._handleTextStream(text);
@@ -237,6 +237,7 @@ export class AIWriter extends AIBlockManager {
     if (!isInputOptimize && this.prevRequestInfo) this.prevRequestInfo.errorCode = code;
     this.isResponseEnd = true;
     const message = kordoL10n.t(failureTextKey(code));
+    if (code !== AIErrorCode.AUDIT_FAILED) this.typeWaiting();
     this._handleTextStream(`{color:#FF0000}${message}{color}`);
     if (code === AIErrorCode.AUDIT_FAILED && writeToView) {
       this.stop(false, false);
@@ -331,15 +332,25 @@ export class AIWriter extends AIBlockManager {
     this.trigger('writing', { task, aiWriteRecordList, meta: requestParams?.meta });
   }
 
-  /** A new request doesn't cut short what still waits to be typed. */
-  private typeRest(): void {
+  /** All that has come of the answer is there at once. Answers whether any of it still waited to be typed. */
+  private typeWaiting(): boolean {
     const last = this.taskQueue.at(-1);
     this.taskQueue = [];
+    if (last) this._takeAIText(last);
+    return !!last;
+  }
+
+  /** A new request doesn't cut short what still waits. */
+  private typeRest(): void {
     this._stopTask();
-    if (!last) return;
-    this._takeAIText(last);
     const record = this.aiWriteRecordList.at(-1);
-    if (record) record.status = AIWriteStatus.Complete;
+    if (this.typeWaiting() && record) record.status = AIWriteStatus.Complete;
+  }
+
+  /** No more comes of the answer. Whoever hears of it stops the typing. */
+  private breakOff(code: number): void {
+    this.typeWaiting();
+    this.fail(code);
   }
 
   _onWriteComplete(): void {

@@ -112,16 +112,20 @@ test.each([
   expect(writer.prevRequestInfo?.errorCode).toBe(code);
 });
 
-test('a stream that fails or breaks off is reported once', async () => {
+test('a stream that fails or breaks off is reported once, and leaves all that has come of the answer', async () => {
   gateway.answers['stream-v2'] = () => new Response('', { status: 503 });
   writer.request({});
   await until('writeError');
   writer.stop();
   delete gateway.answers['stream-v2'];
+  // As who shows the answer does.
+  writer.on('writeError', () => writer.stop(false, false));
+  const text = 'half of it '.repeat(200);
   writer.request({});
-  await gateway.send('CONTENT', { text: 'half' });
+  await gateway.send('CONTENT', { text });
   gateway.end();
   await vi.waitFor(() => expect(errors()).toEqual([500, 500]));
+  expect(writer.aiWriteRecordList.at(-1)?.originMessageText).toBe(text);
 });
 
 test('silence ends in a time-out, before the first word and after it', async () => {
