@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { commonPairs } from '../../common/data/commonPairs';
 import { alignUnits } from './alignUnits';
-import { commonPairs } from './commonPairs';
 import { plain, type Unit } from './units';
 
 function mostInCommon(a: string[], b: string[]): number {

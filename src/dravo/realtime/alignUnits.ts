@@ -1,4 +1,4 @@
-import { commonPairs, type Gap, gapsBetween, sharedEnds } from './commonPairs';
+import { commonPairs, type Gap, gapsBetween, sharedEnds } from '../../common/data/commonPairs';
 import { type Block, lineBounds, type Unit } from './units';
 
 /** For each new unit the index of the old one that it is; -1 for one that is new. */

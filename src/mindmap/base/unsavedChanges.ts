@@ -4,8 +4,8 @@ import { walkTree } from './tree/walkTree';
 
 const fields = ['name', 'html', 'remark', 'relatedUrl', 'relatedImage', 'icons', 'direction'] as const;
 
-/** What a user does to a node: sets a field, puts it somewhere, removes it, or joins its text to another. */
-export type Deed = keyof MindMapRoot | 'place' | 'removal' | 'joined';
+/** What a user does to a node: sets a field, puts it somewhere, or removes it. */
+export type Deed = keyof MindMapRoot | 'place' | 'removal';
 
 type Row = readonly MindMapNode[];
 

@@ -1,8 +1,8 @@
+import { commonPairs, gapsBetween } from '../../../common/data/commonPairs';
 import { rewriteText } from '../../base/dom/changeText';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isElementNode, isTextNode } from '../../base/dom/nodeKinds';
 import type { RealtimeHooks } from '../../base/editor/RealtimeLayer';
-import { commonPairs, gapsBetween } from '../commonPairs';
 import { shownObjects } from './readPage';
 
 export interface ReshapeOptions {

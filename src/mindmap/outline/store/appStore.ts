@@ -103,8 +103,6 @@ function reduceAndNote(state: OutlineState | undefined, action: OutlineAction): 
   if (!state || notByUser.has(action.type)) return next;
   // The tree may never hear of words that the host has been given and that are then taken back.
   if (action.type === Global.CHANGE_TEXT_STATUS) unsavedChanges.note(state.editNodeId, 'name', 'html');
-  if (action.type === Node.DELETE_NODE && action.payload.heirId)
-    unsavedChanges.note(action.payload.deletedNodeId, 'joined');
   const [before, after] = [state, next].map(treeOfNote);
   if (before !== after) unsavedChanges.noteChange(walkTree(before), after);
   return next;

@@ -1,22 +1,16 @@
 import { openTree } from '../../base/tree/nodeRecords';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
-import { locate, walkTree } from '../../base/tree/walkTree';
+import { locate } from '../../base/tree/walkTree';
 import type { Deed } from '../../base/unsavedChanges';
 import { openMixedSides } from '../../core/layout/sides';
-import { lettersOf } from './cutText';
 import { isSame, isSameTree } from './isSameTree';
-import {
-  besideText,
-  joinSplitTexts,
-  keepBothRemarks,
-  keepOthersWords,
-  partJoinedTexts,
-  splitOffFrom,
-} from './joinedTexts';
+import type { Text } from './letters';
 import { below, byId, insert, lists, parentsOf, remove } from './treeRows';
+import { weaveTexts } from './weaveTexts';
 
 /** What brings a node back that somebody else has deleted meanwhile. */
 const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
+const besideText = ['remark', 'relatedUrl', 'relatedImage', 'icons'] as const;
 const content = ['name', 'html', ...besideText] as const;
 /** How the whole map is drawn. */
 const looks = [['treeDirection', 'treeDirectionNewClient'], ['pathType'], ['treeTheme']] as const;
@@ -41,52 +35,58 @@ export function withUnsavedChanges(
   hasDone: (id: string, deed: Deed) => boolean,
 ): MindMapRoot | undefined {
   // Trees of earlier clients are read as the views read them.
-  const [newer, given, current] = [trees.newer, trees.given, trees.current].map(openTree);
-  if (newer.id !== current.id) return;
+  const [tree, given, current] = [trees.newer, trees.given, trees.current].map(openTree);
+  if (tree.id !== current.id) return;
   const known = byId(given);
   const here = byId(current);
+  const there = byId(tree);
   const isOwn = (node: MindMapNode | undefined, field: keyof MindMapNode) =>
     node !== undefined && hasDone(node.id, field) && !isSame(node[field], known.get(node.id)?.[field]);
-  const hasOwnContent = ({ id }: MindMapNode) => ownContent.some(field => isOwn(here.get(id), field));
-  joinSplitTexts(newer, known, id => isOwn(here.get(id), 'name'));
-  /** Others' texts that the user's words replace. What was joined to one of them would go with it. */
-  const replaced = [...walkTree(newer)].flatMap(({ id, name }) => {
-    const own = here.get(id);
-    return own && isOwn(own, 'name') && name !== known.get(id)?.name ? lettersOf(name) : [];
-  });
-  const isJoined = ({ name }: MindMapNode) => {
-    const letters = lettersOf(name);
-    return letters !== '' && replaced.some(text => text.includes(letters));
+  const [written, changed, changedThere] = [
+    [...here.values()].filter(node => isOwn(node, 'name')),
+    [...here.values()].filter(node => ownContent.some(field => isOwn(node, field))),
+    [...there.values()].filter(node => !hasSameContent(node, known.get(node.id) ?? node)),
+  ].map(nodes => new Set(nodes.map(({ id }) => id)));
+  const weave = (read: (node: MindMapNode) => Text, ...deeds: Deed[]) => {
+    const readAll = (nodes: typeof here) => new Map([...nodes].map(([id, node]) => [id, read(node)]));
+    // A node that was brought back is known from the newer tree. What the user hasn't written is as it was given.
+    const former = new Map([...[...there].filter(([id]) => here.has(id)), ...known]);
+    const own = [...here].map(([id, node]): [string, MindMapNode] => {
+      const isWritten = deeds.some(deed => hasDone(id, deed));
+      return [id, (!isWritten && former.get(id)) || node];
+    });
+    return weaveTexts([former, new Map(own), there].map(readAll), { written, changed, changedThere });
   };
-  const partedThere = partJoinedTexts(
-    newer,
-    known,
-    node => here.has(node.id) && (hasOwnContent(node) || isJoined(node)),
-  );
-  const theirs = byId(newer);
-  const formerParents = parentsOf(given);
-  const parted = partJoinedTexts(current, known, joined => {
-    const their = theirs.get(joined.id);
-    return their !== undefined && !hasSameContent(their, joined);
-  });
-  const goneFrom = (nodes: typeof here) => [...known.values()].filter(({ id }) => !nodes.has(id));
-  const gone = { here: goneFrom(here), there: goneFrom(theirs) };
-  const made = [...here.values()].filter(({ id }) => !known.has(id));
-  for (const own of here.values()) {
-    const [before, their] = [known, theirs].map(nodes => nodes.get(own.id));
-    if (!before || !their) continue;
-    keepBothRemarks([own, before, their], gone);
-    keepOthersWords([own, before, their], gone, splitOffFrom(own, [own, ...made], known));
+  const { texts, homes, parted } = weave(({ name = '', html }) => ({ name, html }), 'name', 'html');
+  const remarks = weave(({ remark }) => ({ html: remark?.htmlContent ?? '' }), 'remark').texts;
+  for (const node of [...here.values(), ...there.values()]) {
+    Object.assign(node, texts.get(node.id));
+    const htmlContent = remarks.get(node.id)?.html;
+    if (htmlContent !== undefined) node.remark = htmlContent ? { ...node.remark, htmlContent } : undefined;
   }
-  const tree = openTree(newer);
-  const there = byId(tree);
+  /** A new row whose words are back where they came from. */
+  const isEmptied = (node: MindMapNode) =>
+    !known.has(node.id) && homes.has(node.id) && besideText.every(field => isSame(node[field], undefined));
+  const formerParents = parentsOf(given);
+  const [ownParents, theirParents] = [parentsOf(current), parentsOf(tree)];
+  for (const node of [...there.values()].filter(isEmptied)) {
+    const { parent } = locate(tree, node.id)!;
+    const home = there.get(homes.get(node.id)!);
+    const heir = home && !locate(node, home.id) ? home : parent!;
+    let last = heir === home ? below(home).at(-1) : node;
+    for (const child of below(node)) {
+      insert(child, heir, last);
+      last = child;
+    }
+    remove(parent!, other => other === node);
+    there.delete(node.id);
+  }
   /** Who deletes a branch doesn't mean what somebody else has taken out of it. */
   const isTakenOut = (id: string, parents: Map<string, string>, others: Map<string, MindMapNode>) => {
     const [from, to] = [formerParents, parents].map(list => list.get(id));
     if (!from || !to || from === to || others.has(from)) return false;
     return others.has(to) || !known.has(to);
   };
-  const [ownParents, theirParents] = [parentsOf(current), parentsOf(newer)];
   const takenOut = new Set<string>();
   /** What came to its row, and all of a row that has another order. A move that was taken back isn't in it. */
   const moved = new Set<string>();
@@ -99,16 +99,13 @@ export function withUnsavedChanges(
   }
   const isMoved = (id: string) => hasDone(id, 'place') && moved.has(id);
 
-  const ownFields = (node: MindMapNode, { name, relatedImage }: MindMapNode): (keyof MindMapNode)[] => {
-    // Formats alone give way to another's words.
-    const isWritten = isOwn(node, 'name') || (isOwn(node, 'html') && node.name === name);
+  const ownFields = (node: MindMapNode, { relatedImage }: MindMapNode): (keyof MindMapNode)[] => {
     // As a size alone does to another picture.
     const hash = node.relatedImage?.hash;
     const isOutdated = hash === known.get(node.id)?.relatedImage?.hash && hash !== relatedImage?.hash;
-    const others = ([...besideText, 'direction'] as const).filter(
+    return ([...besideText, 'direction'] as const).filter(
       field => isOwn(node, field) && !(field === 'relatedImage' && isOutdated),
     );
-    return isWritten ? ['name', 'html', ...others] : others;
   };
 
   /** Answers with the node behind which the next one stands. */
@@ -117,6 +114,7 @@ export function withUnsavedChanges(
     let kept = there.get(node.id);
     if (
       !kept &&
+      !homes.has(node.id) &&
       (takenOut.has(parent.id) || (hasDone(node.id, 'place') && isTakenOut(node.id, ownParents, there)))
     )
       takenOut.add(node.id);
@@ -128,11 +126,10 @@ export function withUnsavedChanges(
         insert(kept, parent, before);
       }
     } else if (
-      isNew ||
+      (isNew && !isEmptied(node)) ||
       takenOut.has(node.id) ||
-      partedThere.has(node.id) ||
-      isJoined(node) ||
-      hasOwnContent(node)
+      parted.has(node.id) ||
+      changed.has(node.id)
     ) {
       kept = { ...node, children: [], _children: [], isFolded: false };
       insert(kept, parent, before);
@@ -158,7 +155,7 @@ export function withUnsavedChanges(
   const removeGone = (parent: MindMapNode): void => {
     for (const list of lists)
       parent[list] &&= parent[list].flatMap(node => {
-        const isJoined = hasDone(node.id, 'joined');
+        const isJoined = homes.has(node.id);
         if (!here.has(node.id) && !isJoined && isTakenOut(node.id, theirParents, here)) return node;
         removeGone(node);
         const rest = below(node);

@@ -1,0 +1,96 @@
+import { commonPairs, gapsBetween, type Pair, sharedEnds } from '../../../common/data/commonPairs';
+import type { Letter, SpeltText } from './letters';
+
+export const isInWord = (letter?: Letter): boolean =>
+  letter !== undefined && letter.char < '\u2e80' && /^[\p{L}\p{N}]$/u.test(letter.char);
+
+/** Browsers put one kind of blank for the other. */
+const charOf = ({ char }: Letter) => (char === '\u00a0' ? ' ' : char);
+export const charsOf = (letters: Letter[]): string[] => letters.map(charOf);
+
+/** Each word, with the place where it begins. */
+function wordsIn(letters: Letter[]): [start: number, word: string][] {
+  const words: [number, string][] = [];
+  for (const [i, letter] of letters.entries()) {
+    const last = letters[i - 1];
+    const goesOn = last?.text === letter.text && last.at === letter.at - 1 && isInWord(last);
+    if (goesOn && isInWord(letter)) words.at(-1)![1] += letter.char;
+    else if (letter.char.trim()) words.push([i, letter.char]);
+  }
+  return words;
+}
+
+/** Where the words begin that stand in both, in the same order. */
+function sharedWords(olds: Letter[], nows: Letter[]): Pair[] {
+  const [before, after] = [olds, nows].map(wordsIn);
+  const [former, present] = [before, after].map(words => words.map(([, word]) => word));
+  return commonPairs(former, present).map(([old, now]) => [before[old][0], after[now][0]]);
+}
+
+/** Who writes within a word leaves its letters, and who replaces it leaves none. */
+function sharedInGap(olds: Letter[], nows: Letter[]): [start: number, end: number] {
+  let [start, end] = sharedEnds(charsOf(olds), charsOf(nows));
+  if (start + end === Math.min(olds.length, nows.length)) return [start, end];
+  const cutsWord = (at: number, letters: Letter[]) => isInWord(letters[at - 1]) && isInWord(letters[at]);
+  while (cutsWord(start, olds) || cutsWord(start, nows)) start--;
+  while (cutsWord(olds.length - end, olds) || cutsWord(nows.length - end, nows)) end--;
+  return [start, end];
+}
+
+/** Where each letter of the former texts stands in the present ones, be it in another text. */
+export function findLetters(
+  former: Map<string, SpeltText>,
+  present: Map<string, SpeltText>,
+): Map<Letter, Letter> {
+  const found = new Map<Letter, Letter>();
+  const taken = new Set<Letter>();
+  const pair = (old: Letter, now: Letter) => {
+    found.set(old, now);
+    taken.add(now);
+  };
+  for (const [id, { letters: nows }] of present) {
+    const olds = former.get(id)?.letters;
+    if (!olds) continue;
+    const pairs: Pair[] = [[0, 0], ...sharedWords(olds, nows)];
+    for (const { from, to, newFrom, newTo } of gapsBetween(pairs, olds.length, nows.length)) {
+      const [start, end] = sharedInGap(olds.slice(from, to), nows.slice(newFrom, newTo));
+      for (let i = 0; i < start; i++) pairs.push([from + i, newFrom + i]);
+      for (let i = 1; i <= end; i++) pairs.push([to - i, newTo - i]);
+    }
+    for (const [old, now] of pairs) pair(olds[old], nows[now]);
+  }
+
+  const isGone = (letter?: Letter) => letter !== undefined && letter.at > 0 && !found.has(letter);
+  const isNew = (letter?: Letter) => letter !== undefined && letter.at > 0 && !taken.has(letter);
+  /** How many letters more are the same in one direction: whole words, or all that is gone there. */
+  const reach = (old: Letter, now: Letter, step: 1 | -1): number => {
+    const next = ({ text, at }: Letter, length: number) => text.letters[at + step * length];
+    const isSame = (one?: Letter, other?: Letter) =>
+      isGone(one) && isNew(other) && charOf(one!) === charOf(other!);
+    const cutsWord = (from: Letter) => isInWord(next(from, length)) && isInWord(next(from, length + 1));
+    let length = 0;
+    while (isSame(next(old, length + 1), next(now, length + 1))) length++;
+    if (isGone(next(old, length + 1))) while (length > 0 && (cutsWord(old) || cutsWord(now))) length--;
+    return length;
+  };
+  // What is gone from one text and new in another has moved. Two that changed places are found one by one.
+  for (let count = -1; count < found.size; ) {
+    count = found.size;
+    const [gone, added] = [
+      [...former.values()].flatMap(({ letters }) => letters.filter(isGone)),
+      [...present.values()].flatMap(({ letters }) => letters.filter(isNew)),
+    ];
+    for (const [i, j] of sharedWords(gone, added)) {
+      const [old, now] = [gone[i], added[j]];
+      if (!isGone(old) || !isNew(now)) continue;
+      const [before, behind] = [reach(old, now, -1), reach(old, now, 1)];
+      const [olds, nows] = [old, now].map(({ text, at }) => text.letters.slice(at - before, at + behind + 1));
+      const isFree = (letter?: Letter) => !isGone(letter) || letter?.char.trim() === '';
+      const isWhole =
+        isFree(old.text.letters[olds[0].at - 1]) && isFree(old.text.letters[olds.at(-1)!.at + 1]);
+      // A few letters may be the same by chance.
+      if (isWhole || olds.length > 4) for (const [k, letter] of olds.entries()) pair(letter, nows[k]);
+    }
+  }
+  return found;
+}
