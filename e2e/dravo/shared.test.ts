@@ -264,6 +264,7 @@ test('who writes over a word behind which another parts the line takes that back
       await replaces('bee', 'XX')(writer);
     },
   );
+  expect(await settled(writers)).toEqual(['XX', '-', 'XX', '-']);
   for (const { host } of writers) while (await host.exec('undo'));
   expect(await settled(writers)).toEqual(start);
 });

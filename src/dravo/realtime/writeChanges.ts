@@ -139,15 +139,21 @@ function insertAndDelete(
   { olds, nows, alignment, before }: Change,
   isNew: boolean[],
 ): void {
-  const runs: { left?: SharedUnit; right?: SharedUnit; units: SharedUnit[] }[] = [];
+  const kept = new Set(alignment);
+  const runs: { left?: SharedUnit; right?: SharedUnit; replaced?: SharedUnit; units: SharedUnit[] }[] = [];
   const openers = new Set<SharedUnit>();
+  /** The first of several letters that are deleted there. */
+  const replacedAfter = (old: number) => {
+    const letters = [old + 1, old + 2].filter(at => !kept.has(at) && olds[at]?.kind === 'letter');
+    return letters.length === 2 ? olds[old + 1].shared : undefined;
+  };
   let left = before;
   let run: (typeof runs)[number] | undefined;
   let isNewLine = true;
   nows.forEach(({ shared, kind }, i) => {
     if (!shared) return;
     if (isNew[i]) {
-      run ??= runs[runs.push({ left, units: [] }) - 1];
+      run ??= runs[runs.push({ left, replaced: replacedAfter(alignment[i - 1] ?? -1), units: [] }) - 1];
       run.units.push(shared);
       if (kind === 'end' && isNewLine) openers.add(shared);
     } else {
@@ -156,12 +162,14 @@ function insertAndDelete(
     }
     if (kind === 'end') isNewLine = true;
   });
-  const kept = new Set(alignment);
   const gone = olds.flatMap(({ shared }, i) => (shared && !kept.has(i) ? [shared.id] : []));
   if (!runs.length && !gone.length) return;
   const beside = runs.flatMap(({ left, right }) => [left?.id ?? [], right?.id ?? []].flat());
   const places = text.placesOf([...gone, ...beside]);
-  const insertions = runs.map(({ left, right, units }) => {
+  const insertions = runs.map(({ left, right, replaced, units }) => {
+    // Amid the old word the new one is on the right side of a break that somebody else puts before or behind it.
+    const within = replaced && places.get(replaced.id);
+    if (within?.isAlive) return { index: within.index + 1, units };
     // What begins a line holds to that line, whatever has come between it and the one before.
     const beginsLine = (left?.kind ?? 'end') === 'end' && units.at(-1)!.kind !== 'end';
     if (beginsLine && right) return { index: places.get(right.id)!.index, units };
