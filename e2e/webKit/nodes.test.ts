@@ -89,6 +89,19 @@ test.each(['outline', 'map'])(
   },
 );
 
+test.each(['outline', 'map'])(
+  'in the %s, who composes a word writes on behind it once the app has taken its snapshot',
+  async view => {
+    await open(view === 'outline');
+    await write('b', view === 'outline');
+    await browser.press(...compose);
+    await exec('snapshotStart', { title: '' });
+    await exec('snapshotFinish');
+    await browser.press('"1!"', ...compose, 'Enter', '"?"');
+    await expect.poll(saved).toBe('Root(a bu4f601!你?)');
+  },
+);
+
 test.each(['increaseindent', 'undo'])(
   'on an iPad, Backspace deletes the last letter right after the app’s "%s"',
   async command => {

@@ -4,7 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { createEditor, type Descendant, type Range, Editor as Slates } from 'slate';
 import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
-import { letGoOfWord } from '../../../common/dom/inputMethod';
+import { leaveWord } from '../../../common/dom/inputMethod';
 import { isMobile } from '../platform';
 import { blocksAsShown } from './blocksAsShown';
 import { withCaretFormat, withChosenFormat } from './caretFormat';
@@ -53,7 +53,8 @@ const createRichTextEditor = () =>
 /** Reports a text for the last time, while it is still whole. */
 function partWith(editor: RichTextEditor, report: EditorProps['onUnmountEditor']): void {
   report?.(editor);
-  if (ReactEditor.isMounted(editor)) letGoOfWord(ReactEditor.toDOMNode(editor, editor));
+  const field = ReactEditor.isMounted(editor) && ReactEditor.toDOMNode(editor, editor);
+  if (field && field === document.activeElement) leaveWord(field);
 }
 
 const defaultRoot = '#editor__container';

@@ -104,8 +104,13 @@ export function listenToKeys(layout: TreeLayout): void {
     const isInDialog =
       !isInBox && (event.target as Element).closest?.('input, textarea, [contenteditable], #modalRoot');
     if (isInDialog || !layout.canWrite) return;
-    // On a selected node such a key begins a word, and opens the text box for it.
-    if ((event.isComposing && key !== KEY_CODE.TAB) || (layout.editingNode && key === inputMethodKey)) return;
+    // On a selected node such a key begins a word, and opens the text box for it. Safari's engine still calls it
+    // composing when the text that it composed in has gone.
+    if (
+      (event.isComposing && isInBox && key !== KEY_CODE.TAB) ||
+      (layout.editingNode && key === inputMethodKey)
+    )
+      return;
     if (document.getElementById('mindmap__preview-container')) return;
 
     // These leave a text also when something else has closed it: what comes next is meant for another node.
