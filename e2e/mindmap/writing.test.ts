@@ -584,6 +584,24 @@ describe.each(['mindmap', 'outline'] as const)('where somebody else changes the 
     await expect.poll(() => editor.shape()).toBe(wanted);
     expect(JSON.stringify(await editor.saved())).toContain('<strong>x</strong>');
   });
+
+  test('who writes within a line goes on behind the last word, though others come before and behind it', async () => {
+    const editor = await open(view);
+    const rename = (name: string) => root(node('a', { name }));
+    await editor.setup(
+      rename('one two three four'),
+      'windows',
+      {},
+      { outlineModeEnabled: view === 'outline' },
+    );
+    await editor.host(() => Object.assign(window, { noteEditor: { handlePageEvent() {} } }));
+    await write(editor, view, '');
+    await editor.press('Home', 'Control+ArrowRight', 'Control+ArrowRight', '" my"');
+    const { vqml: content } = payloadOf(rename('one and two three or four'), 'windows').rte;
+    await editor.exec('content', JSON.stringify({ content }));
+    await editor.press('"self"');
+    await expect.poll(() => editor.shape()).toBe('Root(one and two myself three or four)');
+  });
 });
 
 describe.each(['mindmap', 'outline'] as const)('who writes in a text goes on (%s)', view => {

@@ -1,4 +1,5 @@
 import { Editor } from 'slate';
+import { commonPairs } from '../../../common/data/commonPairs';
 import type { MindMapNode } from '../tree/treeRecord';
 import { blocksAsShown } from './blocksAsShown';
 import { chosenMarks } from './caretFormat';
@@ -22,17 +23,17 @@ export function placeOf(editor: RichTextEditor | undefined): WritingPlace | unde
 const withPlainSpaces = (text: string) => text.replace(/\s/g, ' ');
 
 /**
- * Once the text has become another, the next letter must not replace what nobody has selected: the caret stays
- * between the letters that it was between, whatever has come before or behind them.
+ * Once the text has become another, the next letter must not replace what nobody has selected: the caret stays behind
+ * the letter that it was behind, whatever has come before or after that.
  */
 export function selectedIn(text: string, { letters, selected }: WritingPlace): SelectedLetters {
   const [before, after] = [letters, text].map(withPlainSpaces);
   if (before === after) return selected;
   const { focus } = selected;
-  const start = before ? after.indexOf(before) : -1;
-  const isAhead = focus < before.length && after.startsWith(before.slice(0, focus));
-  const fromEnd = Math.max(after.length - (before.length - focus), 0);
-  const between = start >= 0 ? start + focus : isAhead ? focus : fromEnd;
+  const pairs = commonPairs(before.split(''), after.split(''));
+  const last = pairs.findLast(([letter]) => letter < focus);
+  const next = pairs.find(([letter]) => letter >= focus);
+  const between = last ? last[1] + 1 : (next?.[1] ?? after.length);
   // An emoji is two letters long, and stays whole.
   const place = /^[\udc00-\udfff]/.test(after.slice(between)) ? between - 1 : between;
   return { anchor: place, focus: place };
