@@ -293,15 +293,9 @@ class Device {
         isOnlyJoined()
       )
         expect(after?.name, `written there, joined here in ${id}: ${row}`).toContain(their.name);
-      else if (
-        ours &&
-        hasWritten &&
-        before &&
-        their?.name?.startsWith(before.name!) &&
-        their.name !== before.name
-      )
-        for (const word of `${ours.name}${their.name.slice(before.name!.length)}`.match(/[xy]\d+/g) ?? [])
-          expect(after?.name, `written here and there in ${id}: ${row}`).toContain(word);
+      else if (ours && hasWritten && before && their && their.name !== before.name)
+        for (const word of `${ours.name} ${their.name}`.match(/[xy]\d+/g) ?? [])
+          expect(shape(now), `written here and there in ${id}: ${row}`).toContain(word);
       else if (ours && hasWritten && ours.name !== before?.name)
         expect(after?.name, `written here in ${id}: ${row}`).toBe(ours.name);
       else if (their && their.name !== before?.name)
