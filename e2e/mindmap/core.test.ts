@@ -327,6 +327,14 @@ test('on a phone a long text stays on the screen, and a tap that makes no click 
   expect(await page.locator('.node--active').count()).toBe(0);
 });
 
+test('on a tablet with a keyboard, letters right after a tap write over the node that was tapped', async () => {
+  await open('ios');
+  await command('navigateto', 'a');
+  await text('b').tap();
+  await page.keyboard.type('Oolong');
+  expect(outline(await saved())).toBe('Tea(Green Oolong White)');
+});
+
 test('on a phone a tapped image is framed until the next tap, and two fingers zoom', async () => {
   await open('android');
   await page.tap('.node__image');

@@ -112,6 +112,8 @@ export function listenToKeys(layout: TreeLayout): void {
     )
       return;
     if (document.getElementById('mindmap__preview-container')) return;
+    // On a tablet with a keyboard, a key may come before the tap has selected its node.
+    if (!layout.editingNode) layout.taps.settle();
 
     // These leave a text also when something else has closed it: what comes next is meant for another node.
     const leaves = leaving.includes(key) && !template.textBox.hasInterruptedRemark;
