@@ -239,6 +239,12 @@ test.each([
   expect(clip).toContain(`<p style="${style}">x</p>`);
 });
 
+test('sizes are those of the page where it tells its own by that of the view, and those of tables in a layer', async () => {
+  const css = 'html{font-size:1.5rem} @layer x{table{font-size:.5rem}}';
+  const clip = await serialize(page('<div><table><tr><td>x</td></tr></table></div>', css));
+  expect(clip.match(/font-size:\d+px/g)).toEqual(['font-size:24px', 'font-size:12px']);
+});
+
 test('the own attribute wins over all but the important, and keeps its addresses', async () => {
   const html = '<div><p style="color:blue;top:1px;background:url(x.png)" bgcolor="red">x</p></div>';
   const clip = await serialize(page(html, 'p{color:red!important;top:0px;width:50%}'));
@@ -444,7 +450,7 @@ test('what browsers show of an element by its name alone stays when it gets anot
   expect(clip).toContain('<span style="display:block;">a</span><b>');
   expect(clip.match(/<span style="display:block;">/g)).toHaveLength(4);
   expect(clip).toContain('<span style="background-color:rgb(255, 255, 0);color:rgb(0, 0, 0);">e</span>');
-  expect(clip).toContain('<span style="background:red;">f</span>');
+  expect(clip).toContain('<span style="background:red;color:rgb(0, 0, 0);">f</span>');
   expect(clip).toContain('<span style="position:absolute;">h</span>');
 });
 

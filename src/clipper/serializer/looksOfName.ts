@@ -26,8 +26,8 @@ export function keepLooksOfName(element: Element, map: StyleMap): void {
   const { display, backgroundColor, color } = computedStyleOf(element);
   const isBlock = display === 'block' && !isMadeBlock(element) && !isFormulaPart(element);
   if (!map.has('display') && (isBlock || isPlacedText(element))) map.set('display', { value: 'block' });
-  if (/^mark$/i.test(nodeName(element)) && ![...map.keys()].some(name => /^background/.test(name))) {
+  if (!/^mark$/i.test(nodeName(element))) return;
+  if (![...map.keys()].some(name => /^background/.test(name)))
     map.set('background-color', { value: backgroundColor });
-    map.set('color', { value: color });
-  }
+  if (!map.has('color')) map.set('color', { value: color });
 }

@@ -70,7 +70,7 @@ function fixQuirksModeTableInheritance(element: Element, map: StyleMap): void {
   if (!/^(?:table|caption)$/i.test(nodeName(element)) || documentOf(element).compatMode === 'BackCompat')
     return;
   for (const name of ['font-size', 'font-weight', 'font-style', 'font-variant']) {
-    map.set(name, { value: 'inherit', score: 0 });
+    map.set(name, { value: 'inherit' });
   }
 }
 

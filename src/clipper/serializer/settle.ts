@@ -4,7 +4,12 @@ import type { PseudoElement } from './RuleIndex';
 
 /** Where the clip has no such place, values that refer to the page are worked out in the page. */
 export function settleAll(map: StyleMap, element: Element, pseudo?: PseudoElement): void {
-  for (const entry of map.values()) entry.value = settle(entry.value, element, pseudo);
+  for (const [name, entry] of map) {
+    const isMeasure = name === 'font-size' && !pseudo && element === topElementOf(documentOf(element));
+    // The page's own size is what "rem" stands for everywhere else.
+    if (isMeasure && /\drem\b/.test(entry.value)) entry.value = computedStyleOf(element).fontSize;
+    else entry.value = settle(entry.value, element, pseudo);
+  }
 }
 
 function settle(value: string, element: Element, pseudo?: PseudoElement): string {
