@@ -24,6 +24,7 @@ function versionOf(
   const [added, moved]: [Version['added'], Version['moved']] = [new Map(), new Map()];
   for (const { id, letters } of texts.values()) {
     let last = formerOf.get(letters[0]) ?? letters[0];
+    /** The last letter from each former text. */
     const lastOf = new Map([[last.text, last]]);
     for (const letter of letters.slice(1)) {
       const old = formerOf.get(letter);
@@ -46,6 +47,9 @@ function versionOf(
   return { texts, found, added, moved };
 }
 
+/** The nodes in which the user has written, or changed anything, and those that somebody else has changed. */
+export type Changes = Record<'written' | 'changed' | 'changedThere', Set<string>>;
+
 export interface Woven {
   texts: Texts;
   /** Where the words of a text stand that has none left. */
@@ -60,8 +64,7 @@ export interface Woven {
  */
 export function weaveTexts(
   [given, own, theirs]: Texts[],
-  /** The nodes in which the user has written, or changed anything, and those that another has changed. */
-  nodes: Record<'written' | 'changed' | 'changedThere', Set<string>>,
+  { written, changed, changedThere }: Changes,
 ): Woven {
   const isSame = (id: string, texts: Texts) =>
     given.get(id)?.name === texts.get(id)?.name && given.get(id)?.html === texts.get(id)?.html;
@@ -72,12 +75,12 @@ export function weaveTexts(
   const former = read(given);
   const parted = new Set<string>();
   const homes = new Map<string, string>();
+  /** The text is one that the other has changed, too: it takes its words back. */
   const part = (from: string, to: string) => {
     parted.add(from);
     if (!former.has(to)) homes.set(to, from);
     return true;
   };
-  const { written, changed, changedThere } = nodes;
   const mine = versionOf(
     former,
     read(own),
@@ -121,8 +124,11 @@ export function weaveTexts(
       if (letter.at > 0 && !deleted.has(letter)) text.push(asShown(letter));
       const [first, second] = [addedBehind(letter, mine), addedBehind(letter, other)];
       text.push(...first);
-      if (isInWord(first.at(-1)) && isInWord(second[0])) text.push({ ...second[0], char: ' ' });
-      if (charsOf(first).join('') !== charsOf(second).join('')) text.push(...second);
+      // Both may have mended the same word.
+      if (charsOf(first).join('') !== charsOf(second).join('')) {
+        if (isInWord(first.at(-1)) && isInWord(second[0])) text.push({ ...second[0], char: ' ' });
+        text.push(...second);
+      }
       for (const moved of behind.get(letter) ?? []) write(moved, text);
       const next: Letter | undefined = former.get(letter.text.id)?.letters[letter.at + 1];
       letter = next && !follows.has(next) ? next : undefined;

@@ -4,9 +4,8 @@ import { locate } from '../../base/tree/walkTree';
 import type { Deed } from '../../base/unsavedChanges';
 import { openMixedSides } from '../../core/layout/sides';
 import { isSame, isSameTree } from './isSameTree';
-import type { Text } from './letters';
 import { below, byId, insert, lists, parentsOf, remove } from './treeRows';
-import { weaveTexts } from './weaveTexts';
+import { weaveNodes } from './weaveNodes';
 
 /** What brings a node back that somebody else has deleted meanwhile. */
 const ownContent = ['name', 'remark', 'relatedUrl', 'relatedImage'] as const;
@@ -47,28 +46,14 @@ export function withUnsavedChanges(
     [...here.values()].filter(node => ownContent.some(field => isOwn(node, field))),
     [...there.values()].filter(node => !hasSameContent(node, known.get(node.id) ?? node)),
   ].map(nodes => new Set(nodes.map(({ id }) => id)));
-  const weave = (read: (node: MindMapNode) => Text, ...deeds: Deed[]) => {
-    const readAll = (nodes: typeof here) => new Map([...nodes].map(([id, node]) => [id, read(node)]));
-    // A node that was brought back is known from the newer tree. What the user hasn't written is as it was given.
-    const former = new Map([...[...there].filter(([id]) => here.has(id)), ...known]);
-    const own = [...here].map(([id, node]): [string, MindMapNode] => {
-      const isWritten = deeds.some(deed => hasDone(id, deed));
-      return [id, (!isWritten && former.get(id)) || node];
-    });
-    return weaveTexts([former, new Map(own), there].map(readAll), { written, changed, changedThere });
-  };
-  const { texts, homes, parted } = weave(({ name = '', html }) => ({ name, html }), 'name', 'html');
-  const remarks = weave(({ remark }) => ({ html: remark?.htmlContent ?? '' }), 'remark').texts;
-  for (const node of [...here.values(), ...there.values()]) {
-    Object.assign(node, texts.get(node.id));
-    const htmlContent = remarks.get(node.id)?.html;
-    if (htmlContent !== undefined) node.remark = htmlContent ? { ...node.remark, htmlContent } : undefined;
-  }
+  const nodes = { known, here, there };
+  const { homes, parted } = weaveNodes(nodes, hasDone, { written, changed, changedThere });
   /** A new row whose words are back where they came from. */
   const isEmptied = (node: MindMapNode) =>
     !known.has(node.id) && homes.has(node.id) && besideText.every(field => isSame(node[field], undefined));
   const formerParents = parentsOf(given);
   const [ownParents, theirParents] = [parentsOf(current), parentsOf(tree)];
+  // What hangs below it goes along.
   for (const node of [...there.values()].filter(isEmptied)) {
     const { parent } = locate(tree, node.id)!;
     const home = there.get(homes.get(node.id)!);
