@@ -75,8 +75,9 @@ test('copy, cut and paste by key go through the host, and typing goes on after t
 
   await page.locator('#vq-note').getByText('three').click();
   await page.keyboard.press('End');
-  await page.keyboard.press('Control+v');
-  expect(await editor.notifications('pasteRequested')).toMatchObject([{ plain: false }]);
+  for (const key of ['Shift+Insert', 'Control+Shift+v', 'Control+v']) await page.keyboard.press(key);
+  const asked = await editor.notifications('pasteRequested');
+  expect(asked.map(({ plain }) => plain)).toEqual([false, true, false]);
   await editor.call('execCommand', 'paste', { values: [{ type: 'text/html', value: copied.html }] });
   await page.keyboard.type('!');
   expect(await editor.content()).toContain('three<b>two!</b>');

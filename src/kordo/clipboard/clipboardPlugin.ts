@@ -9,7 +9,7 @@ import {
   type Transaction,
 } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { isShiftHeld } from '../base/editor/frameworkInternals';
+import { isPlainPaste } from '../base/editor/frameworkInternals';
 import { isToBeFitted } from '../base/editor/sharedMetas';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
 import '../base/clipboard/pasteOptions';
@@ -87,7 +87,7 @@ function returnAtKey(view: EditorView): void {
 function askHostToPaste(view: EditorView, event: Event): boolean {
   event.preventDefault();
   if (!intercepts()) return true;
-  HostNotifier.send('pasteRequested', { plain: isShiftHeld(view) });
+  HostNotifier.send('pasteRequested', { plain: isPlainPaste(view) });
   (document.activeElement as HTMLElement | null)?.blur();
   const tools = document.querySelector('vq-tools');
   if (tools) getSelection()?.collapse(tools, 0);

@@ -48,6 +48,14 @@ interface ViewInternals {
 
 export const isShiftHeld = (view: EditorView): boolean => inside<ViewInternals>(view).input.shiftKey;
 
+const insertKey = 45;
+
+/** Shift asks for plain text, unless it is what makes the Insert key paste. */
+export function isPlainPaste(view: EditorView): boolean {
+  const { shiftKey, lastKeyCode } = inside<ViewInternals>(view).input;
+  return shiftKey && lastKeyCode !== insertKey;
+}
+
 /**
  * The framework runs Enter by itself: on iOS if nothing has come of it after a while, on Android if the caret moves
  * soon after the key.
