@@ -47,6 +47,15 @@ function versionOf(
   return { texts, found, added, moved };
 }
 
+/** What both have written at one place. It stands once where they have mended the same word, or one has written on. */
+function inOne(first: Letter[], second: Letter[]): Letter[] {
+  const [one, longer] = first.length > second.length ? [second, first] : [first, second];
+  const isSame = charsOf(one).join('') === charsOf(longer.slice(0, one.length)).join('');
+  if (isSame && !(isInWord(one.at(-1)) && isInWord(longer[one.length]))) return longer;
+  const isOneWord = isInWord(first.at(-1)) && isInWord(second[0]);
+  return [...first, ...(isOneWord ? [{ ...second[0], char: ' ' }] : []), ...second];
+}
+
 /** The nodes in which the user has written, or changed anything, and those that somebody else has changed. */
 export type Changes = Record<'written' | 'changed' | 'changedThere', Set<string>>;
 
@@ -122,13 +131,7 @@ export function weaveTexts(
     for (let letter: Letter | undefined = from; letter && !seen.has(letter); ) {
       seen.add(letter);
       if (letter.at > 0 && !deleted.has(letter)) text.push(asShown(letter));
-      const [first, second] = [addedBehind(letter, mine), addedBehind(letter, other)];
-      text.push(...first);
-      // Both may have mended the same word.
-      if (charsOf(first).join('') !== charsOf(second).join('')) {
-        if (isInWord(first.at(-1)) && isInWord(second[0])) text.push({ ...second[0], char: ' ' });
-        text.push(...second);
-      }
+      text.push(...inOne(addedBehind(letter, mine), addedBehind(letter, other)));
       for (const moved of behind.get(letter) ?? []) write(moved, text);
       const next: Letter | undefined = former.get(letter.text.id)?.letters[letter.at + 1];
       letter = next && !follows.has(next) ? next : undefined;

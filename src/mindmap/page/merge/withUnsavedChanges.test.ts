@@ -299,7 +299,8 @@ test.each([
   ['Plan mine', 'P, lan', 'P, lan mine'],
   ['Plan<br>mine', 'Plan theirs', 'Plan<br>mine theirs'],
   ['Plan 😀', 'Plan 😁', 'Plan 😀 😁'],
-  ['Plans', 'the Plans', 'the Plans'],
+  ['Plans', 'Plans theirs', 'Plans theirs'],
+  ['Plans', 'Planned', 'Plans ned'],
   ['Plan mine', 'Plan</p><p>their line', 'Plan mine</p><p>their line'],
   // What another has replaced can't be told from a tree that is older than the user's.
   ['Plan mine', 'Pl', 'Plan mine'],
