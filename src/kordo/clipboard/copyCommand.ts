@@ -7,7 +7,7 @@ import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { asUndoStep } from '../base/commands/undoSteps';
 import { platform } from '../base/config/platform';
-import { deleteWholeLines } from '../base/document/deleteWholeLines';
+import { removeSelected } from '../base/document/deleteText';
 import { asCut } from '../base/editor/sharedMetas';
 import { anchorChildNode, findAncestorElement } from '../base/page/domNodes';
 import { onceOnWindow, selectLastClickedPoint } from '../base/page/lastClick';
@@ -114,7 +114,7 @@ function copy({
   const payload = serializeSelection(options, state, view, kind, headInfos);
   if (cutting) {
     const { tr } = state;
-    if (!deleteWholeLines(tr)) tr.deleteSelection();
+    removeSelected(tr);
     dispatch(asCut(asUndoStep(caretBeside(tr, state))).scrollIntoView());
     rememberCut(payload.html, state, view.state);
   }

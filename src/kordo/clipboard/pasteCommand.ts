@@ -6,8 +6,8 @@ import { EventAction, EventCategory } from '../../common/analytics/vocabulary';
 import { fieldInUse } from '../../common/dom/fieldInUse';
 import { track } from '../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
-import type { CommandCall, CommandModule, Dispatch } from '../base/commands/commandModule';
-import { asUndoStep, joinUndoStep, withinUndoStep } from '../base/commands/undoSteps';
+import type { CommandCall, CommandModule } from '../base/commands/commandModule';
+import { inOneUndoStep } from '../base/commands/undoSteps';
 import { isAtEnd } from '../base/document/places';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste } from '../base/editor/sharedMetas';
@@ -17,7 +17,7 @@ import { typeInfoOf } from '../base/tables/cellTypeInfo';
 import { findAnyCell, isInTable } from '../base/tables/tableFinders';
 import { leaveText } from '../base/writer/leaveSelection';
 import { writeBelowBlock } from '../base/writer/placeBelow';
-import { spareBox } from '../base/writer/spareBox';
+import { roomInLines, spareBox } from '../base/writer/spareBox';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { renderedText } from './clipboardText';
 import { bringComments, putCutBack } from './lastCut';
@@ -103,28 +103,26 @@ function beginsWithWords({ content, openStart }: Slice): boolean {
 }
 
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
-function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions, send: Dispatch): void {
-  const isBelow = writeBelowBlock(view);
+function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions): void {
+  writeBelowBlock(view);
   const putBack = !options.matchStyle && putCutBack(view.state, options.pasteValue ?? '');
-  if (putBack) send(asUndoStep(putBack));
+  if (putBack) view.dispatch(putBack);
   else {
     const { slice: lines, leave } = placeWholeLines(view, pasted);
-    // The line that is made for it is undone together with it, also in a shared note.
-    const asPart = (tr: Transaction) => (leave ? joinUndoStep(tr, view.state) : tr);
-    const dispatch: Dispatch = isBelow || leave ? tr => send(asPart(withinUndoStep(tr))) : send;
     let slice = lines;
     view.someProp('transformPastedSlice', hook => {
       slice = hook(slice, view, options);
     });
-    if (beginsWithWords(slice)) spareBox(view);
+    if (beginsWithWords(slice)) {
+      const room = roomInLines(view.state);
+      if (room) view.dispatch(room);
+      else spareBox(view);
+    }
     const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
     // An empty line that takes the place of others leaves only their end.
     const replacesLines = lines !== pasted && !view.state.selection.empty;
-    if (slice.size || replacesLines) replaceSelection(view, slice, options, dispatch);
-    if (leftOut.length) {
-      const below = insertBelow(view.state, leftOut, options);
-      dispatch(slice.size ? joinUndoStep(below, view.state) : asUndoStep(below));
-    }
+    if (slice.size || replacesLines) replaceSelection(view, slice, options);
+    if (leftOut.length) view.dispatch(insertBelow(view.state, leftOut, options));
     leave?.();
   }
   // The key that asked the host took the focus away.
@@ -156,7 +154,7 @@ function removeEmptiedLines(tr: Transaction, { $from, $to }: Selection, { openSt
   if (!openStart && isBehind && !isBefore) remove($from.pos);
 }
 
-function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions, dispatch: Dispatch): void {
+function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions): void {
   const { selection } = view.state;
   const slice = selection instanceof TextSelection ? fitToCaret(pasted, selection) : pasted;
   // The page never sees the event of a paste.
@@ -181,7 +179,7 @@ function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions
     removeEmptiedLines(tr, selection, slice);
   }
   bringComments(view, tr, options.pasteValue ?? '');
-  dispatch(asUndoStep(asPaste(tr, !options.retainStyle)).scrollIntoView());
+  view.dispatch(asPaste(tr, !options.retainStyle).scrollIntoView());
 }
 
 function paste({ value: request, state, dispatch, view }: CommandCall<PasteRequest>): boolean {
@@ -213,7 +211,7 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
   else if (options.type === 'text/html') slice = readOutsideHtml(view, options.pasteValue, $from, options);
   else if (options.matchStyle) slice = textSlice(options.pasteValue, $from);
   else slice = markdown().markdownSlice(options.pasteValue, view, $from);
-  insertSlice(view, slice, options, dispatch);
+  inOneUndoStep(view, () => insertSlice(view, slice, options));
   return true;
 }
 

@@ -1,5 +1,6 @@
 import { closeHistory, history } from 'prosemirror-history';
 import type { EditorState, Plugin, Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
 import type { CommandModule, CommandModules } from './commandModule';
 
 /** The meta that `closeHistory` sets. */
@@ -31,6 +32,24 @@ export function withoutHistory(plugins: readonly Plugin[]): Plugin[] {
 /** Makes a change part of the undo step before it, as what a plugin adds to a change is. */
 export function joinUndoStep(tr: Transaction, state: EditorState): Transaction {
   return tr.setMeta('appendedTransaction', state.tr);
+}
+
+/** All that is changed meanwhile is undone together, whoever changes it. */
+export function inOneUndoStep(view: EditorView, run: () => void): void {
+  const { dispatch } = view;
+  let hasChanged = false;
+  view.dispatch = tr => {
+    if (!hasChanged) asUndoStep(tr);
+    else if (tr.docChanged) joinUndoStep(withinUndoStep(tr), view.state);
+    else withinUndoStep(tr);
+    dispatch(tr);
+    hasChanged ||= tr.docChanged;
+  };
+  try {
+    run();
+  } finally {
+    view.dispatch = dispatch;
+  }
 }
 
 /** The same commands, each of whose changes is undone alone and whole. */

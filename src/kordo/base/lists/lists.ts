@@ -64,6 +64,15 @@ export function joinListsAt(tr: Transaction, pos: number): void {
   for (let point = pos; joinLists(tr, point); ) point--;
 }
 
+/** What stood between the caret's line and a list below is gone: the two lists go on as one. */
+export function joinListsBelow(tr: Transaction): Transaction {
+  const { $from } = tr.selection;
+  let { depth } = $from;
+  while (depth > 1 && $from.indexAfter(depth - 1) === $from.node(depth - 1).childCount) depth--;
+  if (depth) joinListsAt(tr, $from.after(depth));
+  return tr;
+}
+
 /** The items that a range touches, each once, and its paragraphs outside lists. */
 export function paragraphsAndListItems(
   doc: Node,

@@ -6,7 +6,7 @@ import {
   Selection,
   type Transaction,
 } from 'prosemirror-state';
-import { deleteWholeLines } from '../document/deleteWholeLines';
+import { deleteText } from '../document/deleteText';
 import { textBeside } from '../document/places';
 import { hasRole } from '../schema/nodeRoles';
 import { pickedCellAround } from './cellTypeInfo';
@@ -34,8 +34,7 @@ export function stayInCell(tr: Transaction, { selection: deleted }: EditorState)
 
 export const deleteSelected: Command = (state, dispatch) => {
   const { tr } = state;
-  if (!deleteWholeLines(tr))
-    return deleteSelection(state, dispatch && (tr => dispatch(stayInCell(tr, state))));
+  if (!deleteText(tr)) return deleteSelection(state, dispatch && (tr => dispatch(stayInCell(tr, state))));
   dispatch?.(tr.scrollIntoView());
   return true;
 };

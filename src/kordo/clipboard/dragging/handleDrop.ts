@@ -5,7 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { asUndoStep } from '../../base/commands/undoSteps';
-import { deleteWholeLines } from '../../base/document/deleteWholeLines';
+import { removeSelected } from '../../base/document/deleteText';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { asDrop, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import type { DragRecord } from '../../base/editor/viewHooks';
@@ -108,7 +108,7 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
   const to = insertTo ?? from;
 
   const stepsBefore = tr.steps.length;
-  if (dragging?.move && !deleteWholeLines(tr)) tr.deleteSelection();
+  if (dragging?.move) removeSelected(tr);
   const mapping = tr.mapping.slice(stepsBefore);
   const [start, end] = [mapping.map(from), mapping.map(to)];
   const isClosed = slice.openStart === 0 && slice.openEnd === 0;

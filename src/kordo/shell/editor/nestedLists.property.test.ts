@@ -242,10 +242,32 @@ function deleted(lines: readonly Line[], from: Place, to: Place): Line[][] {
   return [rest, joined, ...(isFirstGone ? [rest.with(i, { ...rest[i], indent: last.indent })] : [])];
 }
 
+/** Where the first line goes whole, what is left of the last stays what it was. */
+function withoutRange(lines: readonly Line[], from: Place, to: Place): Line[][] {
+  const [i, start] = from;
+  const [j, end] = to;
+  if (start || end === lines[j].text.length) return deleted(lines, from, to);
+  let rest = [...lines];
+  for (let k = j - 1; k >= i; k--) rest = without(rest, k);
+  return [rest.with(i, { ...rest[i], text: lines[j].text.slice(end) })];
+}
+
+/** What is left of the two lines stays as it was. */
+function parted(lines: readonly Line[], [i, start]: Place, [j, end]: Place): Line[] {
+  let rest = [...lines];
+  for (let k = j - 1; k > i; k--) rest = without(rest, k);
+  const isRoom = start === 0 && !lines[i].goesOn;
+  rest[i] = { ...lines[i], text: lines[i].text.slice(0, start), isTicked: !isRoom && lines[i].isTicked };
+  return rest.with(i + 1, { ...rest[i + 1], text: lines[j].text.slice(end) });
+}
+
 const outcomes: Record<string, (lines: readonly Line[], from: Place, to: Place) => Line[][]> = {
   Enter(lines, from, to) {
     const [i, at] = from;
-    return deleted(lines, from, to).flatMap(rest => {
+    const isPart = to[0] >= itemAt(lines, i)[1] && to[1] < lines[to[0]].text.length;
+    if (isPart) return [parted(lines, from, to)];
+    const isRange = to[0] > i;
+    return (isRange ? withoutRange : deleted)(lines, from, to).flatMap(rest => {
       const all = [split(rest, i, at)];
       if (!rest[i].text)
         all.push(
@@ -256,7 +278,7 @@ const outcomes: Record<string, (lines: readonly Line[], from: Place, to: Place) 
     });
   },
   Backspace(lines, from, to) {
-    if (`${from}` !== `${to}`) return deleted(lines, from, to);
+    if (`${from}` !== `${to}`) return withoutRange(lines, from, to);
     const [i] = from;
     const all = [moved(lines, from, to, -1)];
     if (i) all.push(...deleted(lines, [i - 1, lines[i - 1].text.length], [i, 0]), without(lines, i - 1));
@@ -264,7 +286,7 @@ const outcomes: Record<string, (lines: readonly Line[], from: Place, to: Place) 
     return all;
   },
   Delete(lines, from, to) {
-    if (`${from}` !== `${to}`) return deleted(lines, from, to);
+    if (`${from}` !== `${to}`) return withoutRange(lines, from, to);
     const [i] = from;
     if (i === lines.length - 1) return [[...lines]];
     return [...deleted(lines, from, [i + 1, 0]), ...(lines[i].text ? [] : [without(lines, i)])];

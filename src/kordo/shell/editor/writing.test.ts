@@ -170,7 +170,7 @@ test.each<[keys: string, before: Node[], after: string]>([
   ['{Backspace}', [ul(li('a')), p('|'), ul(li('b'))], 'ul(li(p(a|)) li(p(b)))'],
   ['{Enter}', [ul(li('a|b'), li('c|d'))], 'ul(li(p(a)) li(p(|d)))'],
   ['{Shift>}{Enter}{/Shift}', [picture(), ul(li('|a'), li('b|'))], 'image() ul(li(p() p(|)))'],
-  ['{Enter}', [p('|one'), ul(li('t|wo'), li('three'))], 'p() p(|wo) ul(li(p(three)))'],
+  ['{Enter}', [p('|one'), ul(li('t|wo'), li('three'))], 'p() ul(li(p(|wo)) li(p(three)))'],
   ['{Enter}', [ul(li('a', '|'))], 'ul(li(p(a)) li(p(|)))'],
   ['{Control>}{Backspace}{/Control}', [ul(li('a'), li('|b'))], 'ul(li(p(a))) p(|b)'],
   // Quotes

@@ -8,6 +8,7 @@ import {
 } from 'prosemirror-commands';
 import { type Command, EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state';
 import { getLogger } from '../../../common/log/loggers';
+import { removeSelected } from '../../base/document/deleteText';
 import { caretIn, isAtEnd, isInOneTextblock, startsWithLine } from '../../base/document/places';
 import { pullNextTextblockIntoCaret } from '../../base/lists/lists';
 import { paragraphFor } from '../../base/lists/paragraphs';
@@ -39,10 +40,10 @@ const lineAfterBlock: Command = (state, dispatch) => {
  * The framework would leave the start of a selected line in the list where the selection ends.
  */
 const splitAcrossBlocks: Command = ({ selection, tr }, dispatch) => {
-  const { $from, $to, from, to } = selection;
+  const { $from, $to } = selection;
   const isText = [$from, $to].every(({ parent }) => parent.isTextblock && !parent.type.spec.isolating);
   if (!(selection instanceof TextSelection) || !isText || $from.sameParent($to)) return false;
-  tr.delete(from, to);
+  removeSelected(tr);
   const left = EditorState.create({ doc: tr.doc, selection: tr.selection });
   const split = ({ steps, storedMarks }: Transaction) => {
     for (const step of steps) tr.step(step);

@@ -1,4 +1,4 @@
-import { joinTextblockForward, splitBlockKeepMarks } from 'prosemirror-commands';
+import { chainCommands, joinTextblockForward, splitBlockKeepMarks } from 'prosemirror-commands';
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import {
   type Command,
@@ -11,7 +11,7 @@ import { canSplit } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { Dispatch } from '../../base/commands/commandModule';
 import { throttledKey } from '../../base/commands/throttledKey';
-import { deleteWholeLines } from '../../base/document/deleteWholeLines';
+import { deleteText, removeSelected } from '../../base/document/deleteText';
 import { caretIn, isAtEnd, isAtStart, startsWithLine } from '../../base/document/places';
 import { isLi } from '../../base/lists/listItems';
 import {
@@ -20,6 +20,7 @@ import {
   isList,
   joinAdjacentLists,
   joinListsAt,
+  joinListsBelow,
   outermostListPos,
   paragraphsAndListItems,
   pullNextTextblockIntoCaret,
@@ -27,6 +28,7 @@ import {
 } from '../../base/lists/lists';
 import { isInTable } from '../../base/tables/tableFinders';
 import { newBlockId } from '../../base/views/blockId';
+import { partLines } from './partLines';
 import { runCommand } from './runCommand';
 import { dispatchSplit, marksToCarry } from './splitAndTell';
 
@@ -34,30 +36,10 @@ import { dispatchSplit, marksToCarry } from './splitAndTell';
 const itemOf = ($pos: ResolvedPos): Node | null =>
   $pos.depth > 1 && isLi($pos.node(-1)) ? $pos.node(-1) : null;
 
-/** What stood between the caret's line and a list below is gone: the two lists go on as one. */
-function joinListsBelow(tr: Transaction): Transaction {
-  const { $from } = tr.selection;
-  let { depth } = $from;
-  while (depth > 1 && $from.indexAfter(depth - 1) === $from.node(depth - 1).childCount) depth--;
-  if (depth) joinListsAt(tr, $from.after(depth));
-  return tr;
-}
-
-/** Deletes a selection that begins or ends in a list; lists that meet then become one. */
-const deleteRange: Command = ({ selection, tr }, dispatch) => {
-  if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to)) return false;
-  if (deleteWholeLines(tr)) {
-    if (inList(tr.selection.$from)) joinAdjacentLists(tr, tr.selection.$from, -1);
-    dispatch?.(tr.scrollIntoView());
-    return true;
-  }
-  if (!inList(selection.$from) && !inList(selection.$to)) return false;
-  // Items whose text is selected whole leave an empty one, where writing goes on.
-  tr.delete(selection.from, selection.to);
-  // Where it went on over a table, the caret would go to the line behind that.
-  if (selection.$from.parent.isTextblock) tr.setSelection(TextSelection.create(tr.doc, selection.from));
-  joinAdjacentLists(tr, tr.selection.$from, -1);
-  dispatch?.(joinListsBelow(tr).scrollIntoView());
+/** Deletes text that is selected over several lines. */
+const deleteLines: Command = ({ tr }, dispatch) => {
+  if (!deleteText(tr)) return false;
+  dispatch?.(tr.scrollIntoView());
   return true;
 };
 
@@ -80,7 +62,7 @@ function moveIntoList(tr: Transaction, $caret: ResolvedPos): void {
 }
 
 const backspace: Command = (state, dispatch) => {
-  if (!state.selection.empty) return deleteRange(state, dispatch);
+  if (!state.selection.empty) return deleteLines(state, dispatch);
   const $caret = caretIn(state.selection);
   if (!$caret?.depth || !isAtStart($caret)) return false;
   const { tr, doc } = state;
@@ -100,7 +82,7 @@ const backspace: Command = (state, dispatch) => {
 };
 
 const deleteForward: Command = (state, dispatch) => {
-  if (!state.selection.empty) return deleteRange(state, dispatch);
+  if (!state.selection.empty) return deleteLines(state, dispatch);
   const $caret = caretIn(state.selection);
   if (!$caret?.depth || !isAtEnd($caret)) return false;
   const { tr, doc } = state;
@@ -170,8 +152,8 @@ function splitItem(
   dispatch: Dispatch | undefined,
   view: EditorView | undefined,
 ): boolean {
-  const { empty, from, to } = state.selection;
-  const tr = empty ? state.tr : joinListsBelow(state.tr.delete(from, to));
+  const { tr } = state;
+  removeSelected(tr);
   const { $from } = tr.selection;
   if (!itemOf($from) || !canSplit(tr.doc, $from.pos, 2)) return false;
   if (!dispatch) return true;
@@ -191,10 +173,11 @@ function splitItem(
 
 /** A further line in the same item, also when all text of the list was selected. */
 const shiftEnter: Command = (state, dispatch, view) => {
-  const { $from, $to, from, to } = state.selection;
+  const { $from, $to } = state.selection;
   if (!itemOf($from)) return false;
   if ($from.sameParent($to)) return splitBlockKeepMarks(state, dispatch, view);
-  const tr = state.tr.delete(from, to);
+  const { tr } = state;
+  removeSelected(tr);
   const { pos } = tr.selection.$from;
   if (!canSplit(tr.doc, pos)) return false;
   dispatch?.(tr.split(pos).setStoredMarks(marksToCarry(state, tr)).scrollIntoView());
@@ -225,8 +208,8 @@ const shiftTab: Command = (state, dispatch) => {
 export const listKeymap = (): Record<string, Command> => ({
   Backspace: backspace,
   Delete: deleteForward,
-  Enter: throttledKey(enter),
-  'Shift-Enter': shiftEnter,
+  Enter: throttledKey(chainCommands(partLines, enter)),
+  'Shift-Enter': chainCommands(partLines, shiftEnter),
   Tab: tab,
   'Shift-Tab': shiftTab,
 });

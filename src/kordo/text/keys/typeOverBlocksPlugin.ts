@@ -1,21 +1,15 @@
-import {
-  type EditorState,
-  NodeSelection,
-  Plugin,
-  type Selection,
-  TextSelection,
-  type Transaction,
-} from 'prosemirror-state';
+import { type EditorState, NodeSelection, Plugin, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isCodeblock } from '../../base/blocks/codeBlocks';
 import { platform } from '../../base/config/platform';
+import { clearBetween } from '../../base/document/deleteText';
 import { besideBox, isInOneTextblock } from '../../base/document/places';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { keepCaretAtComposition } from '../../base/page/keepCaretAtComposition';
 import { spareBlock } from '../../base/views/blockActions';
 import { writeBelowBlock } from '../../base/writer/placeBelow';
-import { spareBox } from '../../base/writer/spareBox';
+import { roomInLines, spareBox } from '../../base/writer/spareBox';
 import { typeText } from '../../base/writer/typeText';
 import { runCommand } from './runCommand';
 
@@ -47,27 +41,24 @@ const leavesCode = ({ $from, $to }: Selection): boolean =>
 /** Deletes the selection, but leaves the line below in which it ends, with the caret. */
 function makeRoomBelowCode({ tr, schema, selection }: EditorState): Transaction {
   const { $from, $to } = selection;
-  const shared = $from.sharedDepth($to.pos);
-  if (shared === $to.depth) {
-    // It ends behind a table, which goes whole.
-    tr.insert($to.pos, schema.nodes.p.create()).setSelection(TextSelection.create(tr.doc, $to.pos + 1));
-    return tr.delete($from.pos, $to.pos);
-  }
-  tr.setSelection(TextSelection.create(tr.doc, $to.pos)).delete($to.start(), $to.pos);
-  for (let depth = $to.depth; depth > shared + 1; depth--) tr.delete($to.start(depth - 1), $to.before(depth));
-  return tr.delete($from.pos, $to.before(shared + 1));
+  clearBetween(tr, $from, $to);
+  const end = tr.mapping.map($to.pos);
+  // It ends behind a table, which goes whole.
+  if (!$to.parent.isTextblock) tr.insert(end, schema.nodes.p.create());
+  return tr.setSelection(Selection.near(tr.doc.resolve(end)));
 }
 
 /** Leaves the caret where a typed letter would stand: to delete the selection may leave no line there. */
 function makeRoom(view: EditorView): void {
   if (writeBelowBlock(view)) return;
-  if (spareBox(view) && view.state.selection.empty) return;
   // On Android a code editor that gets the focus now would take the first letter twice: the word stays below it.
   if (platform.getIsAndroid() && leavesCode(view.state.selection)) {
     view.dispatch(makeRoomBelowCode(view.state));
     return;
   }
-  const tr = view.state.tr.insertText(' ');
+  const room = roomInLines(view.state);
+  if (!room && spareBox(view) && view.state.selection.empty) return;
+  const tr = (room ?? view.state.tr).insertText(' ');
   const { from, $from } = tr.selection;
   if ($from.nodeBefore?.isText) view.dispatch(tr.delete(from - 1, from).ensureMarks($from.nodeBefore.marks));
 }
@@ -104,8 +95,9 @@ export function typeOverBlocksPlugin(): Plugin<boolean> {
     },
     props: {
       handleTextInput(view, _from, _to, text) {
-        if (!writeBelowBlock(view) && !spareBox(view)) return false;
-        view.dispatch(view.state.tr.insertText(text).scrollIntoView());
+        const room = roomInLines(view.state);
+        if (!room && !writeBelowBlock(view) && !spareBox(view)) return false;
+        view.dispatch((room ?? view.state.tr).insertText(text).scrollIntoView());
         return true;
       },
       handleDOMEvents: {
