@@ -247,6 +247,29 @@ test('in Dravo a task keeps its box when a key deletes its first word', async ()
   expect(await saved()).toEqual(['one more', 'two']);
 });
 
+test.each([
+  ['a task’s text, the box', '<vq-todo checked="true"/>two', '<div>one</div><div>two</div>'],
+  ['indented text, the blanks', '\u00a0\u00a0two', '<div>one</div><div>two</div>'],
+  ['a task’s indented text, the blanks', '<vq-todo/>\u00a0\u00a0two', '<vq-todo checked="false" />two'],
+])(
+  'in Dravo a key that deletes a word takes, before %s, and no word of the line above',
+  async (_, line, expected) => {
+    await open('Dravo');
+    const content = `<vq-note><div>one</div><div>${line}</div></vq-note>`;
+    await call('execCommand', 'content', { type: 'vqml', content });
+    await write('Dravo');
+    await browser.run(() => {
+      const texts = document.createTreeWalker(document.querySelector('vq-note')!, NodeFilter.SHOW_TEXT);
+      while (texts.nextNode() && !texts.currentNode.nodeValue!.endsWith('two'));
+      getSelection()!.collapse(texts.currentNode, texts.currentNode.nodeValue!.length - 3);
+    });
+    await browser.press('Control+Backspace');
+    const value = () => browser.run(() => (window as unknown as Host).VQ.queryCommandValue('content'));
+    await expect.poll(async () => JSON.parse(await value()).value).toContain(expected);
+    expect(await saved()).toEqual(['one', 'two']);
+  },
+);
+
 test.each(Object.keys(editors))(
   '%s: the note that comes while a word is composed takes its own first word whole',
   async name => {

@@ -4,7 +4,10 @@ import { BasePlugin } from '../base/plugins/BasePlugin';
 import { liveRange, selectRange } from '../base/range/rangePoints';
 import { getLeadingTodo } from './getLeadingTodo';
 
-/** Whoever writes a line's text anew keeps the box before it, with its tick: nobody has chosen that. */
+/**
+ * Whoever writes a line’s text anew keeps the box before it, with its tick: nobody has chosen that. And what a key deletes
+ * of a line ends where that begins.
+ */
 export class TodoLineListener extends BasePlugin {
   constructor() {
     super('dravo.listeners.TodoLineListener');
@@ -13,11 +16,11 @@ export class TodoLineListener extends BasePlugin {
   override handleBeforeInput(event: InputEvent): boolean {
     const { inputType, isComposing } = event;
     if (inputType === 'insertText' && !isComposing) this.spareBox();
-    // To WebKit a word that is deleted from the line's start begins with the box, as a whole line does everywhere.
     if (/^delete(Word|SoftLine|HardLine)/.test(inputType)) {
-      const [reached] = event.getTargetRanges();
-      if (!reached || !this.spareBox(reached)) return false;
+      const reached = this.reachedBy(event);
+      if (!reached) return false;
       event.preventDefault();
+      if (!this.spareBox(reached)) selectRange(reached);
       return this.editor!.execCommand('delete', 'selection');
     }
     // WebKit deletes before it tells that a composition starts, and what was selected until now.
@@ -31,8 +34,24 @@ export class TodoLineListener extends BasePlugin {
     this.spareBox();
   }
 
-  private spareBox(reached: AbstractRange | null = this.editor!.getRange()): boolean {
-    const range = reached && liveRange(reached);
+  /** What a key that deletes a word or a line means, where the browser takes more. */
+  private reachedBy(event: InputEvent): Range | null {
+    const [told] = event.getTargetRanges();
+    const reached = told && liveRange(told);
+    const caret = this.editor!.getRange();
+    const line = caret?.collapsed ? paragraphFor(caret.startContainer) : null;
+    if (!reached || !line) return null;
+    // Where only blanks, or a box, stand before the caret, WebKit takes the last word of the line above, too.
+    const isBeyond = !line.contains(reached.startContainer);
+    if (isBeyond) reached.setStart(line, 0);
+    // To WebKit the first word begins with the box, as the whole line does everywhere.
+    const checkbox = getLeadingTodo(line);
+    const hasBox = checkbox !== null && reached.intersectsNode(checkbox);
+    const isWrong = isBeyond ? hasBox || String(reached) !== '' : hasBox && String(reached) !== '';
+    return isWrong ? reached : null;
+  }
+
+  private spareBox(range = this.editor!.getRange()): boolean {
     const line = range && paragraphFor(range.startContainer);
     const checkbox = line && getLeadingTodo(line);
     if (!checkbox || !String(range) || !line.contains(range.endContainer) || !range.intersectsNode(checkbox))
