@@ -139,6 +139,7 @@ test.each<[string, string, string, (page: Page) => Promise<void>]>([
     },
   ],
   ['aligns a picture', media('picture'), '.vq-media-image img', inMenu('Center align')],
+  ['copies a card', card('https://a.test/page'), '[type=bookmark]', inMenu('Copy')],
   [
     'says what code is',
     codeBlock('code'),

@@ -5,6 +5,7 @@ import type { BlockPlace } from '../base/views/blockActions';
 import { commentMenuItem } from '../base/widgets/chrome/blockComments';
 import { HoverMenu, type HoverMenuItem } from '../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../base/widgets/chrome/hoverMenuIcons';
+import { beginAt } from '../base/writer/beginAt';
 import { CalloutColorMenu } from './CalloutColorMenu';
 import { colorCallout, copyCallout, deleteCallout } from './calloutActions';
 import { calloutColorOf } from './calloutColors';
@@ -35,6 +36,7 @@ export function CalloutHoverMenu({
   const { colors, current } = calloutColorOf(node.attrs.bgColorId, isDark);
   const choose = (id: string, label: (typeof colors)[number]['label']) => {
     if (id !== current.id) colorCallout(place, { id, label });
+    beginAt(place);
     view.focus();
   };
   const menus: HoverMenuItem[] = [

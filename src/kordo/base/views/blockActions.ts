@@ -6,6 +6,7 @@ import { platform } from '../config/platform';
 import { pluginKeys } from '../editor/pluginKeys';
 import { copyByPlatform } from '../page/browsers';
 import { stayInCell } from '../tables/stayInCell';
+import { beginAt } from '../writer/beginAt';
 import { lendSelection } from '../writer/lendSelection';
 import { ChangeAttrStep } from './ChangeAttrStep';
 
@@ -40,6 +41,7 @@ export function spareBlock(view: EditorView): void {
 /** The page's selection is copied, which else follows the note's only while somebody writes there. */
 export function copyBlock(place: BlockPlace, copy: () => void = copyByPlatform): void {
   const { view } = place;
+  beginAt(place);
   const field = fieldInUse();
   const isWriting = !!field || view.dom.contains(document.activeElement);
   lendSelection(view, view.state.selection, field);

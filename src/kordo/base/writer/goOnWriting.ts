@@ -1,10 +1,8 @@
-import { type EditorState, Selection, TextSelection } from 'prosemirror-state';
+import { Selection, TextSelection } from 'prosemirror-state';
 import { platform } from '../config/platform';
 import { stayInCell } from '../tables/stayInCell';
 import { type BlockPlace, blockAt } from '../views/blockActions';
-
-/** Nobody has put the caret anywhere yet: it stands where no one may be looking. */
-export const isUnplaced = ({ selection, doc }: EditorState): boolean => selection.eq(Selection.atStart(doc));
+import { isUnplaced } from './beginAt';
 
 /**
  * What had the focus in a block is gone, and the writer hasn't turned to anything else. The next keys go where the

@@ -12,6 +12,7 @@ import { copyByPlatform } from '../../base/page/browsers';
 import { onceOnWindow, selectLastClickedPoint } from '../../base/page/lastClick';
 import { codeLanguages, hotCodeLanguages } from '../../base/schema/codeLanguageTable';
 import { type BlockPlace, copyBlock } from '../../base/views/blockActions';
+import { beginAt } from '../../base/writer/beginAt';
 import { goOnWriting } from '../../base/writer/goOnWriting';
 import { keepTitle, setCodeblockCollapse, setLanguageToAttr, setTitleToAttr } from '../codeBlockChanges';
 import type { EmbeddedCodeEditor } from '../editor/createEmbeddedCodeEditor';
@@ -94,6 +95,7 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
       segments: { language },
     });
     // The list had the focus, and goes.
+    beginAt({ view, getPos });
     view.focus();
   };
   const lang = meta.lang || 'Plain Text';

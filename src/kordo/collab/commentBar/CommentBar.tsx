@@ -10,7 +10,7 @@ import { foldCommentNavBar, setCommentYSelectionData } from '../../base/store/ac
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { usePanelEdges } from '../../base/widgets/sheet/useShownPart';
-import { isUnplaced } from '../../base/writer/goOnWriting';
+import { isUnplaced } from '../../base/writer/beginAt';
 import { leaveText } from '../../base/writer/leaveSelection';
 import type { ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';

@@ -1,7 +1,7 @@
 import { NodeSelection } from 'prosemirror-state';
 import { textAfterBlock } from '../../base/document/places';
 import { getEditorInstance } from '../../base/editor/editorInstance';
-import { isUnplaced } from '../../base/writer/goOnWriting';
+import { isUnplaced } from '../../base/writer/beginAt';
 import { findThread } from '../comments/scrollToThread';
 
 /**

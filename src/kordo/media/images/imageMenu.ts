@@ -16,6 +16,7 @@ import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import type { OfferedItem } from '../../base/widgets/chrome/blockMenus';
 import type { HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
+import { beginAt } from '../../base/writer/beginAt';
 import { resourceIcons } from '../resources/resourceIcons';
 import { type ResourceBlock as Block, resourceMenuActions } from '../resources/resourceMenuActions';
 import { downloadItem, menuItem, windowsMarkupItem, windowsMenuItems } from '../resources/resourceMenuItems';
@@ -33,7 +34,9 @@ function updateMarksAttr(block: Block, change: ImageExtras, isWriting = false): 
     if (!found) changeMovedResource(block, block.node, { vqml: marks });
     else if (!setBlockAttrs(block, { marks })) return;
   }
-  if (!isWriting) block.view.focus();
+  if (isWriting) return;
+  beginAt(block);
+  block.view.focus();
 }
 
 const handleAlignChanged = (block: Block, alignment: 'left' | 'center' | 'right') =>

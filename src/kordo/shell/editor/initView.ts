@@ -29,7 +29,7 @@ import { createSchema } from '../../base/schema/createSchema';
 import { setLocale, updateTopMenu } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { isStoredAlike } from '../../base/vqml/vqmlWriter';
-import { beginAtChange } from '../../base/writer/beginAtChange';
+import { beginAtChange } from '../../base/writer/beginAt';
 import { ClipboardParser } from '../../clipboard/ClipboardParser';
 import { ClipboardSerializer } from '../../clipboard/ClipboardSerializer';
 import { mountPortalRoot } from '../portal/mountPortalRoot';
