@@ -62,7 +62,7 @@ export function findLetters(
 
   const isGone = (letter?: Letter) => letter !== undefined && letter.at > 0 && !found.has(letter);
   const isNew = (letter?: Letter) => letter !== undefined && letter.at > 0 && !taken.has(letter);
-  /** How many letters more are the same in one direction: whole words, or all that is gone there. */
+  /** How many letters more are the same in one direction: whole words, or all that is gone or new there. */
   const reach = (old: Letter, now: Letter, step: 1 | -1): number => {
     const next = ({ text, at }: Letter, length: number) => text.letters[at + step * length];
     const isSame = (one?: Letter, other?: Letter) =>
@@ -70,7 +70,8 @@ export function findLetters(
     const cutsWord = (from: Letter) => isInWord(next(from, length)) && isInWord(next(from, length + 1));
     let length = 0;
     while (isSame(next(old, length + 1), next(now, length + 1))) length++;
-    if (isGone(next(old, length + 1))) while (length > 0 && (cutsWord(old) || cutsWord(now))) length--;
+    if (isGone(next(old, length + 1)) && isNew(next(now, length + 1)))
+      while (length > 0 && (cutsWord(old) || cutsWord(now))) length--;
     return length;
   };
   // What is gone from one text and new in another has moved. Two that changed places are found one by one.

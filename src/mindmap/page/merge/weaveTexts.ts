@@ -51,9 +51,8 @@ function versionOf(
 function inOne(first: Letter[], second: Letter[]): Letter[] {
   const [one, longer] = first.length > second.length ? [second, first] : [first, second];
   const isSame = charsOf(one).join('') === charsOf(longer.slice(0, one.length)).join('');
-  if (isSame && !(isInWord(one.at(-1)) && isInWord(longer[one.length]))) return longer;
-  const isOneWord = isInWord(first.at(-1)) && isInWord(second[0]);
-  return [...first, ...(isOneWord ? [{ ...second[0], char: ' ' }] : []), ...second];
+  const cutsWord = isInWord(one.at(-1)) && isInWord(longer[one.length]);
+  return isSame && !cutsWord ? longer : [...first, ...second];
 }
 
 /** The nodes in which the user has written, or changed anything, and those that somebody else has changed. */
@@ -151,10 +150,19 @@ export function weaveTexts(
         parted.add(id);
       }
 
+  /** Words that nobody has joined stay apart. */
+  const withBlanks = (letters: Letter[]) =>
+    letters.flatMap((letter, i) => {
+      const versions = [letter, mine.found.get(letter), other.found.get(letter)];
+      const isJoined = versions.some(each => each && isInWord(each.text.letters[each.at - 1]));
+      const isWithin = isInWord(letters[i - 1]) && isInWord(letter);
+      return isWithin && !isJoined ? [{ ...letter, char: ' ' }, letter] : letter;
+    });
   const spellingOf = (letters: Letter[]) =>
     [...charsOf(letters), ...letters.map(({ look }) => look)].join('\0');
   const texts: Texts = new Map();
-  for (const [id, letters] of woven) {
+  for (const [id, written] of woven) {
+    const letters = withBlanks(written);
     const spelling = spellingOf(letters);
     const isWhole = (text?: SpeltText) => text && spellingOf(text.letters.slice(1)) === spelling;
     const whole = [mine.texts, other.texts, former].map(texts => texts.get(id)).find(isWhole);

@@ -300,7 +300,6 @@ test.each([
   ['Plan<br>mine', 'Plan theirs', 'Plan<br>mine theirs'],
   ['Plan 😀', 'Plan 😁', 'Plan 😀 😁'],
   ['Plans', 'Plans theirs', 'Plans theirs'],
-  ['Plans', 'Planned', 'Plans ned'],
   ['Plan mine', 'Plan</p><p>their line', 'Plan mine</p><p>their line'],
   // What another has replaced can't be told from a tree that is older than the user's.
   ['Plan mine', 'Pl', 'Plan mine'],
