@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { EditorPage } from './editorPage.ts';
-import { cutOff, inEditor, linesOf, reconnect, sharedRooms } from './sharedRooms.ts';
+import { cutOff, goBehind, inEditor, linesOf, reconnect, sharedRooms } from './sharedRooms.ts';
 
 const { share, join } = sharedRooms();
 
@@ -305,4 +305,33 @@ test('undo steps through code and text in the order in which they were written',
     'one more,code,two',
     'one more,code more,two',
   ]);
+});
+
+test('a word that is written over the end of code stays whole when another deletes that code', async () => {
+  const { pages, settled } = await share(
+    '<div style="--vq-codeblock:true;"><div>one two</div></div><div>end</div>',
+    'web',
+    'web',
+  );
+  const [a, b] = pages;
+  await settled();
+  await cutOff(a);
+  const select = (editor: EditorPage, from: number, to: number) =>
+    editor.page.evaluate(`{
+      const { view } = VQ.getEditor();
+      const { tr, doc, selection } = view.state;
+      view.dispatch(tr.setSelection(selection.constructor.create(doc, ${from}, ${to})));
+      view.focus();
+    }`);
+  await goBehind(a, 'end');
+  await select(a, 4, 10);
+  await a.page.keyboard.insertText(' three');
+  await expect.poll(() => linesOf(a)).toEqual(['one three', 'end']);
+  await goBehind(b, 'end');
+  await select(b, 1, 8);
+  await b.page.keyboard.press('Delete');
+  await settled([b]);
+  await reconnect(a);
+  await settled();
+  for (const editor of pages) expect(await linesOf(editor)).toEqual([' three', 'end']);
 });

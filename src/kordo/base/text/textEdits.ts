@@ -170,14 +170,15 @@ function typedOver(
       { from, to: end, newFrom: from, newTo: caret },
       { from: end, to: end, newFrom: caret, newTo: after.length },
     ];
+  const last = Math.min(to, end);
   // A phone, or the clipboard, writes several letters at once. Few of them may be the same by chance.
   const isOther = () =>
     caret - from < leastKept ||
-    !commonRun(charactersIn(before, from, to), charactersIn(after, from, caret), leastKept);
-  const isTyped = caret > from && behind === before.length - to && isOther();
+    !commonRun(charactersIn(before, from, last), charactersIn(after, from, caret), leastKept);
+  const isTyped = caret > from && behind === end - last && isOther();
   if (!isTyped || commonStart(before, after, from) < from || commonEnd(before, after, behind) < behind)
     return;
-  return [{ from, to, newFrom: from, newTo: caret }];
+  return [{ from, to: last, newFrom: from, newTo: caret }];
 }
 
 /**

@@ -162,13 +162,24 @@ const writeThreads = (lost: readonly Commented[]): void => {
 };
 
 /** What was selected in the line in which the caret is now: all that follows, if the next line was too. */
-const selectedInLine = ({ $from, $to, empty }: Selection, $caret: ResolvedPos): Stretch | undefined => {
-  if (empty || !$from.parent.isTextblock || $from.start() !== $caret.start()) return;
-  return {
-    from: $from.parentOffset,
-    to: $from.sameParent($to) ? $to.parentOffset : Number.POSITIVE_INFINITY,
-  };
-};
+function selectedInLine(selection: Selection, $caret: ResolvedPos): Stretch | undefined {
+  const { $from, $to, empty } = selection;
+  if (empty || selection instanceof LentCells) return;
+  const start = $caret.start();
+  const { parentOffset: from } = $from;
+  const { parentOffset: to } = $to;
+  if ($from.parent.isTextblock && $from.start() === start)
+    return { from, to: $from.sameParent($to) ? to : Number.POSITIVE_INFINITY };
+  if ($to.parent.isTextblock) {
+    // What was typed stands in the last of the selected lines.
+    const behind = ($pos: ResolvedPos) => $pos.doc.content.size - $pos.end();
+    return behind($to) === behind($caret) ? { from: 0, to } : undefined;
+  }
+  // A cell, or whole lines.
+  if ($from.pos >= start || $to.pos <= start) return;
+  const { parent, parentOffset } = $from.doc.resolve(start);
+  return parent.isTextblock && !parentOffset ? { from: 0, to: parent.content.size } : undefined;
+}
 
 /** Keeps the editor's document and the shared fragment equal, in both directions. */
 export class CollabBinding {

@@ -1,6 +1,7 @@
 import * as fc from 'fast-check';
 import type { Node } from 'prosemirror-model';
 import { AllSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import {
@@ -536,6 +537,7 @@ test.each([
   ['at', 3, 14, 'abat'],
   ['at', 2, 14, 'aat'],
   ['a', 6, 7, 'abca'],
+  ['at', 1, 14, 'at'],
 ])(
   '"%s" that is written over the same letters stays when another deletes those',
   async (text, from, to, expected) => {
@@ -547,3 +549,26 @@ test.each([
     }
   },
 );
+
+test('what is written over a selected cell stays whole when another deletes its table', async () => {
+  const row = block('tr', {}, block('td', {}, p('tea')), block('td', {}, p('two')));
+  for await (const [a, b] of inEitherOrder(block('table', {}, row), p('end'))) {
+    const { state } = a.view;
+    a.view.dispatch(state.tr.setSelection(CellSelection.create(state.doc, 2)));
+    const { tr } = a.view.state;
+    tr.insertText('ta', 4, 7);
+    a.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, 6)));
+    b.view.dispatch(b.view.state.tr.delete(0, b.view.state.doc.child(0).nodeSize));
+    for (let round = 0; round < 3; round++) synchronize(a, b);
+    for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe('taend');
+  }
+});
+
+test('a word that is written over another stays whole when somebody makes a heading of that, though both begin alike', async () => {
+  for await (const [a, b] of inEitherOrder(p('on'), p('walking'))) {
+    overwrite(a, 'walked', 3, 12);
+    b.view.dispatch(b.view.state.tr.setBlockType(5, 5, schema.nodes.h));
+    for (let round = 0; round < 3; round++) synchronize(a, b);
+    for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe('onwalked');
+  }
+});

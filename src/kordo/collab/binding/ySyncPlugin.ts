@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
+import { type EditorState, Plugin, type Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { type Doc, emptySnapshot, type Snapshot, type XmlFragment } from 'yjs';
 import type { Untie } from '../../../common/note/NoteLife';
@@ -112,10 +112,15 @@ export function ySyncPlugin(
   /** What the note was before plugins added changes that are undone alone, such as typed patterns. */
   const beforeSteps: Pick<EditorState, 'doc' | 'selection'>[] = [];
 
+  /** What was selected when the note was last written. A plugin may have changed it in several steps since. */
+  let selected: Selection | undefined;
+
   function writeStepsBefore(view: EditorView, own: CollabBinding, addToHistory: boolean): void {
     for (const { doc, selection } of beforeSteps.splice(0)) {
-      if (doc !== own.syncedDoc)
+      if (doc !== own.syncedDoc) {
+        selected = undefined;
         own._editorChanged(doc, false, addToHistory, undefined, false, isByClipboard);
+      }
       historyOf(view)?.startStep(keepSelection(own, { selection }));
     }
   }
@@ -162,6 +167,7 @@ export function ySyncPlugin(
       apply(tr, before, state) {
         if (isUndoStep(tr) && isAppended(tr))
           beforeSteps.push({ doc: state.doc, selection: state.selection });
+        if (tr.docChanged && state.doc === binding?.syncedDoc) selected = state.selection;
         const meta: Meta | string | undefined = tr.getMeta(pluginKeys.ySync);
         if (endsContentLoading(tr)) onContentLoading?.();
         locksText ||= isLock(tr);
@@ -231,13 +237,13 @@ export function ySyncPlugin(
           if (!hasWritten && isBlank(doc)) return;
           hasWritten = true;
           if (beforeSteps.length) writeStepsBefore(view, own, state.addToHistory);
-          const selected = prevState.doc === own.syncedDoc ? prevState.selection : undefined;
           const { forceSyncPNode, addToHistory, step } = state;
           const write = () =>
             own._editorChanged(doc, forceSyncPNode, addToHistory, selected, locksText, isByClipboard);
           if (step) historyOf(view)!.undoManager.writeWithin(step, write);
           else write();
           locksText = isByClipboard = false;
+          selected = undefined;
           if (state.forceSyncPNode)
             view.dispatch(view.state.tr.setMeta(pluginKeys.ySync, { forceSyncPNode: false }));
         },

@@ -1,6 +1,13 @@
 import { type XmlElement, XmlText } from 'yjs';
 import { commonEnds, commonRun, type Shared, type Stretch } from '../../base/text/textEdits';
-import { charactersIn, leastCharacters, type Piece, wordCharacter, wordsIn } from '../../base/text/words';
+import {
+  charactersIn,
+  leastCharacters,
+  type Piece,
+  splitsWord,
+  wordCharacter,
+  wordsIn,
+} from '../../base/text/words';
 import {
   addedIn,
   asLetter,
@@ -115,6 +122,14 @@ function overlap(
     : { from: a.length - end, to: b.length - end, length: end };
 }
 
+/** Who types a word over another writes all of it anew, though both may begin alike. */
+function wholeWords(text: string, found: ReturnType<typeof overlap>): ReturnType<typeof overlap> {
+  let [start, end] = [found.to, found.to + found.length];
+  while (start < end && splitsWord(text, start)) start++;
+  while (start < end && splitsWord(text, end)) end--;
+  return { from: found.from + start - found.to, to: start, length: end - start };
+}
+
 function without(run: Run, start: number, length: number): Run[] {
   const { letters, text } = run;
   const part = (from: number, to?: number) => ({
@@ -177,7 +192,8 @@ function matchRuns(
     comparisons += left.length;
     for (const [index, source] of left.entries()) {
       if (isReplaced) letters += source.text.length * run.text.length;
-      const found = overlap(source, run, !!isReplaced && letters < mostLetters, least);
+      const common = overlap(source, run, !!isReplaced && letters < mostLetters, least);
+      const found = run.isTyped ? wholeWords(run.text, common) : common;
       // What is typed over a selection is new, though the selection had such a letter. The rest of a line that
       // was joined to another is as short at times.
       const isShort = found.length < Math.min(least, source.text.length);
