@@ -632,6 +632,15 @@ test.each([
   expect(paste(view, html)).toBe(`doc(${expected})`);
 });
 
+test('the last task, selected from the end of that above, keeps its tick where it is pasted above the first', () => {
+  const item = (text: string, isDone: boolean) => `<li style="--vq-checked:${isDone};">${text}</li>`;
+  const view = editor(`<ul style="--vq-todo:true;">${item('ab', false)}${item('c', true)}</ul>`);
+  const { html } = copy(view, 5, 10, 'cut');
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
+  expect(paste(view, html)).toBe('doc(todolist(li(p("c")), li(p("ab"))))');
+  expect(view.state.doc.firstChild!.children.map(({ attrs }) => attrs.checked)).toEqual([true, false]);
+});
+
 test.each(['<h2>one</h2>', '<ul><li>one</li></ul>', '<div style="text-align:center">one</div>'])(
   'words that are pasted at the start of a line leave it what it is: %s',
   from => {

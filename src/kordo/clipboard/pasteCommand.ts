@@ -1,4 +1,4 @@
-import { type Node, Slice } from 'prosemirror-model';
+import type { Slice } from 'prosemirror-model';
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, handlePaste as pasteCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
@@ -8,18 +8,16 @@ import { track } from '../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { inOneUndoStep } from '../base/commands/undoSteps';
-import { isAtEnd } from '../base/document/places';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste } from '../base/editor/sharedMetas';
 import { insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
 import { hasRole } from '../base/schema/nodeRoles';
-import { typeInfoOf } from '../base/tables/cellTypeInfo';
-import { findAnyCell, isInTable } from '../base/tables/tableFinders';
 import { leaveText } from '../base/writer/leaveSelection';
 import { writeBelowBlock } from '../base/writer/placeBelow';
 import { roomInLines, spareBox } from '../base/writer/spareBox';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { renderedText } from './clipboardText';
+import { fitToCaret } from './fitToCaret';
 import { bringComments, putCutBack } from './lastCut';
 import { markdown } from './markdown/markdown.carried';
 import { pasteBesideItem } from './pasteBesideItem';
@@ -46,43 +44,6 @@ function selectInsertionEnd(tr: Transaction, slice: Slice): void {
   const $end = tr.doc.resolve(end);
   const isInNextLine = $end.parent.isTextblock && !$end.parentOffset && endsClosed(slice);
   tr.setSelection(Selection.near(isInNextLine ? tr.doc.resolve($end.before()) : $end, -1));
-}
-
-/** The cell that is all of this content: three clicks select one as a whole. Below a merged one stand empty rows. */
-function onlyCell({ content }: Slice | Node): Node | null {
-  const [node, ...others] = content.content.filter(child => !hasRole(child, 'row') || child.childCount);
-  if (!node || others.length) return null;
-  if (hasRole(node, 'cell')) return node;
-  return hasRole(node, 'table', 'row') ? onlyCell(node) : null;
-}
-
-/** The line that is all of this content and open on both sides, whatever list or box it was in. */
-function onlyLine({ content, openStart, openEnd }: Slice): Node | null {
-  let node = content.childCount === 1 ? content.firstChild : null;
-  let depth = 1;
-  for (; node && !node.isTextblock; depth++) node = node.childCount === 1 ? node.firstChild : null;
-  return hasRole(node, 'line') && Math.min(openStart, openEnd) >= depth ? node : null;
-}
-
-/** What stands around the caret neither gives way to the content nor falls into it. */
-function fitToCaret(slice: Slice, { $from, $to }: Selection): Slice {
-  // Words before others: a paragraph becomes no heading or item like that from which they come.
-  const line = $from.sameParent($to) && !isAtEnd($to) && hasRole($to.parent, 'line') && onlyLine(slice);
-  if (line) return new Slice(line.content, 0, 0);
-  const around = findAnyCell($from);
-  const isForText = !!around && (isInTable($from) || typeInfoOf(around.node).type === 'text');
-  const cell = isForText ? onlyCell(slice) : null;
-  if (cell) return Slice.maxOpen(cell.content);
-  if (hasRole($from.parent, 'code')) return slice;
-  const { content, openStart, openEnd } = slice;
-  // Where more comes with it, a quote or code stays apart from the caret's line; a table always does.
-  const staysWhole = (node: Node | null) =>
-    (!around && hasRole(node, 'table')) || (content.childCount > 1 && hasRole(node, 'box', 'code'));
-  return new Slice(
-    content,
-    staysWhole(content.firstChild) ? 0 : openStart,
-    staysWhole(content.lastChild) ? 0 : openEnd,
-  );
 }
 
 /** A line that holds pasted text alone stands as that did: a title that comes with its text is centred here too. */

@@ -3,6 +3,7 @@ import type { EditorState, Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../base/config/platform';
 import { findAncestorPos } from '../base/document/findNodes';
+import { isAtEnd, isAtStart } from '../base/document/places';
 import { collectResourceRecords, type ResourceRectRecord } from '../base/resources/collectResourceRecords';
 import { isClosedBox } from '../base/schema/nodeRoles';
 import { decodeBase64Text } from '../base/text/base64';
@@ -35,9 +36,12 @@ function innerParagraph(node: Node): Node {
   return inner.type.name === 'p' ? inner : node;
 }
 
-/** A copy from inside an item, cell, quote or callout is its paragraphs, not the container. */
+/**
+ * A copy from inside an item, cell, quote or callout is its paragraphs, not the container. From the end of a line on, the
+ * lines below are whole: items stay items, with their ticks.
+ */
 function trimToParagraphs(slice: Slice, $from: ResolvedPos): Slice {
-  if (!slice.openStart || $from.depth < 2 || $from.parentOffset === 0) return slice;
+  if (!slice.openStart || $from.depth < 2 || isAtStart($from) || isAtEnd($from)) return slice;
   let { content } = slice;
   for (let step = 0; step < $from.depth - 1; step++) {
     if (content.childCount !== 1) {

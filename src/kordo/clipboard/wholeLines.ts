@@ -5,12 +5,12 @@ import { asUndoStep } from '../base/commands/undoSteps';
 import { caretIn, isAtEnd, isAtStart } from '../base/document/places';
 import { hasRole } from '../base/schema/nodeRoles';
 
-function withoutLastLine(content: Fragment): Fragment {
-  const last = content.lastChild!;
-  const inner = last.isTextblock ? Fragment.empty : withoutLastLine(last.content);
-  return inner.size
-    ? content.replaceChild(content.childCount - 1, last.copy(inner))
-    : content.cut(0, content.size - last.nodeSize);
+function withoutLine(content: Fragment, side: 'first' | 'last'): Fragment {
+  const isLast = side === 'last';
+  const line = isLast ? content.lastChild! : content.firstChild!;
+  const inner = line.isTextblock ? Fragment.empty : withoutLine(line.content, side);
+  if (inner.size) return content.replaceChild(isLast ? content.childCount - 1 : 0, line.copy(inner));
+  return isLast ? content.cut(0, content.size - line.nodeSize) : content.cut(line.nodeSize);
 }
 
 /**
@@ -25,8 +25,19 @@ export function withoutLineEnd({ content, openStart, openEnd }: Slice): Slice | 
     depth++;
   }
   if (!last || last.childCount || openEnd < depth) return null;
-  const lines = withoutLastLine(content);
+  const lines = withoutLine(content, 'last');
   return lines.size ? new Slice(lines, openStart, Slice.maxOpen(lines, false).openEnd) : null;
+}
+
+/** The same for items and tasks that are selected from the end of the line above. */
+function withoutLineStart({ content, openStart }: Slice): Slice | null {
+  let depth = 1;
+  let first = content.firstChild;
+  for (; first && !first.isTextblock; first = first.firstChild) depth++;
+  const isList = hasRole(content.firstChild, 'list');
+  const isTask = content.maybeChild(1)?.firstChild?.type.name === 'todo';
+  if (!first || first.childCount || openStart < depth || !(isList || isTask)) return null;
+  return new Slice(withoutLine(content, 'first'), 0, 0);
 }
 
 /** An empty line above that of the caret, which it moves into; what is answered leads it back. */
@@ -65,7 +76,11 @@ function leaveLineEnd({ state, dispatch }: EditorView): boolean {
  */
 export function placeWholeLines(view: EditorView, slice: Slice): { slice: Slice; leave?: () => void } {
   const lines = withoutLineEnd(slice);
-  if (!lines) return { slice };
+  if (!lines) {
+    const items = withoutLineStart(slice);
+    const leave = items?.size ? beginLineAbove(view) : undefined;
+    return leave ? { slice: items!, leave } : { slice };
+  }
   const leave = beginLineAbove(view);
   if (leave) return { slice: new Slice(lines.content, 0, 0), leave };
   if (leaveLineEnd(view)) return { slice: lines };

@@ -1,4 +1,4 @@
-import type { Node, ResolvedPos, Slice } from 'prosemirror-model';
+import { type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
@@ -6,12 +6,15 @@ import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { removeSelected } from '../../base/document/deleteText';
+import { isAtEnd, isAtStart } from '../../base/document/places';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { asDrop, writeBlocksAnew } from '../../base/editor/sharedMetas';
 import type { DragRecord } from '../../base/editor/viewHooks';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { lendCells } from '../../base/tables/LentCells';
 import { isInSmartTable } from '../../base/tables/tableFinders';
 import { clipboardMarkup } from '../clipboardMarkup.carried';
+import { fitToCaret } from '../fitToCaret';
 import { readOutsideHtml } from '../pastedHtml';
 import { textSlice } from '../textSlice';
 import { withoutLineEnd } from '../wholeLines';
@@ -41,6 +44,19 @@ function outsideContent(view: EditorView, data: DataTransfer, $context: Resolved
   return html && !(isCode && text)
     ? readOutsideHtml(view, html, $context, { drop: true })
     : textSlice(text, $context);
+}
+
+/** Whole lines go above the one at whose start they are dropped. Of any other line the rest stays what it is. */
+function draggedContent(dragged: Slice, $drop: ResolvedPos): Slice {
+  const lines = withoutLineEnd(dragged);
+  const slice = lines ?? dragged;
+  if (!hasRole($drop.parent, 'line')) return slice;
+  if (lines && isAtStart($drop) && !isAtEnd($drop)) return new Slice(lines.content, 0, 0);
+  const fitted = fitToCaret(slice, { $from: $drop, $to: $drop });
+  // It begins where it was dropped, and not beside that line.
+  return fitted.content.eq(slice.content)
+    ? new Slice(slice.content, slice.openStart, fitted.openEnd)
+    : fitted;
 }
 
 function selectDropped(tr: Transaction, pos: number, single: Node | null, content: Slice): void {
@@ -88,7 +104,7 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
     return true;
   }
   const dragged = dragging?.slice;
-  const original = dragged ? (withoutLineEnd(dragged) ?? dragged) : outsideContent(view, data, $drop);
+  const original = dragged ? draggedContent(dragged, $drop) : outsideContent(view, data, $drop);
   if (!original) return false;
   event.preventDefault();
   const processed = transformForDrop(view, original, $drop, dragging);

@@ -1,0 +1,43 @@
+import { type Node, Slice } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
+import { isAtEnd } from '../base/document/places';
+import { hasRole } from '../base/schema/nodeRoles';
+import { typeInfoOf } from '../base/tables/cellTypeInfo';
+import { findAnyCell, isInTable } from '../base/tables/tableFinders';
+
+/** The cell that is all of this content: three clicks select one as a whole. Below a merged one stand empty rows. */
+function onlyCell({ content }: Slice | Node): Node | null {
+  const [node, ...others] = content.content.filter(child => !hasRole(child, 'row') || child.childCount);
+  if (!node || others.length) return null;
+  if (hasRole(node, 'cell')) return node;
+  return hasRole(node, 'table', 'row') ? onlyCell(node) : null;
+}
+
+/** The line that is all of this content and open on both sides, whatever list or box it was in. */
+function onlyLine({ content, openStart, openEnd }: Slice): Node | null {
+  let node = content.childCount === 1 ? content.firstChild : null;
+  let depth = 1;
+  for (; node && !node.isTextblock; depth++) node = node.childCount === 1 ? node.firstChild : null;
+  return hasRole(node, 'line') && Math.min(openStart, openEnd) >= depth ? node : null;
+}
+
+/** What stands around the caret neither gives way to the content nor falls into it. */
+export function fitToCaret(slice: Slice, { $from, $to }: Pick<Selection, '$from' | '$to'>): Slice {
+  // Words before others: a paragraph becomes no heading or item like that from which they come.
+  const line = $from.sameParent($to) && !isAtEnd($to) && hasRole($to.parent, 'line') && onlyLine(slice);
+  if (line) return new Slice(line.content, 0, 0);
+  const around = findAnyCell($from);
+  const isForText = !!around && (isInTable($from) || typeInfoOf(around.node).type === 'text');
+  const cell = isForText ? onlyCell(slice) : null;
+  if (cell) return Slice.maxOpen(cell.content);
+  if (hasRole($from.parent, 'code')) return slice;
+  const { content, openStart, openEnd } = slice;
+  // Where more comes with it, a quote or code stays apart from the caret's line; a table always does.
+  const staysWhole = (node: Node | null) =>
+    (!around && hasRole(node, 'table')) || (content.childCount > 1 && hasRole(node, 'box', 'code'));
+  return new Slice(
+    content,
+    staysWhole(content.firstChild) ? 0 : openStart,
+    staysWhole(content.lastChild) ? 0 : openEnd,
+  );
+}
