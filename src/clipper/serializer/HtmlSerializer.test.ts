@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clipperWindow, type TextResourceResponse } from '../page/clipperWindow';
 import { HtmlSerializer } from './HtmlSerializer';
+import { PageRules } from './PageRules';
 import { serializeTree } from './serializeTree';
 
 let answer: (response: TextResourceResponse) => void;
@@ -243,6 +244,17 @@ test('sizes are those of the page where it tells its own by that of the view, an
   const css = 'html{font-size:1.5rem} @layer x{table{font-size:.5rem}}';
   const clip = await serialize(page('<div><table><tr><td>x</td></tr></table></div>', css));
   expect(clip.match(/font-size:\d+px/g)).toEqual(['font-size:24px', 'font-size:12px']);
+});
+
+test('rules for a class hold as soon as the page gives it to an element', () => {
+  const root = page('<div><p>x</p></div>', String.raw`.md\:a p, .\31 0 p{top:0px}`);
+  const rules = new PageRules(document);
+  const counts = ['', 'md:a', '10', 'md'].map(name => {
+    root.className = name;
+    rules.getCss(root);
+    return rules.getCss(root.firstElementChild!).length;
+  });
+  expect(counts).toEqual([0, 1, 1, 0]);
 });
 
 test('the own attribute wins over all but the important, and keeps its addresses', async () => {

@@ -1,6 +1,14 @@
-import { computedStyleOf, documentOf, getAttribute, matches, nodeName, styleSheetsOf } from '../page/dom';
+import {
+  computedStyleOf,
+  documentOf,
+  getAttribute,
+  matches,
+  nodeName,
+  queryAll,
+  styleSheetsOf,
+} from '../page/dom';
 import { splitOutside } from './cssText';
-import { getSelectorSpecificity, keyOf, splitSelectorList } from './selectors';
+import { getSelectorSpecificity, namesIn, splitSelectorList } from './selectors';
 import { isSwitchedOff, mediaMatch } from './sheetState';
 
 /** A rule with declarations: a style rule, or declarations that stand between the rules nested in one. */
@@ -17,6 +25,7 @@ interface IndexedSelector {
   layer: number;
   pseudo?: PseudoElement;
   sign?: string;
+  classes: string[];
 }
 
 export interface MatchedRule {
@@ -56,6 +65,8 @@ const elementBlocks = new Set(['CSSContainerRule', 'CSSScopeRule']);
 
 const pseudoElement = /::?(before|after)$/i;
 const otherPseudoElement = /::|:first-(?:line|letter)$/i;
+const classesOf = (element: Element) =>
+  (getAttribute(element, 'class') ?? '').toLowerCase().split(/\s+/).filter(Boolean);
 const kindOf = (rule: CSSRule) => Object.prototype.toString.call(rule).slice(8, -1);
 
 let signs = 0;
@@ -78,6 +89,8 @@ export class RuleIndex {
   readonly #host: [selector: string, matched: MatchedRule][] = [];
   readonly #selectors = new Map<string, IndexedSelector[]>();
   readonly #layers = new Map<string, number>();
+  /** The classes that elements of the tree have: most rules of a page are for others. */
+  #classes?: Set<string>;
   readonly #signed: [block: ElementBlock, rule: CSSRule][] = [];
   #order = 0;
 
@@ -99,12 +112,19 @@ export class RuleIndex {
 
   /** The rules that match the element, and those for its generated content, in the order of the page. */
   getCss(element: Element): MatchedRule[] {
+    this.#classes ??= new Set(Array.from(queryAll(this.tree as Document, '*')).flatMap(classesOf));
+    const known = this.#classes;
+    const own = new Set(classesOf(element));
+    // The page may have given it others since.
+    for (const name of own) known.add(name);
     const found = new Map<string, MatchedRule & { order: number }>();
     const look = (key: string) => {
-      for (const { rule, order, text, specificity, layer, pseudo, sign } of this.#selectors.get(key) ?? []) {
+      for (const selector of this.#selectors.get(key) ?? []) {
+        if (!selector.classes.every(name => known.has(name))) continue;
+        const { rule, order, text, specificity, layer, pseudo, sign } = selector;
         const name = pseudo ? order + pseudo : String(order);
-        const known = found.get(name);
-        if (known && known.score >= specificity) continue;
+        const earlier = found.get(name);
+        if (earlier && earlier.score >= specificity) continue;
         if (this.#matches(element, text, rule) && (!sign || holds(element, sign)))
           found.set(name, { rule, order, score: specificity, layer, pseudo });
       }
@@ -113,9 +133,7 @@ export class RuleIndex {
     look(nodeName(element).toLowerCase());
     const id = getAttribute(element, 'id');
     if (id) look(`#${id.toLowerCase()}`);
-    for (const name of new Set((getAttribute(element, 'class') ?? '').toLowerCase().split(/\s+/))) {
-      if (name) look(`.${name}`);
-    }
+    for (const name of own) look(`.${name}`);
     return [...found.values()].sort((a, b) => a.order - b.order);
   }
 
@@ -225,9 +243,9 @@ export class RuleIndex {
         this.#host.push([host[1] ?? '*', { rule, score: 0, layer: 1, pseudo }]);
         continue;
       }
-      const key = keyOf(text);
+      const { key, classes } = namesIn(text);
       const specificity = getSelectorSpecificity(written);
-      const selector = { rule, order, text, specificity, layer, pseudo, sign: context.sign };
+      const selector = { rule, order, text, specificity, layer, pseudo, sign: context.sign, classes };
       const others = this.#selectors.get(key);
       if (others) others.push(selector);
       else this.#selectors.set(key, [selector]);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseCssText, reconstituteUrl } from './cssText';
 import { preProcessStyle } from './StyleSheetCollection';
-import { getSelectorSpecificity, keyOf, splitSelectorList } from './selectors';
+import { getSelectorSpecificity, namesIn, splitSelectorList } from './selectors';
 
 const data = 'data:image/png;base64,iVBO=';
 
@@ -61,8 +61,27 @@ test.each([
 
 test('selectors are found by what they end in', () => {
   expect(splitSelectorList('a, b:is(.c, .d), [x="e,f"]')).toEqual(['a', 'b:is(.c, .d)', '[x="e,f"]']);
-  const keys = ['#a .B', 'ul > li:first-child', 'p.x#y', ':not(.z)', 'a:is(.b .c)', '.a ~ *'].map(keyOf);
-  expect(keys).toEqual(['.b', 'li', '#y', '', 'a', '']);
+  const selectors = [
+    '#a .B',
+    'ul > li:first-child',
+    'p.x#y',
+    ':not(.z)',
+    'a:is(.b .c)',
+    '.a ~ *',
+    '.md\\:w-1\\/2',
+  ];
+  expect(selectors.map(selector => namesIn(selector).key)).toEqual([
+    '.b',
+    'li',
+    '#y',
+    '',
+    'a',
+    '',
+    '.md:w-1/2',
+  ]);
+  expect(namesIn('.A > p.b\\:c:not(.d)').classes).toEqual(['a', 'b:c']);
+  // An escape by number ends with a blank of its own.
+  expect(namesIn('.\\31 0 p')).toEqual({ key: '', classes: [] });
 });
 
 test('long values are read, also broken ones', () => {

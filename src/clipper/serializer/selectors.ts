@@ -1,4 +1,4 @@
-import { splitOutside } from './cssText';
+import { splitOutside, unescapeCss } from './cssText';
 
 /** The selectors of a list; commas inside brackets and quotes belong to one selector. */
 export const splitSelectorList = (text: string): string[] => splitOutside(text, ',').map(part => part.trim());
@@ -63,12 +63,21 @@ export function getSelectorSpecificity(selector: string): number {
   return score;
 }
 
-/**
- * One name that every element the selector matches must have: "#id", ".class" or "tag" of its last
- * compound, in lower case; empty when there is none to go by.
- */
-export function keyOf(selector: string): string {
-  if (selector.includes('\\') || selector.includes('|')) return '';
+export interface SelectorNames {
+  /**
+   * One name that every element the selector matches must have: "#id", ".class" or "tag" of its last compound;
+   * empty when there is none to go by.
+   */
+  key: string;
+  /** The classes that the page must have somewhere for the selector to match at all. */
+  classes: string[];
+}
+
+/** The names to look a selector up by, in lower case. */
+export function namesIn(selector: string): SelectorNames {
+  // An escape by number ends with a blank of its own.
+  if (/\\[\da-f\s]|\|/i.test(selector)) return { key: '', classes: [] };
+  const classes: string[] = [];
   let key = '';
   let at = 0;
   while (at < selector.length) {
@@ -77,10 +86,13 @@ export function keyOf(selector: string): string {
     at += part.length;
     if (part.startsWith(':') && part.endsWith('(')) at += argument(selector, at).length + 1;
     const first = part[0];
+    const name = unescapeCss(part).toLowerCase();
     if (/[\s>+~]/.test(first)) key = '';
-    else if (part.length > 1 && first === '#') key = part;
-    else if (part.length > 1 && first === '.') key = key.startsWith('#') ? key : part;
-    else if (/[-\w\u0080-\uffff]/.test(first)) key = key || part;
+    else if (part.length > 1 && first === '#') key = name;
+    else if (part.length > 1 && first === '.') {
+      key = key.startsWith('#') ? key : name;
+      classes.push(name.slice(1));
+    } else if (/[-\w\\\u0080-\uffff]/.test(first)) key = key || name;
   }
-  return key.toLowerCase();
+  return { key, classes };
 }
