@@ -116,6 +116,21 @@ test('each control of the toolbar does what it says to the selected text', async
   expect(body(await editor.content())).toBe('<div>Hello</div>');
 });
 
+test('a copied format is given to what one selects right after the press, also in the line above', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await editor.initialize();
+  const painter = page.locator('#topmenu-container').getByRole('button', { name: 'Format painter' }).first();
+  for (const presses of [1, 2]) {
+    await editor.setup('<vq-note><div>one</div><div>two</div><div><b>bold</b></div></vq-note>');
+    await page.getByText('bold').dblclick();
+    await page.locator('[role=toolbar]:not(#topmenu-container)').waitFor();
+    await painter.click({ clickCount: presses });
+    await page.getByText('two').dblclick();
+    await expect.poll(() => editor.content()).toContain('<b>two</b>');
+  }
+});
+
 test('with the whole note selected the first block is converted, and a typed line spacing counts', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;

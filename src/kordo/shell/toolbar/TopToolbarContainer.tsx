@@ -6,7 +6,7 @@ import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
-import { hideConvertMenu } from '../../base/store/actions';
+import { hideConvertMenu, hideSelectMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { parentToolbarPlace } from '../parentPage';
@@ -25,6 +25,23 @@ let endSingleClick: Untie = () => {};
 function run(control: HTMLElement): void {
   runToolbarItem(control);
   dispatchToStore(hideConvertMenu());
+}
+
+/** What one click does waits whether it becomes two. A press elsewhere says that it doesn't, and may select other text. */
+function runUnlessDoubled(control: HTMLElement): void {
+  endSingleClick();
+  const life = noteLives.current;
+  const act = () => {
+    endSingleClick();
+    run(control);
+  };
+  const onPress = ({ target }: Event) => {
+    if (!control.contains(target as Node)) act();
+  };
+  const waits = [life.setTimeout(act, 300), life.listen(document, 'mousedown', onPress, true)];
+  endSingleClick = () => {
+    for (const stop of waits) stop();
+  };
 }
 
 /** These open a menu, or change what it shows: one goes on there. */
@@ -49,11 +66,11 @@ function onClick(event: MouseEvent): void {
   if (!control) closeSubmenu();
   else if (!isDisabled(control)) {
     const { value = '' } = control.dataset;
-    // The format painter waits whether a second click makes it a double click.
     if (event.detail === 0 || !['onetimeformat', 'cancelformatpainter'].includes(value)) run(control);
     else {
-      endSingleClick();
-      endSingleClick = noteLives.current.setTimeout(() => run(control), 300);
+      // It covers lines that one may want to paint.
+      dispatchToStore(hideSelectMenu());
+      runUnlessDoubled(control);
     }
   }
 }
