@@ -50,7 +50,8 @@ export function findLetters(
   };
   for (const [id, { letters: nows }] of present) {
     const olds = former.get(id)?.letters;
-    if (!olds) continue;
+    if (olds === nows) for (const letter of nows) pair(letter, letter);
+    if (!olds || olds === nows) continue;
     const pairs: Pair[] = [[0, 0], ...sharedWords(olds, nows)];
     for (const { from, to, newFrom, newTo } of gapsBetween(pairs, olds.length, nows.length)) {
       const [start, end] = sharedInGap(olds.slice(from, to), nows.slice(newFrom, newTo));

@@ -78,9 +78,16 @@ export function weaveTexts(
     given.get(id)?.name === texts.get(id)?.name && given.get(id)?.html === texts.get(id)?.html;
   const ids = new Set([...given.keys(), ...own.keys(), ...theirs.keys()]);
   for (const id of ids) if (isSame(id, own) && isSame(id, theirs)) ids.delete(id);
-  const read = (texts: Texts) =>
-    new Map([...ids].flatMap(id => (texts.has(id) ? [[id, readLetters(id, texts.get(id)!)]] : [])));
-  const former = read(given);
+  const former = new Map<string, SpeltText>();
+  const read = (texts: Texts, spelt = new Map<string, SpeltText>()) => {
+    for (const id of ids) {
+      const text = texts.get(id);
+      const known = isSame(id, texts) && former.get(id);
+      if (text) spelt.set(id, known || readLetters(id, text));
+    }
+    return spelt;
+  };
+  read(given, former);
   const parted = new Set<string>();
   const homes = new Map<string, string>();
   /** The text is one that the other has changed, too: it takes its words back. */
