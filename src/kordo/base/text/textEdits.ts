@@ -170,7 +170,8 @@ function typedOver(
       { from, to: end, newFrom: from, newTo: caret },
       { from: end, to: end, newFrom: caret, newTo: after.length },
     ];
-  const last = Math.min(to, end);
+  // Where whole lines went, what stands behind the caret tells how much of this one did.
+  const last = from || to <= end ? Math.min(to, end) : end - behind;
   // A phone, or the clipboard, writes several letters at once. Few of them may be the same by chance.
   const isOther = () =>
     caret - from < leastKept ||

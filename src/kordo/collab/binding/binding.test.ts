@@ -538,6 +538,7 @@ test.each([
   ['at', 2, 14, 'aat'],
   ['a', 6, 7, 'abca'],
   ['at', 1, 14, 'at'],
+  ['g', 1, 11, 'g'],
 ])(
   '"%s" that is written over the same letters stays when another deletes those',
   async (text, from, to, expected) => {
