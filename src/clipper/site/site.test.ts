@@ -269,6 +269,11 @@ test.each([
     14,
   ],
   [
+    'stands in no box, below one with a menu',
+    `<div>${'<a href="/moon">Menu</a> '.repeat(5)}</div><h1>Twice</h1><pre>${tides.repeat(5)}</pre>`,
+    6,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,

@@ -2,7 +2,7 @@ import { isLargePicture, isPictureToCome } from '../serializer/attributeText';
 import { type Content, isHeading, isTeaser, leastParagraph } from './Content';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
-const boxes = /^(?:div|section|article|aside|main|header|footer|form|.*-.*)$/;
+const boxes = /^(?:div|section|article|aside|main|header|footer|form|center|.*-.*)$/;
 
 /** Old pages are laid out in tables. */
 const isBoxIn = (isPage: boolean) => (part: Content) =>
@@ -96,6 +96,8 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
       strangers: parts.filter(part => part.isOver || isTeaser(part) || interrupts(part, inner)),
     };
   const main = greatestOf(parts);
+  // All boxes are menus, and the text stands beside them.
+  if (isPage && main.worth < 0) return { isText, strangers: parts.filter(isAway) };
   const isTitled = titleAt >= 0 && (titleAt < main.at || (main.hasTitle && !isPage));
   /** What follows something that isn't the article's, isn't either. */
   const next = parts.find(part => part.at > main.at && part.all >= leastParagraph && isForeign(part));
