@@ -74,6 +74,35 @@ test('the host hears what becomes of selected cells, and of the browser’s own 
   await expect.poll(on).toEqual(['bold', 'undo']);
 });
 
+test('the host hears that the caret has left a format, though a busy page heard of the press before it late', async () => {
+  await open(lines('above', 'below'));
+  const { page } = host;
+  const isBold = async () =>
+    ((await host.sent('styleChanged')).at(-1)?.state as Record<string, boolean> | undefined)?.bold;
+  await page.getByText('below').click();
+  await host.settle();
+  const { x, y } = (await page.getByText('above').boundingBox())!;
+  const devtools = await page.context().newCDPSession(page);
+  const isBusy = page.evaluate(() => {
+    console.log('busy');
+    for (const start = performance.now(); performance.now() < start + 200; );
+  });
+  await page.waitForEvent('console');
+  const mouse = { x: x + 200, y: y + 8, button: 'left', clickCount: 1 } as const;
+  const key = { key: 'b', code: 'KeyB', windowsVirtualKeyCode: 66, modifiers: 2 };
+  await Promise.all([
+    isBusy,
+    devtools.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...mouse }),
+    devtools.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...mouse }),
+    devtools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: ['toggleBold'], ...key }),
+    devtools.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
+  ]);
+  await expect.poll(isBold).toBe(true);
+  await host.settle();
+  await page.keyboard.press('ArrowLeft');
+  await expect.poll(isBold).toBe(false);
+});
+
 test('while another app has the page nobody writes in the note, and the change is told again after that', async () => {
   await open(lines('one'));
   await host.typeAfter('one', '!');

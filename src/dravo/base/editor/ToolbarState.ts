@@ -1,5 +1,6 @@
 import type { Untie } from '../../../common/note/NoteLife';
 import { EventType } from '../field/eventTypes';
+import { equal } from '../range/rangePoints';
 import type { DravoEditorConfig } from './DravoEditorConfig';
 import type { Editor } from './Editor';
 
@@ -18,6 +19,8 @@ export class ToolbarState {
   private styledText: Node | null = null;
   /** The browser may write a letter with a format of its own into the same text, and put the others into a new one. */
   private styledParent: Node | null = null;
+  /** Where the browser's own shortcut has chosen a format: it is over as soon as the caret leaves. */
+  private chosenAt: Range | null = null;
   private cancelStyleChange?: Untie;
   private cancelFollowing?: Untie;
   /** What the host has last been told, or is about to be. */
@@ -33,7 +36,7 @@ export class ToolbarState {
     // The browser's own shortcuts for formats: at a caret nothing tells when they are done, nor when the caret leaves them.
     editor.listen(editor.field, 'beforeinput', ({ inputType }: InputEvent) => {
       if (!inputType.startsWith('format')) return;
-      this.styledText = null;
+      this.chosenAt = editor.getRange()?.cloneRange() ?? null;
       editor.life.setTimeout(() => this.dispatchStyleChange());
     });
     // Once the history has heard of it. A letter that is deleted takes the caret along, and no selection changes.
@@ -92,7 +95,9 @@ export class ToolbarState {
     const range = this.editor.getRange();
     const text =
       range?.collapsed && range.startContainer.nodeType === Node.TEXT_NODE ? range.startContainer : null;
-    if (text && text === this.styledText && text.parentNode === this.styledParent) return;
+    const { chosenAt } = this;
+    if (!equal(chosenAt, range)) this.chosenAt = null;
+    if (!chosenAt && text && text === this.styledText && text.parentNode === this.styledParent) return;
     this.styledText = text;
     this.styledParent = text?.parentNode ?? null;
     this.dispatchStyleChange();
