@@ -131,6 +131,18 @@ test('a copied format is given to what one selects right after the press, also i
   }
 });
 
+test('Undo hears of a press right after the first letter', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup('<vq-note><div>one</div></vq-note>');
+  const undo = (await page.getByRole('button', { name: 'Undo' }).boundingBox())!;
+  await page.getByText('one').click();
+  await page.keyboard.type('!');
+  await page.mouse.click(undo.x + undo.width / 2, undo.y + undo.height / 2);
+  expect(await editor.content()).not.toContain('!</div>');
+});
+
 test('with the whole note selected the first block is converted, and a typed line spacing counts', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;

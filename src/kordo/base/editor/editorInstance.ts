@@ -28,6 +28,8 @@ export interface EditorInstance {
   };
   /** Recomputes the toolbar state soon, and tells the host when it changed. */
   maybeStyleChangedNotification(): void;
+  /** Does at once what is still to be done of that. */
+  catchUpWithStyles(): void;
   /** Builds the document of a note's markup. */
   generateNoteDoc(markup: string): Node;
   /** Shows a document as a fresh state: no undo history, plugins started anew. */

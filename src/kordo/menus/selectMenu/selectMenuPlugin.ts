@@ -44,7 +44,7 @@ function showForSelection(selection: Selection): void {
   } else hideBar();
 }
 
-function updateFlags(selection: Selection): void {
+export function updateFlags(selection: Selection): void {
   const flags = selectionFlags(selection);
   const { topMenu } = editorStore.getState();
   const hasChanged = Object.entries(flags).some(

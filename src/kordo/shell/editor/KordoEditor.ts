@@ -160,6 +160,7 @@ export class KordoEditor implements EditorInstance {
   }
 
   maybeStyleChangedNotification = (): void => this.styleState.computeSoon();
+  catchUpWithStyles = (): void => this.styleState.computeSoon.flush();
 
   handleVisibilityChange = (event: Event): void => {
     this.view?.someProp('handleVisibilityChange', handle => handle(this.view, event));

@@ -9,6 +9,7 @@ import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu, hideSelectMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { updateFlags } from '../../menus/selectMenu/selectMenuPlugin';
 import { parentToolbarPlace } from '../parentPage';
 import { closeSubmenu, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
@@ -35,10 +36,10 @@ function runUnlessDoubled(control: HTMLElement): void {
     endSingleClick();
     run(control);
   };
-  const onPress = ({ target }: Event) => {
+  const onPressElsewhere = ({ target }: Event) => {
     if (!control.contains(target as Node)) act();
   };
-  const waits = [life.setTimeout(act, 300), life.listen(document, 'mousedown', onPress, true)];
+  const waits = [life.setTimeout(act, 300), life.listen(document, 'mousedown', onPressElsewhere, true)];
   endSingleClick = () => {
     for (const stop of waits) stop();
   };
@@ -86,9 +87,16 @@ function doubleClickHandler(event: MouseEvent): void {
   if (dblEventLabel) analyticsHelper(dblEventLabel, EventAction.NoteEditorAction);
 }
 
-/** The caret stays where it is while the toolbar is used; only its text fields take the focus. */
-function keepFocus(event: MouseEvent): void {
+/**
+ * The caret stays where it is while the toolbar is used; only its text fields take the focus. What the bar shows may be a
+ * moment behind the note: a control that could do nothing before the last key would not hear of the press.
+ */
+function onPress(event: MouseEvent): void {
   if (!(event.target as Element).closest('input')) event.preventDefault();
+  const editor = getEditorInstance();
+  if (!editor?.view) return;
+  editor.catchUpWithStyles();
+  updateFlags(editor.view.state.selection);
 }
 
 const steps: { readonly [key: string]: number } = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
@@ -126,7 +134,7 @@ export function TopToolbarContainer() {
       aria-controls="vq-note"
       data-theme={parentToolbarPlace ? (isDark ? 'dark' : 'light') : undefined}
       className={`${classes.toolbar} ${parentToolbarPlace ? '' : classes.fixed}`}
-      onMouseDown={keepFocus}
+      onMouseDown={onPress}
       onClickCapture={focusNote}
       onClick={onClick}
       onDoubleClick={doubleClickHandler}
