@@ -150,6 +150,14 @@ test.each([
   await expect.poll(saved).toBe(`Root(${expected})`);
 });
 
+test('letters that come over a part of the text behind a bold word all stay', async () => {
+  await open(true, node('b', { name: 'boldend', html: '<p><strong>bold</strong>end</p>' }));
+  await write('b', true);
+  const behindBold = ['Home', ...Array(4).fill('ArrowRight')];
+  await browser.press(...behindBold, 'Shift+ArrowRight', 'Shift+ArrowRight', '"xyz"');
+  await expect.poll(saved).toBe('Root(a boldxyzd)');
+});
+
 test('in the map, Backspace deletes at the caret that an arrow key has just moved', async () => {
   await open(false, node('b', { name: 'up down', html: '<p>up</p><p>down</p>' }));
   await write('b', false);
