@@ -48,17 +48,22 @@ export function findLetters(
     found.set(old, now);
     taken.add(now);
   };
-  for (const [id, { letters: nows }] of present) {
-    const olds = former.get(id)?.letters;
-    if (olds === nows) for (const letter of nows) pair(letter, letter);
-    if (!olds || olds === nows) continue;
-    const pairs: Pair[] = [[0, 0], ...sharedWords(olds, nows)];
+  /** What stands in one place in both. */
+  const pairWithin = (olds: Letter[], nows: Letter[]) => {
+    const pairs = sharedWords(olds, nows);
     for (const { from, to, newFrom, newTo } of gapsBetween(pairs, olds.length, nows.length)) {
       const [start, end] = sharedInGap(olds.slice(from, to), nows.slice(newFrom, newTo));
       for (let i = 0; i < start; i++) pairs.push([from + i, newFrom + i]);
       for (let i = 1; i <= end; i++) pairs.push([to - i, newTo - i]);
     }
     for (const [old, now] of pairs) pair(olds[old], nows[now]);
+  };
+  for (const [id, { letters: nows }] of present) {
+    const olds = former.get(id)?.letters;
+    if (olds === nows) for (const letter of nows) pair(letter, letter);
+    if (!olds || olds === nows) continue;
+    pair(olds[0], nows[0]);
+    pairWithin(olds.slice(1), nows.slice(1));
   }
 
   const isGone = (letter?: Letter) => letter !== undefined && letter.at > 0 && !found.has(letter);
@@ -75,6 +80,16 @@ export function findLetters(
       while (length > 0 && (cutsWord(old) || cutsWord(now))) length--;
     return length;
   };
+  /** The letters before some and behind them, as far as they are such. */
+  const beside = (letters: Letter[], isSuch: typeof isGone): [before: Letter[], behind: Letter[]] => {
+    const { text, at: start } = letters[0];
+    const all = text.letters;
+    let [from, to] = [start, letters.at(-1)!.at + 1];
+    const end = to;
+    while (isSuch(all[from - 1])) from--;
+    while (isSuch(all[to])) to++;
+    return [all.slice(from, start), all.slice(end, to)];
+  };
   // What is gone from one text and new in another has moved. Two that changed places are found one by one.
   for (let count = -1; count < found.size; ) {
     count = found.size;
@@ -90,8 +105,19 @@ export function findLetters(
       const isFree = (letter?: Letter) => !isGone(letter) || letter?.char.trim() === '';
       const isWhole =
         isFree(old.text.letters[olds[0].at - 1]) && isFree(old.text.letters[olds.at(-1)!.at + 1]);
+      const [goneBeside, newBeside] = [beside(olds, isGone), beside(nows, isNew)];
+      const isMost = () => {
+        const [before, after] = [
+          [goneBeside[0], olds, goneBeside[1]].flat(),
+          [newBeside[0], nows, newBeside[1]].flat(),
+        ];
+        return sharedWords(before, after).length * 2 >= wordsIn(before).length;
+      };
       // A few letters may be the same by chance.
-      if (isWhole || olds.length > 4) for (const [k, letter] of olds.entries()) pair(letter, nows[k]);
+      if (!isWhole && olds.length < 5 && !isMost()) continue;
+      for (const [k, letter] of olds.entries()) pair(letter, nows[k]);
+      // Where one has written beside them, the others have moved along.
+      for (const side of [0, 1]) pairWithin(goneBeside[side], newBeside[side]);
     }
   }
   return found;

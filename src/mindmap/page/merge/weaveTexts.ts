@@ -22,37 +22,66 @@ function versionOf(
   const found = findLetters(former, texts);
   const formerOf = new Map([...found].map(([old, now]) => [now, old]));
   const [added, moved]: [Version['added'], Version['moved']] = [new Map(), new Map()];
-  for (const { id, letters } of texts.values()) {
+  const goesBack = (old: Letter): boolean => {
+    const [from, to] = [old.text.id, found.get(old)!.text.id];
+    return from !== to && isUndone(from, to);
+  };
+  for (const { letters } of texts.values()) {
     let last = formerOf.get(letters[0]) ?? letters[0];
     /** The last letter from each former text. */
     const lastOf = new Map([[last.text, last]]);
+    /** The last letter, if it goes back to where it was. */
+    let back: Letter | undefined;
+    let written: Letter[] = [];
+    const addBehind = (place: Letter, letters: Letter[]) => {
+      if (letters.length > 0) added.set(place, [...(added.get(place) ?? []), ...letters]);
+    };
+    const addWritten = (next?: Letter) => {
+      if (back) {
+        // What stands between two of those goes along, and the rest of a word.
+        const end = [back, ...written].findIndex(letter => !isInWord(letter));
+        const isBetween = next?.text === back.text || end < 0;
+        addBehind(back, written.splice(0, isBetween ? written.length : Math.max(end - 1, 0)));
+      }
+      addBehind(last, written);
+      written = [];
+    };
     for (const letter of letters.slice(1)) {
       const old = formerOf.get(letter);
       if (!old) {
-        if (!added.get(last)?.push(letter)) added.set(last, [letter]);
+        written.push(letter);
         continue;
       }
-      if (old.text.id !== id && isUndone(old.text.id, id)) continue;
+      const isBack = goesBack(old);
+      addWritten(isBack ? old : undefined);
+      back = isBack ? old : undefined;
+      if (isBack) continue;
       const olds = old.text.letters;
       const before = lastOf.get(old.text);
       const place = before && before.at < old.at ? before : last;
       let at = old.at - 1;
-      while (at >= 0 && !found.has(olds[at])) at--;
+      while (at >= 0 && (!found.has(olds[at]) || goesBack(olds[at]))) at--;
       // Where nothing is left before it, the place before the text goes along.
       if (olds[at] !== place) moved.set(at < 0 ? olds[0] : old, place);
       lastOf.set(old.text, old);
       last = old;
     }
+    addWritten();
   }
   return { texts, found, added, moved };
 }
 
-/** What both have written at one place. It stands once where they have mended the same word, or one has written on. */
-function inOne(first: Letter[], second: Letter[]): Letter[] {
+/**
+ * What both have written behind a letter. It stands once where they have mended the same word, or one has written on.
+ * The rest of the letter's own word comes first.
+ */
+function inOne(place: Letter, first: Letter[], second: Letter[]): Letter[] {
   const [one, longer] = first.length > second.length ? [second, first] : [first, second];
   const isSame = charsOf(one).join('') === charsOf(longer.slice(0, one.length)).join('');
   const cutsWord = isInWord(one.at(-1)) && isInWord(longer[one.length]);
-  return isSame && !cutsWord ? longer : [...first, ...second];
+  if (isSame && !cutsWord) return longer;
+  const endsWord = isInWord(place) && isInWord(second[0]) && !isInWord(first[0]);
+  return endsWord ? [...second, ...first] : [...first, ...second];
 }
 
 /** The nodes in which the user has written, or changed anything, and those that somebody else has changed. */
@@ -136,8 +165,8 @@ export function weaveTexts(
   const write = (from: Letter, text: Letter[] = []): Letter[] => {
     for (let letter: Letter | undefined = from; letter && !seen.has(letter); ) {
       seen.add(letter);
-      if (letter.at > 0 && !deleted.has(letter)) text.push(asShown(letter));
-      text.push(...inOne(addedBehind(letter, mine), addedBehind(letter, other)));
+      if (letter.at > 0 && !deleted.has(letter)) text.push(letter);
+      text.push(...inOne(letter, addedBehind(letter, mine), addedBehind(letter, other)));
       for (const moved of behind.get(letter) ?? []) write(moved, text);
       const next: Letter | undefined = former.get(letter.text.id)?.letters[letter.at + 1];
       letter = next && !follows.has(next) ? next : undefined;
@@ -163,7 +192,8 @@ export function weaveTexts(
       const versions = [letter, mine.found.get(letter), other.found.get(letter)];
       const isJoined = versions.some(each => each && isInWord(each.text.letters[each.at - 1]));
       const isWithin = isInWord(letters[i - 1]) && isInWord(letter);
-      return isWithin && !isJoined ? [{ ...letter, char: ' ' }, letter] : letter;
+      const shown = asShown(letter);
+      return isWithin && !isJoined ? [{ ...shown, char: ' ' }, shown] : shown;
     });
   const spellingOf = (letters: Letter[]) =>
     [...charsOf(letters), ...letters.map(({ look }) => look)].join('\0');

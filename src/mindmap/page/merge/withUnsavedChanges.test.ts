@@ -204,6 +204,8 @@ test.each([
   ['one and ', 'two three', 'one and two three four'],
   ['one t', 'two three', 'one two three four t'],
   ['one and ', 'new two three', 'one and two three four new'],
+  ['one ', 'two and three', 'one two and three four'],
+  ['', 'one and two! three', 'one and two! three four'],
   ['and ', 'one two three', 'and one two three four'],
   // A copy of the line.
   ['more one two three', 'one two three', 'more one two three four one two three'],
@@ -263,6 +265,25 @@ test('a text that one joins to the line above and writes on in, while another wr
   }
 });
 
+test('who writes on in words that they have joined, and that another parts again, goes on at their own word', () => {
+  const [joined, parted, written] = [tree(), tree(), tree()];
+  for (const root of [joined, written]) root.children!.splice(2, 1);
+  write(joined, 'e', 'e my buy milk today');
+  write(parted, 'e', 'e my today');
+  write(parted, 'g', 'buy milk');
+  write(written, 'e', 'e mys buy milk today');
+  expect(shape(merged(parted, joined, written))).toBe('1(a(b c(d)) e mys buy milk today(f) z)');
+});
+
+test('the rest of a word goes back with it when a line that one has joined to another is parted again', () => {
+  const [given, changed, joined] = [tree(), tree(), tree()];
+  for (const root of [given, changed]) write(root, 'g', 'buy mil');
+  write(changed, 'e', 'so e');
+  joined.children!.splice(2, 1);
+  write(joined, 'e', 'e, buy milk today');
+  expect(shape(merged(joined, given, changed))).toBe('1(a(b c(d)) so e,  today(f) buy milk z)');
+});
+
 test('a text that both join to the line above stands once, though one has written on there', () => {
   const [joined, written] = [tree(), tree()];
   for (const root of [joined, written]) changes.join(root, 6, 0);
@@ -300,6 +321,8 @@ test.each([
   ['Plan<br>mine', 'Plan theirs', 'Plan<br>mine theirs'],
   ['Plan 😀', 'Plan 😁', 'Plan 😀 😁'],
   ['Plans', 'Plans theirs', 'Plans theirs'],
+  ['Plan mine', 'Plans theirs', 'Plans theirs mine'],
+  ['Plan mine', '<i>myPlan</i>', '<i>myPlan mine</i>'],
   ['Plan mine', 'Plan</p><p>their line', 'Plan mine</p><p>their line'],
   // What another has replaced can't be told from a tree that is older than the user's.
   ['Plan mine', 'Pl', 'Plan mine'],
