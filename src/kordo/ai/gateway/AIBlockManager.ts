@@ -137,7 +137,7 @@ export class AIBlockManager extends AIGatewayClient {
     if (place) {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
       // Whoever writes elsewhere meanwhile keeps the caret there.
-      this.isFollowed = selection.empty && (selection.head === last.head || selection.head === all.end);
+      this.isFollowed = selection.empty && selection.head === last.head;
       end = answers().replaceDifference(tr, place.start, place.end, nodes, replaced);
     } else {
       this.isFollowed = this.isCaretAt();
@@ -146,11 +146,8 @@ export class AIBlockManager extends AIGatewayClient {
       tr.replaceWith(from, to, [...nodes]);
       end = from + nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
     }
-    if (this.isFollowed) {
-      const isTable = nodes.at(-1)?.type.name === 'table';
-      const $end = tr.doc.resolve(isTable ? end : Math.max(end - 1, 0));
-      tr.setSelection(isTable ? TextSelection.between($end, $end) : Selection.near($end, -1));
-    }
+    // Behind a table the caret would be in the next line, as if its user wrote there.
+    if (this.isFollowed) tr.setSelection(Selection.near(tr.doc.resolve(Math.max(end - 1, 0)), -1));
     if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
   }
 

@@ -340,6 +340,17 @@ test.each<[string, Change[], string]>([
   expect(shape(view).replace('|', '')).toBe(expected);
 });
 
+test.each(['| a | b |\n| - | - |\n| c | d |', '---', '> a', '~~~js\na\n~~~', '- [ ] a'])(
+  'the caret goes along with an answer, also past %j',
+  async text => {
+    open(p('|'), p('below'));
+    writer.request({ writeToView: true });
+    await gateway.say(`one\n\n${text}\n\ntwo`);
+    await until('writeComplete');
+    expect(shape(view)).toMatch(/ p\(two\|\) p\(below\)$/);
+  },
+);
+
 test('an item that is ticked in a growing list stays ticked', async () => {
   open(p('|'));
   writer.request({ writeToView: true });
