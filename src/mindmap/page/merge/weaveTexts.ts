@@ -133,7 +133,7 @@ export function weaveTexts(
   const other = versionOf(
     former,
     read(theirs),
-    (from, to) => (changed.has(from) || written.has(to)) && part(from, to),
+    (from, to) => own.has(from) && (changed.has(from) || written.has(to)) && part(from, to),
   );
   const follows = new Map([...other.moved, ...mine.moved]);
   const behind = new Map<Letter, Letter[]>();

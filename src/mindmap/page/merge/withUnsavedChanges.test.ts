@@ -284,6 +284,15 @@ test('the rest of a word goes back with it when a line that one has joined to an
   expect(shape(merged(joined, given, changed))).toBe('1(a(b c(d)) so e,  today(f) buy milk z)');
 });
 
+test('what one writes in words that they have joined stays, though the other has deleted those and writes there', () => {
+  const [given, written, joined] = [tree(), tree(), tree()];
+  write(given, 'g', 'sun and star');
+  for (const root of [written, joined]) root.children!.splice(2, 1);
+  write(written, 'e', 'so e');
+  write(joined, 'e', 'e, sun and new star');
+  expect(shape(merged(joined, given, written))).toContain('new');
+});
+
 test('a text that both join to the line above stands once, though one has written on there', () => {
   const [joined, written] = [tree(), tree()];
   for (const root of [joined, written]) changes.join(root, 6, 0);
