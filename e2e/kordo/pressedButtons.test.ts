@@ -2,7 +2,7 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
-import { callout, codeBlock } from './kordoBlocks.ts';
+import { callout, card, codeBlock, formula } from './kordoBlocks.ts';
 import { media, resources } from './kordoMedia.ts';
 
 const browser = await launch();
@@ -359,4 +359,28 @@ test('a word that is dragged into the search stays in the note', async () => {
   await page.mouse.up();
   await expect.poll(() => field.inputValue()).toBe('some');
   expect(await editor.content()).toBe(before);
+});
+
+const dot = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+
+test.each<[what: string, block: string, keys: string[], text: string]>([
+  ['code, and its buttons', codeBlock('code'), ['Delete', 'Tab', 'Tab'], 'top,code\n,word,one,two'],
+  ['a formula', formula('x'), ['Delete', 'Tab'], 'top,,word,one,two'],
+  ['a picture', `<img src="${dot}"/>`, ['Delete', 'Tab'], 'top,,word,one,two'],
+  ['a page’s card that one copies', card('https://a.test/'), ['Delete', 'Tab', 'Enter'], 'top,,word,one,two'],
+  ['headings', '<h1>a</h1><h1>b</h1>', ['Shift+ArrowDown', 'Shift+End', 'Tab'], 'topword,b,one,two'],
+])('who presses Tab on %s writes on in the note', async (_what, block, keys, text) => {
+  await editor.setup(`<vq-note><h1>top</h1>${block}${callout('<div>one</div><div>two</div>')}</vq-note>`);
+  await page.locator('#vq-note').getByText('top').click();
+  for (const key of ['End', ...keys]) await page.keyboard.press(key);
+  await page.keyboard.type('word');
+  const lines = await page.evaluate(() => {
+    const texts: string[] = [];
+    (window as any).VQ.getEditor().view.state.doc.descendants((node: any) => {
+      if (node.isTextblock || node.isAtom) texts.push(node.textContent);
+      return !node.isTextblock;
+    });
+    return texts.join();
+  });
+  expect(lines).toBe(text);
 });

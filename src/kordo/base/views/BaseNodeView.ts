@@ -54,6 +54,10 @@ let count = 0;
 const showsSameBlock = ({ attrs: before }: Node, { attrs: now }: Node): boolean =>
   before.reference === now.reference || before.hash === now.hash;
 
+/** Enter and Space press a button that Tab has led to. The note would take them for the selected block. */
+const isButtonKey = ({ type, target }: Event): boolean =>
+  type.startsWith('key') && target instanceof HTMLButtonElement;
+
 function withAttributes(tag: string, attributes: Record<string, string>): HTMLElement {
   const element = document.createElement(tag);
   for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
@@ -69,7 +73,7 @@ class ComponentNodeView implements NodeView {
   readonly getPos: () => number | undefined;
   readonly options: NodeViewOptions;
   readonly component: ComponentType<NodeViewProps>;
-  readonly stopEvent?: (event: Event) => boolean;
+  readonly stopEvent: (event: Event) => boolean;
   readonly ownsField: (field: Element) => boolean;
   readonly ignoreMutation: (mutation: ViewMutationRecord) => boolean;
   componentProps: object;
@@ -91,7 +95,7 @@ class ComponentNodeView implements NodeView {
     const blockClass = `kordo-block ${domAttrs.class ?? ''}`.trim();
     this.dom = withAttributes(tag, options.inline ? domAttrs : { ...domAttrs, class: blockClass });
     this.contentDOM = node.isLeaf ? null : document.createElement(tag);
-    this.stopEvent = config.stopEvent;
+    this.stopEvent = event => isButtonKey(event) || !!config.stopEvent?.(event);
     this.ownsField = field => !!config.ownsField?.(field, this.node);
     this.ignoreMutation = config.ignoreMutation ?? (mutation => this.isOwnDrawing(mutation));
     this.createNodeView();

@@ -49,8 +49,9 @@ function menuOf(block: NodeViewProps): HoverMenuItem[] {
     action,
   });
   const edit = item('edit', commonIcons.pencil, () => {
-    editBlock(block);
+    // First: the dialog takes the focus, and what is typed before it is there.
     view.focus();
+    editBlock(block);
   });
   return [
     ...(editorConfig.getConfig().env.isSabrotel ? [] : [edit]),

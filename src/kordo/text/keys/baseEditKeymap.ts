@@ -78,8 +78,9 @@ const enter: Command = (state, dispatch, view) => {
   return newBlock(state, dispatch && textAlign ? aligned : dispatch, view);
 };
 
+/** From a selected block it leads to that block's buttons. From text it would lead out of the note, and the next letters too. */
 const tab: Command = ({ selection, tr }, dispatch) => {
-  if (!isInOneTextblock(selection)) return false;
+  if (!isInOneTextblock(selection)) return !(selection instanceof NodeSelection);
   dispatch?.(tr.insertText('    ').scrollIntoView());
   return true;
 };

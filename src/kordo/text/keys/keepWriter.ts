@@ -20,6 +20,9 @@ const slides = 'video, [role=slider], [type=range]';
 const isForSlide = ({ key }: KeyboardEvent) =>
   /^(Arrow|Page|Home|End|Shift|Control|Alt|Meta|Tab| $)/.test(key);
 
+const writes = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  !ctrlKey && !metaKey && /^(?:\S|Backspace|Delete)$/u.test(key);
+
 const isNowhere = (element: Element | null) => !element || element === document.body;
 
 /**
@@ -94,9 +97,22 @@ export function keepWriter(view: EditorView): () => void {
     timer = window.setTimeout(giveBack);
   };
 
+  /** Tab has led to a button of a selected block: what that doesn't answer itself is for the note. */
+  const leaveButton = (event: KeyboardEvent) => {
+    const { activeElement: focused } = document;
+    if (!focused?.matches('#vq-note button, [role=toolbar] button') || focused.matches(ownKeys)) return;
+    if (!view.editable) return;
+    if (writes(event)) view.focus();
+    else if (event.key === 'Enter' || event.key === ' ') {
+      written = view.dom;
+      pressed = focused;
+    }
+  };
+
   /** The next key may be there before the timer. */
   const onKey = (event: Event) => {
     giveBack(event as KeyboardEvent);
+    leaveButton(event as KeyboardEvent);
     keyToFocus(event as KeyboardEvent);
   };
 
