@@ -79,8 +79,11 @@ export class InsertTodo extends SingleCommand {
     const line = paragraphFor(range.startContainer);
     // Who selects the words of a line means the box before them, too.
     const present = new Set([line && getLeadingTodo(line), ...nodesIn(range)].filter(isTodo));
+    const areCells = this.editor!.multirange.isVisiting();
     if (present.size) {
-      keepingSelection(range, () => present.forEach(removeTodo));
+      const removeAll = () => present.forEach(removeTodo);
+      if (areCells) removeAll();
+      else keepingSelection(range, removeAll);
       return;
     }
     const { startContainer, startOffset, endContainer, endOffset } = normalize(range);
@@ -91,6 +94,7 @@ export class InsertTodo extends SingleCommand {
         matches(line, 'div, li') && [...line.childNodes].every(isInlineNode) && hasContent(line),
     );
     for (const line of lines) addTodo(line);
+    if (areCells) return;
     // With the first box, so that the command finds it again.
     if (lines[0]?.contains(startContainer))
       this.editor!.selection.select(lines[0], 0, endContainer, endOffset);

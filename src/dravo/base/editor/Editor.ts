@@ -223,6 +223,11 @@ export class Editor extends EditableField {
     dispatch(closeNote());
   }
 
+  /** What is selected, for a command: one of the selected cells while it runs on them. */
+  override getRange(): Range | null {
+    return this.multirange.visited ?? super.getRange();
+  }
+
   get undoRedo(): UndoRedo | undefined {
     return this.plugins.get('UndoRedo') as UndoRedo | undefined;
   }

@@ -42,6 +42,8 @@ export class EditorMultiRange {
   cellSelection: CellSelection | null = null;
   private invoking = false;
   private at = -1;
+  /** The one that counts as selected just now, for what runs on it. */
+  visited: Range | null = null;
   private areTaken = false;
   /** What was selected before the last visit, and again after it. */
   private before?: Range;
@@ -83,9 +85,8 @@ export class EditorMultiRange {
     return this.invoking && equal(this.editor.getRange(), this.before);
   }
 
-  /** Whether one of them is selected just now, for what runs on it. */
   isVisiting(): boolean {
-    return this.at >= 0;
+    return this.visited !== null;
   }
 
   isFirstInvokedRange(): boolean {
@@ -118,7 +119,7 @@ export class EditorMultiRange {
     cellSelection?.end();
   }
 
-  /** Runs the function on the selection, or with each stored range selected in turn. */
+  /** Runs the function on the selection, or on each stored range in turn. */
   invoke(mode: Mode, run: () => unknown): boolean {
     try {
       if (mode === Mode.NONE || this.isEmpty()) return Boolean(run());
@@ -136,7 +137,9 @@ export class EditorMultiRange {
     try {
       for (const [at, range] of [...this.ranges].entries()) {
         this.at = at;
-        selectRange(fillContainer(range));
+        this.visited = fillContainer(range);
+        // Commands ask the browser for the format of the first. For each that it selects it lays out the note.
+        if (!at) selectRange(range);
         result = Boolean(run()) || result;
         if (this.areTaken || (result && mode === Mode.FIRST)) break;
       }
@@ -144,6 +147,7 @@ export class EditorMultiRange {
       if (before) selectRange(before);
       this.before = before;
       this.at = -1;
+      this.visited = null;
       this.areTaken = false;
       // The selection changes of the visit arrive later, and concern nobody.
       setTimeout(() => {

@@ -68,6 +68,19 @@ test.each(['bold', 'forecolor', 'highlight', 'justifycenter', 'removeformat', 's
   },
 );
 
+test.each(['insertunorderedlist', 'indent', 'inserttodo', 'controltodos'])(
+  '%s has the browser select the first cell only, and then what was selected: for each it lays out the note',
+  async name => {
+    await selectCells();
+    for (const _ of ['there', 'back']) {
+      const selects = vi.spyOn(Selection.prototype, 'setBaseAndExtent');
+      editor.execCommand(name, undefined, undefined, true);
+      expect(selects).toHaveBeenCalledTimes(2);
+      selects.mockRestore();
+    }
+  },
+);
+
 test('the toolbar shows what the selected cells have', async () => {
   await selectCells();
   document.getSelection()!.collapse(editor.field.firstElementChild!.firstChild, 1);

@@ -11,8 +11,9 @@ export class CaretParking {
   private place: Range | null = null;
   private blocks = new Set<Node>();
 
-  park({ field, getRange }: Pick<Editor, 'field' | 'getRange'>): void {
-    this.place = getRange()?.cloneRange() ?? null;
+  park(editor: Pick<Editor, 'field' | 'getRange'>): void {
+    const { field } = editor;
+    this.place = editor.getRange()?.cloneRange() ?? null;
     this.blocks = new Set(field.childNodes);
     const aside = document.createElement(asideTag);
     aside.setAttribute('style', 'width:1px;height:1px;top:-9999px;left:-9999px;position:absolute');
