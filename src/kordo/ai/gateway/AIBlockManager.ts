@@ -42,6 +42,12 @@ const selectedText = ({ selection }: EditorState): string => {
   return content.textBetween(0, content.size, ' ');
 };
 
+/** The same words in other letters are nothing new. */
+function addedText(old: string, text: string): string {
+  const change = textDiff(old.toLowerCase(), text.toLowerCase());
+  return change ? text.slice(change.from, change.from + change.text.length).trim() : '';
+}
+
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
 
@@ -253,13 +259,18 @@ export class AIBlockManager extends AIGatewayClient {
     if (!nodes.length || !this.view.editable) return;
     const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
     const all = this.view.state.selection;
+    // Somebody has written something else over the text that this was to replace.
+    if (all.empty && all.$to.parent.content.size) {
+      this.insert(blocks);
+      return;
+    }
     const selection = open(nodes[0]) ? besideBox(all) : all;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
     giveSelectionBack();
     const { tr, schema } = this.view.state;
     tr.setSelection(selection);
-    const added = textDiff(this.asked ?? now, now)?.text.trim();
+    const added = addedText(this.asked ?? now, now);
     const content = schema.topNodeType.create(null, nodes);
     const slice = content.slice(open(nodes[0]), content.content.size - open(nodes.at(-1)!), true);
     tr.replaceSelection(slice);

@@ -437,6 +437,25 @@ test.each([
   expect(undoDepth(view.state)).toBe(2);
 });
 
+test.each([
+  ['adds to', 'One mine', 'p(|x| mine) p(b)'],
+  ['makes capitals of', 'ONE', 'p(|x|) p(b)'],
+  ['deletes', '', 'p(|x|) p(b)'],
+  ['writes over', 'mine', 'p(mine) p(|x|) p(b)'],
+])('an answer comes whole though somebody else %s the text that it replaces', async (_, text, expected) => {
+  open(p('|One|'), p('b'));
+  writer.request({});
+  await gateway.say('x');
+  await until('writeComplete');
+  const { tr, schema } = view.state;
+  if (text.toLowerCase().startsWith('one')) {
+    tr.replaceWith(1, 4, schema.text(text)).setSelection(TextSelection.create(tr.doc, 1, 1 + text.length));
+  } else tr.insertText(text, 1, 4);
+  view.dispatch(tr);
+  writer.replace(parseAIMarkdownResult('x', { requestId: 'r' }));
+  expect(shape(view)).toBe(expected);
+});
+
 test('lists are kept for when the gateway is away, and nothing throws', async () => {
   gateway.answers['list-customized-ai-preset'] = () =>
     Response.json({ status: { code: 8200 }, data: { presets: [{ text: 'p' }] } });
