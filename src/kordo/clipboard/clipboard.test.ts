@@ -656,6 +656,19 @@ test.each(['<h2>one</h2>', '<ul><li>one</li></ul>', '<div style="text-align:cent
   },
 );
 
+test.each([
+  ['<p></p>', 1, 'p("one")'],
+  ['<p>ab</p>', 3, 'p("abone")'],
+  ['<ul><li>ab</li></ul>', 5, 'ul(li(p("abone")))'],
+])('text from a cell comes without that: at the end of %s', (markup, at, expected) => {
+  const source = editor('<table><tr><td>one</td><td>two</td></tr></table>');
+  const start = TextSelection.atStart(source.state.doc).from;
+  const { html } = copy(source, start, start + 3);
+  const view = editor(markup);
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)));
+  expect(paste(view, html)).toBe(`doc(${expected})`);
+});
+
 test('an empty line takes the place of selected ones, and the next letter that of nothing', () => {
   const source = editor('<p>a</p><p></p><p>b</p>');
   const { html } = copy(source, 2, 4);

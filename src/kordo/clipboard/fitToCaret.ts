@@ -1,4 +1,4 @@
-import { type Node, Slice } from 'prosemirror-model';
+import { type Fragment, type Node, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { isAtEnd } from '../base/document/places';
 import { hasRole } from '../base/schema/nodeRoles';
@@ -13,12 +13,29 @@ function onlyCell({ content }: Slice | Node): Node | null {
   return hasRole(node, 'table', 'row') ? onlyCell(node) : null;
 }
 
+/** Text that was selected within a cell goes on without that. A cell that is selected itself stays one. */
+export function textOfCell(slice: Slice): Slice {
+  const cell = onlyCell(slice);
+  if (!cell) return slice;
+  let depth = 1;
+  for (let node = slice.content.firstChild!; node !== cell; node = node.firstChild!) depth++;
+  const [openStart, openEnd] = [slice.openStart - depth, slice.openEnd - depth];
+  return Math.min(openStart, openEnd) > 0 ? new Slice(cell.content, openStart, openEnd) : slice;
+}
+
 /** The line that is all of this content and open on both sides, whatever list or box it was in. */
 function onlyLine({ content, openStart, openEnd }: Slice): Node | null {
   let node = content.childCount === 1 ? content.firstChild : null;
   let depth = 1;
   for (; node && !node.isTextblock; depth++) node = node.childCount === 1 ? node.firstChild : null;
   return hasRole(node, 'line') && Math.min(openStart, openEnd) >= depth ? node : null;
+}
+
+/** What follows the caret in a heading goes on with the last of several lines, and stays a heading. */
+function withHeadingEnd(content: Fragment, { type, attrs }: Node): Fragment {
+  const last = content.lastChild!;
+  if (type.name !== 'h' || content.childCount < 2 || last.type.name !== 'p') return content;
+  return content.replaceChild(content.childCount - 1, type.create({ ...attrs, blockId: null }, last.content));
 }
 
 /** What stands around the caret neither gives way to the content nor falls into it. */
@@ -36,7 +53,7 @@ export function fitToCaret(slice: Slice, { $from, $to }: Pick<Selection, '$from'
   const staysWhole = (node: Node | null) =>
     (!around && hasRole(node, 'table')) || (content.childCount > 1 && hasRole(node, 'box', 'code'));
   return new Slice(
-    content,
+    openEnd === 1 && !isAtEnd($to) ? withHeadingEnd(content, $to.parent) : content,
     staysWhole(content.firstChild) ? 0 : openStart,
     staysWhole(content.lastChild) ? 0 : openEnd,
   );

@@ -8,6 +8,7 @@ import { track } from '../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { inOneUndoStep } from '../base/commands/undoSteps';
+import { isAtStart } from '../base/document/places';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste } from '../base/editor/sharedMetas';
 import { insertIntoTextInput, isInsideTextInput } from '../base/page/textFields';
@@ -17,7 +18,7 @@ import { writeBelowBlock } from '../base/writer/placeBelow';
 import { roomInLines, spareBox } from '../base/writer/spareBox';
 import { blocksLeftOut, insertBelow } from './blocksLeftOut';
 import { renderedText } from './clipboardText';
-import { fitToCaret } from './fitToCaret';
+import { fitToCaret, textOfCell } from './fitToCaret';
 import { bringComments, putCutBack } from './lastCut';
 import { markdown } from './markdown/markdown.carried';
 import { pasteBesideItem } from './pasteBesideItem';
@@ -63,22 +64,35 @@ function beginsWithWords({ content, openStart }: Slice): boolean {
   return !!first?.isInline && first.type.name !== 'todo';
 }
 
+/** Whether whole lines are selected, and nothing of the one below. */
+const endsBeforeLine = ({ $from, $to }: Selection): boolean =>
+  isAtStart($from) && isAtStart($to) && !$from.sameParent($to);
+
+/** As every plugin adapts it to the place where it lands. */
+function adapted(view: EditorView, slice: Slice, options: PasteOptions): Slice {
+  let result = slice;
+  view.someProp('transformPastedSlice', hook => {
+    result = hook(result, view, options);
+  });
+  return result;
+}
+
 /** Lets every plugin adapt the content, or take the paste over; otherwise it replaces the selection. */
-function insertSlice(view: EditorView, pasted: Slice, options: PasteOptions): void {
+function insertSlice(view: EditorView, content: Slice, options: PasteOptions): void {
+  const pasted = textOfCell(content);
   writeBelowBlock(view);
   const putBack = !options.matchStyle && putCutBack(view.state, options.pasteValue ?? '');
   if (putBack) view.dispatch(putBack);
   else {
     const { slice: lines, leave } = placeWholeLines(view, pasted);
-    let slice = lines;
-    view.someProp('transformPastedSlice', hook => {
-      slice = hook(slice, view, options);
-    });
-    if (beginsWithWords(slice)) {
-      const room = roomInLines(view.state);
-      if (room) view.dispatch(room);
-      else spareBox(view);
-    }
+    let slice = adapted(view, lines, options);
+    const hasWords = beginsWithWords(slice);
+    const room = hasWords || endsBeforeLine(view.state.selection) ? roomInLines(view.state) : null;
+    if (room) {
+      view.dispatch(room);
+      // The first line may be gone, and the next one of another kind.
+      slice = adapted(view, lines, options);
+    } else if (hasWords) spareBox(view);
     const leftOut = blocksLeftOut(pasted, slice, view.state.selection.$from);
     // An empty line that takes the place of others leaves only their end.
     const replacesLines = lines !== pasted && !view.state.selection.empty;
@@ -159,7 +173,6 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
   }
   if (!view.editable) return false;
 
-  const { $from } = state.selection;
   const action = options.matchStyle
     ? EventAction.PasteMatch
     : options.retainStyle
@@ -167,11 +180,13 @@ function paste({ value: request, state, dispatch, view }: CommandCall<PasteReque
       : EventAction.PasteNormal;
   track(EventCategory.NotePaste, action);
 
+  // In place of whole lines it goes on with the line below.
+  const $at = endsBeforeLine(state.selection) ? state.selection.$to : state.selection.$from;
   let slice: Slice;
-  if ($from.parent.type.name === 'codeblock') slice = textSlice(plain(), $from);
-  else if (options.type === 'text/html') slice = readOutsideHtml(view, options.pasteValue, $from, options);
-  else if (options.matchStyle) slice = textSlice(options.pasteValue, $from);
-  else slice = markdown().markdownSlice(options.pasteValue, view, $from);
+  if ($at.parent.type.name === 'codeblock') slice = textSlice(plain(), $at);
+  else if (options.type === 'text/html') slice = readOutsideHtml(view, options.pasteValue, $at, options);
+  else if (options.matchStyle) slice = textSlice(options.pasteValue, $at);
+  else slice = markdown().markdownSlice(options.pasteValue, view, $at);
   inOneUndoStep(view, () => insertSlice(view, slice, options));
   return true;
 }

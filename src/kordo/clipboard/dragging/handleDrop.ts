@@ -14,7 +14,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { lendCells } from '../../base/tables/LentCells';
 import { isInSmartTable } from '../../base/tables/tableFinders';
 import { clipboardMarkup } from '../clipboardMarkup.carried';
-import { fitToCaret } from '../fitToCaret';
+import { fitToCaret, textOfCell } from '../fitToCaret';
 import { readOutsideHtml } from '../pastedHtml';
 import { textSlice } from '../textSlice';
 import { withoutLineEnd } from '../wholeLines';
@@ -47,7 +47,8 @@ function outsideContent(view: EditorView, data: DataTransfer, $context: Resolved
 }
 
 /** Whole lines go above the one at whose start they are dropped. Of any other line the rest stays what it is. */
-function draggedContent(dragged: Slice, $drop: ResolvedPos): Slice {
+function draggedContent(selected: Slice, $drop: ResolvedPos): Slice {
+  const dragged = textOfCell(selected);
   const lines = withoutLineEnd(dragged);
   const slice = lines ?? dragged;
   if (!hasRole($drop.parent, 'line')) return slice;

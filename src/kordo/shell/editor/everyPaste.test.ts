@@ -15,6 +15,7 @@ const notes = [
   '<div>a|b</div><div>c|d</div>',
   '<h2>a|b</h2>',
   '<ul><li>a|b</li><li>c</li></ul>',
+  '<ul><li>|a</li></ul><div>|b</div>',
   '<ul style="--vq-todo:true;"><li style="--vq-checked:true;">a|</li></ul>',
   '<div style="--vq-blockquote:true"><p>a|b</p></div>',
   '<div style="--vq-callout:true"><p>a|b</p></div>',
