@@ -258,6 +258,15 @@ test('what was written in the fields is taken back step by step, also once they 
   expect(saved()).toContain('>x@y.z<');
 });
 
+test('who writes over a whole value by mistake, right after writing it, gets it back', async () => {
+  await start(field('field', 'contact-org', 'Org'));
+  line().focus();
+  await userEvent.keyboard('{End} and Sons{Control>}a{/Control}x');
+  expect(line().textContent).toBe('x');
+  template.execCommand('undo');
+  expect(line().textContent).toBe('Org and Sons');
+});
+
 test.each([
   ['field', 'Plain ', 'words', 'Plain text'],
   ['textarea', 'one{Enter}', 'two', '<div>one</div><div>text</div>'],

@@ -12,12 +12,6 @@ type Listen = (
   isEarly?: boolean,
 ) => unknown;
 
-/** Whether a letter came in the place of others. What was written before is a step of its own then. */
-function replaces({ inputType }: InputEvent, before: string, after: string): boolean {
-  const behind = after.length - endOfChange(before, after);
-  return inputType === 'insertText' && !after.startsWith(before.slice(0, before.length - behind));
-}
-
 /**
  * What was written in the text box that one is in. The browser has one row of steps for all texts of the page:
  * asked for one more than the box has, it would change the note.
@@ -69,7 +63,7 @@ export class BoxHistory {
     // What was sent doesn't come back.
     if (box !== this.box || (isChanged && !value && !coming)) steps.clear();
     // In a text of the note somebody else has written; in any other one has chosen what to write.
-    else if (isChanged && (coming || !box.hasAttribute('data-of-note'))) this.noteStep(box, value, coming);
+    else if (isChanged && (coming || !box.hasAttribute('data-of-note'))) steps.note(box, text, value, coming);
     this.box = box;
     this.text = value;
   }
@@ -79,13 +73,8 @@ export class BoxHistory {
     const { box } = this;
     if (!box || event.target !== box || this.isStepping) return;
     this.coming = undefined;
-    this.noteStep(box, box.value, event);
+    this.steps.note(box, this.text, box.value, event);
     this.text = box.value;
-  }
-
-  private noteStep(box: Box, value: string, event?: InputEvent): void {
-    const { steps, text } = this;
-    steps.note(box, text, value, event, event && replaces(event, text, value));
   }
 
   /** What was written in the box that one is in, or was in last, and has been taken back. */

@@ -16,6 +16,14 @@ export function endOfChange(before: string, text: string): number {
   return place;
 }
 
+/** Whether letters came in the place of others. What was written before is a step of its own then. */
+function replaces(type: string, ...texts: [before: string, after: string]): boolean {
+  // A blank is another character while it stands at the end.
+  const [before, after] = texts.map(text => text.replaceAll('\u00a0', ' '));
+  const behind = after.length - endOfChange(before, after);
+  return type === 'insertText' && !after.startsWith(before.slice(0, before.length - behind));
+}
+
 /** A blank alone is no step: it goes with the word before it. */
 const withoutBlanks = (text: string) => text.replace(/\s+/g, '');
 
@@ -32,13 +40,14 @@ export class TextSteps<Place> {
   }
 
   /** The place's text was changed: by somebody who writes, or at once by the page. */
-  note(place: Place, before: string, after: string, event?: InputEvent, isNew = false): void {
+  note(place: Place, before: string, after: string, event?: InputEvent): void {
     if (after === before) return;
     const { running, steps } = this;
     steps.length = this.count;
     const last = steps.at(-1);
     const { inputType: type = '', timeStamp: time = 0 } = event ?? {};
-    const goesOn = !isNew && running?.type === type && time - running.time < pause && last?.place === place;
+    const isSoon = running?.type === type && time - running.time < pause;
+    const goesOn = isSoon && last?.place === place && !replaces(type, before, after);
     const isBlank = last?.place === place && withoutBlanks(after) === withoutBlanks(before);
     this.running = event && (goesOn || !isBlank) ? { type, time } : undefined;
     if (goesOn || isBlank) last!.after = after;
