@@ -105,6 +105,11 @@ test('who closes a panel writes on where they were, or at what they had searched
       await host.exec('search', { search: 'nowhere' });
       await page.keyboard.press('Escape');
     },
+    // The end of one line and the start of the next: nobody means to write over both.
+    async () => {
+      await host.exec('search', { search: '2three' });
+      await page.keyboard.press('Escape');
+    },
   ];
   await host.typeAfter('one two', '');
   for (const [number, use] of panels.entries()) {
@@ -126,14 +131,39 @@ test('who closes a panel writes on where they were, or at what they had searched
   await host.exec('search', { search: 'five' });
   await button('Close').click();
   await page.keyboard.type('four');
-  expect(await host.saved()).toContain(lines('one two012', 'four'));
+  expect(await host.saved()).toContain(lines('one two0123', 'four'));
   await host.exec('search');
   await host.typeAfter('one two', '');
   await page.getByPlaceholder('Find text in note').click();
   await page.keyboard.type('nowhere');
   await page.keyboard.press('Escape');
-  await page.keyboard.type('3');
-  expect(await host.saved()).toContain(lines('one two0123', 'four'));
+  await page.keyboard.type('4');
+  expect(await host.saved()).toContain(lines('one two01234', 'four'));
+});
+
+test('the marks of a search stay on their words when the note is enlarged or a picture comes', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('one cat', '<img src="x.png" />', 'cat two'));
+  await host.exec('search', { search: 'cat' });
+  const distance = () =>
+    page.evaluate(() => {
+      const word = document.createRange();
+      word.selectNodeContents(document.querySelector('vq-note')!.lastElementChild!);
+      word.setEnd(word.startContainer.firstChild!, 3);
+      const mark = [...document.querySelectorAll('.vq-find-result')].at(-1)!.getBoundingClientRect();
+      const { left, top } = word.getBoundingClientRect();
+      return Math.round(Math.hypot(mark.left - left, mark.top - top));
+    });
+  const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200"/>')}`;
+  for (const change of [
+    () => host.exec('zoomscale', 1.5),
+    () => page.locator('vq-note img').evaluate((image, url) => image.setAttribute('src', url), picture),
+    () => host.exec('noteheader', { title: 'Title', visible: true }),
+  ]) {
+    await change();
+    await expect.poll(distance).toBeLessThan(3);
+  }
 });
 
 test('a host’s command is for the field that one writes in, and leaves the note as it is', async () => {

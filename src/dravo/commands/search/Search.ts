@@ -117,7 +117,8 @@ export class Search extends BasePlugin {
     const { field } = editor!;
     if (!editor!.inEditMode() || !panel!.element.contains(document.activeElement)) return;
     const hit = this.find()?.items?.[this.index]?.[0].rangeInfo;
-    if (hit && isWritable(hit.startNode, field) && isWritable(hit.endNode, field))
+    // One that reaches into the next line would take both with the next letter.
+    if (hit && isInOneLine(hit) && isWritable(hit.startNode, field) && isWritable(hit.endNode, field))
       getSelection()!.setBaseAndExtent(hit.startNode, hit.startOffset, hit.endNode, hit.endOffset);
     else if (!editor!.returnToPlace()) return;
     field.focus({ preventScroll: true });
