@@ -48,9 +48,14 @@ export class TodoListener extends BasePlugin {
       editor.field.blur();
     }
     event.preventDefault();
+    const tick = () => {
+      toggle(checkbox);
+      editor.dispatchChange();
+    };
     editor.dispatchBeforeChange();
-    toggle(checkbox);
-    editor.dispatchChange();
+    // What one writes at once is a step of its own.
+    if (editor.undoRedo) editor.undoRedo.asOneStep(tick);
+    else tick();
     return true;
   }
 }

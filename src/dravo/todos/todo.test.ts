@@ -166,6 +166,18 @@ test.each([
   expect(todo.getAttribute('checked') === 'true').toBe(checked);
 });
 
+test('what one writes right after checking a box is taken back alone', async () => {
+  await start(line('one'));
+  placeCaret(editor, 'one');
+  allTodos(editor.field)[0].click();
+  await userEvent.keyboard('x');
+  expect(saved()).toBe(line('onex', true));
+  editor.execCommand('undo');
+  expect(saved()).toBe(line('one', true));
+  editor.execCommand('undo');
+  expect(saved()).toBe(line('one'));
+});
+
 test('the host checks all boxes before there is a caret', async () => {
   await start(line('a') + line('b'));
   document.getSelection()!.removeAllRanges();
