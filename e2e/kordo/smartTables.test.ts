@@ -226,6 +226,21 @@ test('on a Mac, who opens the menu of a column or row by Ctrl, and closes it, wr
   expect(await texts()).toBe('axx b / c d');
 });
 
+test.each([
+  ['Delete', '  /  '],
+  ['x', '  /  x'],
+])('who selects cells by a drag and presses %s means them, though their menu has come', async (key, left) => {
+  await open(smart([text, text], ['a b', 'c d']));
+  await cell(0).hover();
+  await page.mouse.down();
+  await cell(3).hover();
+  await page.mouse.up();
+  await page.getByRole('menu').locator(':focus').waitFor();
+  await page.keyboard.press(key);
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  expect(await texts()).toBe(left);
+});
+
 test('from a pressed box on, cells are pasted into cells, and words are not', async () => {
   await open(smart([type('checkBox'), text], [' a', ' b', ' c']));
   await page.locator('vq-note td vq-todo').nth(2).waitFor();

@@ -38,6 +38,8 @@ export interface MenuRecord {
   menuClassName?: string;
   menuItemClassName?: string;
   menuItemStyle?: CSSProperties;
+  /** It comes as soon as something is selected: who writes or deletes then means that, and it closes. */
+  yieldsToWriting?: boolean;
   /** Hears whether an entry was chosen. */
   onClose?: (chosen?: boolean) => void;
   /** What it was opened for is no longer there. */

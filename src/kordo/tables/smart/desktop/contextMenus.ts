@@ -24,9 +24,10 @@ import { tableWidthModes } from '../tableWidthModes';
 interface Menu {
   items: readonly MenuEntry[];
   isGone: () => boolean;
+  yieldsToWriting?: boolean;
 }
 
-const open = (x: number, y: number, { items, isGone }: Menu, $triggerDom?: Element) =>
+const open = (x: number, y: number, { items, isGone, yieldsToWriting }: Menu, $triggerDom?: Element) =>
   dispatchToStore(
     createMenu({
       xPosition: x + 1,
@@ -36,6 +37,7 @@ const open = (x: number, y: number, { items, isGone }: Menu, $triggerDom?: Eleme
       menuItemClassName: 'table-menu-item',
       $triggerDom,
       isGone,
+      yieldsToWriting,
     }),
   );
 
@@ -208,5 +210,6 @@ export function showSmartTableColumnMenu(
 }
 
 export function showSmartTableCellMenu(view: EditorView, x: number, y: number, trigger?: Element): void {
-  if (view.editable) open(x, y, cellMenu(view, selectedCellsAlignment(view), false), trigger);
+  if (!view.editable) return;
+  open(x, y, { ...cellMenu(view, selectedCellsAlignment(view), false), yieldsToWriting: true }, trigger);
 }
