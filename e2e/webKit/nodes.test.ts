@@ -155,7 +155,14 @@ test('letters that come over a part of the text behind a bold word all stay', as
   await write('b', true);
   const behindBold = ['Home', ...Array(4).fill('ArrowRight')];
   await browser.press(...behindBold, 'Shift+ArrowRight', 'Shift+ArrowRight', '"xyz"');
-  await expect.poll(saved).toBe('Root(a boldxyzd)');
+  await expect.poll(async () => (await tree()).children[1].html).toMatch('bold</strong>xyzd');
+});
+
+test('in the outline, who deletes the word before a text’s start joins it to the one above', async () => {
+  await open(true);
+  await write('b', true);
+  await browser.press('Home', 'Control+Backspace', '"!"');
+  await expect.poll(saved).toBe('Root(a!b)');
 });
 
 test('in the map, Backspace deletes at the caret that an arrow key has just moved', async () => {

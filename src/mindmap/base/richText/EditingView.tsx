@@ -8,8 +8,8 @@ import {
   useMemo,
 } from 'react';
 import { flushSync } from 'react-dom';
-import { type Descendant, Path, Range, Editor as Slates } from 'slate';
-import { EDITOR_TO_PENDING_SELECTION, IS_ANDROID, IS_COMPOSING, IS_NODE_MAP_DIRTY } from 'slate-dom';
+import { type Descendant, Path, type Range, Editor as Slates } from 'slate';
+import { EDITOR_TO_PENDING_SELECTION, IS_ANDROID, IS_COMPOSING } from 'slate-dom';
 import {
   Editable,
   ReactEditor,
@@ -157,19 +157,6 @@ function dropCaretFormat(editor: RichTextEditor): void {
   flushSync(() => editor.onChange());
 }
 
-/**
- * In Safari's engine a selection that begins between two texts begins in the first, and what a letter replaces in the
- * second. The editor would take these for two places, and afterwards select what has come: the next letter would
- * replace it.
- */
-function selectReplaced(editor: RichTextEditor, event: InputEvent): void {
-  const { selection } = editor;
-  const [replaced] = event.getTargetRanges();
-  if (!replaced || !selection || Range.isCollapsed(selection) || IS_NODE_MAP_DIRTY.get(editor)) return;
-  const range = ReactEditor.toSlateRange(editor, replaced, { exactMatch: false, suppressThrow: true });
-  if (range) editor.select(range);
-}
-
 /** On Android the editor takes itself for empty until the first word has been composed. */
 function coverPlaceholder(editor: RichTextEditor, field: Element): void {
   const placeholder = field.querySelector<HTMLElement>('[data-slate-placeholder]');
@@ -213,10 +200,8 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
       if (!/Composition/.test(event.inputType)) word.end();
       if (IS_ANDROID) return takeOverInput(editor, event);
       // After a letter at a caret that it doesn't know of yet, the editor goes back to where it believed it.
-      catchUpSelection(editor);
-      if (takeCorrection(editor, event)) return true;
-      if (/^insert(?!Composition)/.test(event.inputType)) selectReplaced(editor, event);
-      return false;
+      catchUpSelection(editor, event);
+      return takeCorrection(editor, event);
     },
     [editor, word],
   );

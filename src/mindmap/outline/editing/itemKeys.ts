@@ -115,7 +115,8 @@ function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
     },
     'mod+enter': handleCreateNewLine,
     'shift+enter': handleCreateNewLine,
-    backspace(event, editor) {
+    // At a text's start, Safari tells only of the key, also when a whole word is to go.
+    'alt?+mod?+backspace'(event, editor) {
       if (edition.handlePressDelete(id, editor)) event.preventDefault();
     },
     tab: indent(handleIncreaseIndent),
