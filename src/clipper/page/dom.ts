@@ -56,7 +56,7 @@ export const createElement: <K extends keyof HTMLElementTagNameMap>(
 ) => HTMLElementTagNameMap[K] = method('createElement');
 
 export const shadowRootOf = ofElement('shadowRoot');
-const treeOf: (node: Node) => Node = method('getRootNode');
+export const treeOf: (node: Node) => Node = method('getRootNode');
 const assignedTo: (slot: Element) => Node[] = method('assignedNodes');
 
 export const isElement = (node: Node | null): node is Element => node !== null && nodeType(node) === 1;

@@ -54,3 +54,21 @@ test.each([true, false])('the clip of any selection has its letters, with styles
   // Engines differ in what they take for a block.
   expect(clips.filter(([, clip]) => clip.includes('display:block'))).toEqual([]);
 });
+
+test.each([
+  ['all of what an element shows', 'a', 'f', 'abcdef'],
+  ['up to a word in its slot', 'a', 'd', 'abcd'],
+  ['from that word on', 'd', 'f', 'def'],
+])('a selection that has %s', async (_, from, to, letters) => {
+  document.body.innerHTML = '<div><p>a</p><p>b</p><section><b>d</b></section><p>f</p></div>';
+  const root = document.body.firstElementChild!;
+  root.querySelector('section')!.attachShadow({ mode: 'open' }).innerHTML =
+    '<p>c</p><div><slot></slot></div><p>e</p>';
+  const textOf = (letter: string) =>
+    [...root.querySelectorAll('p, b')].find(({ textContent }) => textContent === letter)!.firstChild!;
+  const range = document.createRange();
+  range.setStart(textOf(from), 0);
+  range.setEnd(textOf(to), 1);
+  const clip = await serialize(root, range, true);
+  expect(clip.replace(/<[^>]*>/g, '')).toBe(letters);
+});

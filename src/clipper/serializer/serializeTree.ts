@@ -6,7 +6,6 @@ import {
   isElement,
   nodeName,
   nodeType,
-  nodeValue,
   parentNode,
   queryFirst,
   shownChildren,
@@ -27,6 +26,7 @@ import {
 } from './frameMarkup';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution } from './resolveStyle';
+import { outsideRange, textInRange } from './selectedPart';
 import { styleAttribute } from './styleText';
 import { hidesTexts, lengthOf } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
@@ -98,20 +98,6 @@ const groupsDefinitions = (element: Element) => queryFirst(element, ':scope > dt
 
 const saysSomething = (element: Element) =>
   Boolean(textContent(element)?.trim()) || queryFirst(element, 'img') !== null;
-
-function outsideRange(element: Element, range: Range): boolean {
-  if (element !== range.commonAncestorContainer && !range.intersectsNode(element)) return true;
-  // A triple click ends in the next paragraph, at its start.
-  return element === range.endContainer && range.endOffset === 0;
-}
-
-function textInRange(node: Node, range: Range | null | undefined): string {
-  const text = nodeValue(node) ?? '';
-  if (!range) return text;
-  if (!range.intersectsNode(node)) return '';
-  const start = node === range.startContainer ? range.startOffset : 0;
-  return node === range.endContainer ? text.slice(start, range.endOffset) : text.slice(start);
-}
 
 /** A picture of what the element shows, for those without a source of their own. */
 function pictureSource(element: Element): string | undefined {
@@ -282,8 +268,9 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     }
     if (nodeType(child) === 3) {
       if (top.hidesTexts) continue;
-      if (keepStyle && !range) text += gaps.before(child);
-      text += escapeHTML(textInRange(child, range));
+      const part = textInRange(child, range);
+      if (keepStyle && part) text += gaps.before(child);
+      text += escapeHTML(part);
     } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {
       open(child as Element);
       yield;
