@@ -232,6 +232,36 @@ test('the further pages of an article are found one after the other', async () =
   expect(await page.evaluate(() => (window as any).ran)).toBe(false);
 });
 
+test('a further page has its own letters, pictures and links, and all that a window has room for', async () => {
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="600" height="400"/>';
+  const page = await open({
+    '/tides/first.html': `<!doctype html><meta charset="gbk"><title>How the tides work</title><body><div>${story()}
+      <a href="second/part.html">2</a></div>`,
+  });
+  await page.route('**/second/*', route => {
+    const isPicture = route.request().url().endsWith('.svg');
+    const text = `<!doctype html><meta charset="gbk"><style>img{max-width:100%} @media (max-width:500px){.wide{display:none}}</style>
+      ${story('The second part of the tale is about ships and their captains. ')}<p>@@ is the tide.</p><img src="sea.svg">
+      <p class="wide">The harbour has had its own table of tides for years.</p><a href="third-part.html">3</a>`;
+    // "Tide", as old Chinese pages write it. The answer doesn't say how the page is encoded.
+    const body = isPicture ? drawing : Buffer.from(text.replace('@@', '\xb3\xb1\xcf\xab'), 'latin1');
+    return route.fulfill({ body, contentType: isPicture ? 'image/svg+xml' : 'text/html' });
+  });
+  const third = page.waitForRequest('**/tides/second/third-part.html');
+  await clipPage(page, { scripts });
+  await third;
+  const [, text] = await page.evaluate(
+    () => new Promise<string[]>(resolve => (window as any).corvantaPageInfo.getCleanArticle(resolve)),
+  );
+  expect(text).toContain('潮汐 is the tide.');
+  expect(text).toContain('<img src="sea.svg" />');
+  expect(text).toContain('own table of tides');
+  const address = await page.evaluate(
+    () => (window as any).corvantaPageInfo.getAdditionalPages()[0].querySelector('img').src,
+  );
+  expect(address).toBe('http://paper.test/tides/second/sea.svg');
+});
+
 test('the host lists and replaces the style sheets that the page can’t read', async () => {
   const page = await open({
     '/news': `<head><link rel="stylesheet" href="http://cdn.test/a.css"><link rel="stylesheet" href="/own.css">

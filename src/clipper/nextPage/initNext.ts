@@ -55,6 +55,13 @@ function withoutElements(markup: string, name: string): string {
 export const withoutScripts = (markup: string): string =>
   withoutElements(withoutElements(markup, 'script'), 'noscript');
 
+/** The frame takes its address from the first page: pictures and links of a further one would be looked for there. */
+function withAddress(markup: string, address: string): string {
+  if (/<base\s[^>]*href/i.test(markup)) return markup;
+  const base = `<base href="${escapeHtml(address)}">`;
+  return markup.replace(/^(?:\s*<[!?](?:--[\s\S]*?--)?[^>]*>)*/, start => start + base);
+}
+
 /** A data file, a script or a plain text is no further page, whatever its address says. */
 function isPage(request?: Pick<XMLHttpRequest, 'getResponseHeader'>): boolean {
   const type = request?.getResponseHeader('Content-Type');
@@ -96,6 +103,11 @@ function writeToFrame(component: NextPageComponent, page: number, text: string):
   frame.setAttribute('frameborder', '0');
   // The page is only read: neither its scripts nor its handlers may run a second time.
   frame.setAttribute('sandbox', 'allow-same-origin');
+  // The container hides all but a corner. What a page shows only where there is room belongs to the article, too.
+  if (!settings.onCreateNextPagesContainerDoNotInsertCSS) {
+    frame.style.width = `${component.window.innerWidth}px`;
+    frame.style.height = `${component.window.innerHeight}px`;
+  }
   nextPages.element.style.display = '';
   appendChild(nextPages.element, frame);
 
@@ -227,7 +239,9 @@ export function initNext(request?: NextPageRequest): NextPageComponent | false {
       });
     },
     nextPage__ajaxComplete: (page, text, _status, xhr) => {
-      if (text && isPage(xhr)) writeToFrame(component, page, withoutScripts(text));
+      if (!text || !isPage(xhr)) return;
+      const address = xhr?.responseURL || addresses.get(page) || '';
+      writeToFrame(component, page, withAddress(withoutScripts(text), address));
     },
     nextPage__ajaxError: () => {},
     nextPage__loadedInFrame: take,

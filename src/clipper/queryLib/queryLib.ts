@@ -107,6 +107,12 @@ function ajax({ url, type = 'GET', timeout = 0, success, error }: PageRequest): 
   const request = new XMLHttpRequest();
   request.open(type, url);
   request.timeout = timeout;
+  request.onreadystatechange = () => {
+    if (request.readyState !== XMLHttpRequest.HEADERS_RECEIVED) return;
+    // Old sites name their encoding only inside the page, where a request doesn't look: it is that of this page.
+    if (!/charset=/i.test(request.getResponseHeader('Content-Type') ?? ''))
+      request.overrideMimeType(`text/html; charset=${document.characterSet}`);
+  };
   request.onload = () => {
     const fine = (request.status >= 200 && request.status < 300) || request.status === 304;
     if (fine) success?.(request.responseText, 'success', request);
