@@ -1,5 +1,6 @@
 import { addressRuns, mayFetch, sourceRuns } from '../../common/trust/addresses';
 import { computedStyleOf, getAttribute, nodeValue, queryAll, queryFirst, shownChildren } from '../page/dom';
+import { waitingAddress } from '../serializer/attributeText';
 import type { DetectComponent, MarkupMode } from './DetectComponent';
 import type { ExploreRecord } from './ExploreRecord';
 import { explore } from './explore';
@@ -165,7 +166,8 @@ export function buildMarkup(
   const startTag = (element: Element, tag: TagTraits): string => {
     let start = `<${tag.name}`;
     for (const name of [...(parseOptions._elements_keep_attributes[tag.name] ?? []), 'id']) {
-      const value = getAttribute(element, name);
+      const waiting = tag.name === 'img' && name === 'src' && waitingAddress(element);
+      const value = waiting || getAttribute(element, name);
       if (value && isHarmless(tag.name, name, value)) start += ` ${name}="${escapeHtml(value)}"`;
     }
     if (tag.name === 'a') start += ' target="_blank"';
@@ -175,7 +177,7 @@ export function buildMarkup(
   const finishImage = (element: Element, start: string): Markup => {
     const record = recordOf(element) as ExploreRecord;
     if (record._is__unskippable) return tagMarkup(start);
-    if (record._is__image_skip) {
+    if (record._is__image_skip && !waitingAddress(element)) {
       component.debugOutline(element, 'clean-after', 'skip-img');
       return nothing;
     }

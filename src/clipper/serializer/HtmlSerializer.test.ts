@@ -96,10 +96,10 @@ test.each([
   [
     'a picture that waits for the reader has the address that it will have',
     `<img data-src="http://b.test/a.jpg"><img src="${dot}" data-original="http://b.test/b.jpg"><img src="${dot}"
-      data-srcset="http://b.test/c,w_3.jpg 300w, http://b.test/d.jpg 900w"><picture><source
+      data-srcset="http://b.test/c.jpg 300w, http://b.test/d,w_3.jpg 900w, http://b.test/c.jpg 4000w"><picture><source
       data-srcset="http://b.test/e.jpg"><img alt="e"></picture><img data-src="javascript:x()"><img src="${dot}" data-src="/f.jpg">
       <img src="${dot}" alt="a/b.jpg" data-error="/none.png" data-echo="/g.jpg?w=9">`,
-    `<img src="http://b.test/a.jpg"></img><img src="http://b.test/b.jpg"></img><img src="http://b.test/c,w_3.jpg"></img>` +
+    `<img src="http://b.test/a.jpg"></img><img src="http://b.test/b.jpg"></img><img src="http://b.test/d,w_3.jpg"></img>` +
       '<span><span></span><img src="http://b.test/e.jpg" alt="e"></img></span><img src="#"></img>' +
       `<img src="${location.origin}/f.jpg"></img>\n      <img src="${location.origin}/g.jpg?w=9" alt="a/b.jpg"></img>`,
   ],
@@ -355,21 +355,24 @@ const picture = (width: number) =>
   );
 
 test('a picture has the address of what it shows and its size, and stays as it is', async () => {
-  const [first, second] = [picture(600), picture(700)];
+  const [first, second, blurred] = [picture(600), picture(700), picture(20)];
   const root = page(`<div><picture><source srcset="${first}"><img alt="a"></picture>
     <picture><source srcset="${second}"><img src="${dot}"></picture>
     <img loading="lazy" src="http://b.test/own.jpg" srcset="http://b.test/s.jpg 300w">
-    <img src="http://b.test/gone.jpg" alt="a picture that did not load"></div>`);
+    <img src="http://b.test/gone.jpg" alt="a picture that did not load">
+    <img src="${blurred}" data-src="http://b.test/sharp.jpg" width="600"></div>`);
   const images = [...document.images];
-  await expect.poll(() => images[0].naturalWidth + images[1].naturalWidth).toBe(1300);
+  await expect.poll(() => images.reduce((sum, { naturalWidth }) => sum + naturalWidth, 0)).toBe(1320);
   const before = root.innerHTML;
   const clip = await serialize(root, false);
   expect(root.innerHTML).toBe(before);
-  expect(clip.match(/<img[^>]*>/g)).toEqual([
-    `<img src="${first}" alt="a" width="600" height="9">`,
-    `<img src="${second}" width="700" height="9">`,
+  // What the page has made itself ends with it.
+  expect(clip.replace(/data:image\/png;base64,[^"]+/g, 'drawn').match(/<img[^>]*>/g)).toEqual([
+    '<img src="drawn" alt="a" width="600" height="9">',
+    '<img src="drawn" width="700" height="9">',
     '<img src="http://b.test/own.jpg">',
     '<img src="http://b.test/gone.jpg" alt="a picture that did not load">',
+    '<img src="http://b.test/sharp.jpg" width="600">',
   ]);
 });
 

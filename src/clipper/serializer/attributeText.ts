@@ -30,7 +30,7 @@ function addressOfLink(element: Element): string {
 
 /** Where pages keep a picture's address until the reader comes near it. */
 const waitingAddresses = ['data-src', 'data-original', 'data-lazy-src', 'data-actualsrc'];
-const waitingSets = ['data-srcset', 'data-lazy-srcset', 'srcset'];
+const waitingSets = ['data-srcset', 'data-lazy-srcset'];
 
 /** Other names for it are countless; the address tells. */
 const isPictureFile = (address: string) =>
@@ -56,10 +56,24 @@ function addressWithoutScripts(element: Element): string | undefined {
   return isPicture(address, {}) ? unescapeXML(address) : undefined;
 }
 
-/** The first address that a set names; nothing where that is what stands there until the picture comes. */
-function firstOfSet(set: string): string {
-  const [address = ''] = /^[^\s,]\S*[^\s,]/.exec(set) ?? [];
-  return isPicture(address, {}) ? address : '';
+/** Wide enough for a note, where the page doesn't tell yet how wide the picture will be. */
+const usualWidth = 800;
+
+/**
+ * The address in a set whose picture is as wide as it will be drawn, or the widest; nothing where the set names what
+ * stands there until the picture comes.
+ */
+function bestOfSet(set: string, { width = 0 }: Partial<HTMLImageElement>): string {
+  const wanted = Math.max(width, usualWidth);
+  let best = { address: '', width: 0 };
+  for (const [, address, descriptor] of set.matchAll(/([^\s,]\S*[^\s,])([^,]*)/g)) {
+    const [, size = '1', unit = 'x'] = /([\d.]+)([wx])/.exec(descriptor) ?? [];
+    const found = { address, width: Number(size) * (unit === 'w' ? 1 : wanted) };
+    const isBetter =
+      best.width < wanted ? found.width > best.width : found.width >= wanted && found.width < best.width;
+    if (isBetter) best = found;
+  }
+  return isPicture(best.address, {}) ? best.address : '';
 }
 
 const placeholderNames =
@@ -75,11 +89,16 @@ const isPicture = (address: string, { naturalWidth = 0, naturalHeight = 0 }: Par
   !placeholderNames.test(address.split(/[?#]/, 1)[0]) &&
   (naturalWidth === 0 || naturalWidth * naturalHeight > 4);
 
+/** Whether the page draws a blurred picture of few points, which the true one replaces when the reader comes near. */
+const isPreview = ({ naturalWidth = 0, width = 0 }: Partial<HTMLImageElement>) =>
+  naturalWidth > 0 && naturalWidth * 4 < width;
+
 /** The address of a picture that the page has yet to load; nothing for one that has an address of its own. */
 export function waitingAddress(element: Element): string | undefined {
   const { currentSrc = '' } = element as Partial<HTMLImageElement>;
   const own = getAttribute(element, 'src')?.trim() ?? '';
-  if (isPicture(own, element) || isPicture(currentSrc, element)) return;
+  const hasOwnPicture = isPicture(own, element) || isPicture(currentSrc, element);
+  if (hasOwnPicture && !isPreview(element)) return;
   const parent = parentNode(element);
   const sources =
     isElement(parent) && nodeName(parent).toUpperCase() === 'PICTURE' ? queryAll(parent, 'source') : [];
@@ -90,10 +109,13 @@ export function waitingAddress(element: Element): string | undefined {
         if (address) return address;
       }
   };
-  const address =
-    find(waitingAddresses) ??
-    find(waitingSets, firstOfSet) ??
-    (isPhoto.test(own) ? undefined : (otherWaitingAddress(element) ?? addressWithoutScripts(element)));
+  const ofSet = (set: string) => bestOfSet(set, element);
+  let address = find(waitingAddresses) ?? find(waitingSets, ofSet);
+  // What stands elsewhere is a guess, and the page's own choice is better.
+  if (!hasOwnPicture) {
+    address ??= find(['srcset'], ofSet);
+    if (!isPhoto.test(own)) address ??= otherWaitingAddress(element) ?? addressWithoutScripts(element);
+  }
   try {
     return address && new URL(address, element.baseURI).href;
   } catch {

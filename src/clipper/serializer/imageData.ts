@@ -1,6 +1,7 @@
 import { createElement, nodeName } from '../page/dom';
 
-const originOf = (address: string): string | undefined => /^https?:\/\/[^/]+/.exec(address)?.[0];
+/** A page may also have made the picture itself: that address ends with the page. */
+const originOf = (address: string): string | undefined => /^(?:blob:)?(https?:\/\/[^/]+)/.exec(address)?.[1];
 
 /**
  * A data address for a picture of the page's own origin, drawn as the page shows it; any other address
@@ -13,7 +14,7 @@ export function imageData(
   pageWindow: Window,
 ): string {
   if (!element || nodeName(element).toUpperCase() !== 'IMG') return address;
-  if (!/^https?:\/\//i.test(address) || /\.gif(?:$|\?)/i.test(address)) return address;
+  if (/\.gif(?:$|\?)/i.test(address)) return address;
   const image = element as HTMLImageElement;
   if (!image.naturalWidth && !image.naturalHeight) return address;
   if (originOf(address) === undefined || originOf(address) !== pageWindow.location.origin) return address;
