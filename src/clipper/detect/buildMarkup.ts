@@ -1,6 +1,6 @@
 import { addressRuns, mayFetch, sourceRuns } from '../../common/trust/addresses';
 import { computedStyleOf, getAttribute, nodeValue, queryAll, queryFirst, shownChildren } from '../page/dom';
-import { waitingAddress } from '../serializer/attributeText';
+import { waitingAddress } from '../utils/waitingPicture';
 import type { DetectComponent, MarkupMode } from './DetectComponent';
 import type { ExploreRecord } from './ExploreRecord';
 import { explore } from './explore';

@@ -1,6 +1,6 @@
 import { addressOf, createElement, getAttribute } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
-import { waitingAddress } from './attributeText';
+import { waitingAddress } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
 import { escapeAttr } from './escape';
 import { styleAttribute } from './styleText';

@@ -9,7 +9,7 @@ import {
   queryFirst,
   textContent,
 } from '../page/dom';
-import { isLargePicture, isPictureToCome } from './attributeText';
+import { isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
 
 /** Whether the declarations leave a place, but nothing to be seen in it. */

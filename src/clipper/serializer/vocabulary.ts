@@ -12,7 +12,7 @@ import {
   textContent,
 } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
-import { isLargePicture, isPictureToCome } from './attributeText';
+import { isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 
 const names = (text: string): ReadonlySet<string> => new Set(text.split(' '));
 

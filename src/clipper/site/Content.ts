@@ -1,6 +1,6 @@
 import { computedStyleOf } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
-import { isLargePicture, isPictureToCome } from '../serializer/attributeText';
+import { isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import { partsOf } from './shownTree';
 
 /** Shorter ones are labels, dates and buttons. */

@@ -1,7 +1,7 @@
 import { computedStyleOf, isElement, shadowRootOf } from '../page/dom';
 import { textLength } from '../page/leadsAway';
-import { waitingAddress } from '../serializer/attributeText';
 import { serializeTree } from '../serializer/serializeTree';
+import { waitingAddress } from '../utils/waitingPicture';
 import { findContent } from './findContent';
 import { furnitureTest } from './furniture';
 import { hiddenTest } from './hiddenTest';

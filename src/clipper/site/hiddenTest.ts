@@ -1,6 +1,6 @@
 import { computedStyleOf } from '../page/dom';
-import { isPictureToCome } from '../serializer/attributeText';
 import { isToCome } from '../serializer/unseen';
+import { isPictureToCome } from '../utils/waitingPicture';
 import { elementAround } from './shownTree';
 
 /** Tells what the page hides in the root, but for what it shows as soon as the reader comes near. */

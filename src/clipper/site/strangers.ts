@@ -1,4 +1,4 @@
-import { isLargePicture, isPictureToCome } from '../serializer/attributeText';
+import { isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import { type Content, isHeading, isTeaser, leastParagraph } from './Content';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */

@@ -1,0 +1,114 @@
+import {
+  attributes,
+  getAttribute,
+  isElement,
+  nodeName,
+  parentNode,
+  queryAll,
+  textContent,
+} from '../page/dom';
+import { unescapeXML } from './escaping';
+
+/** Where pages keep a picture's address until the reader comes near it. */
+const waitingAddresses = ['data-src', 'data-original', 'data-lazy-src', 'data-actualsrc'];
+const waitingSets = ['data-srcset', 'data-lazy-srcset'];
+
+/** Other names for it are countless; the address tells. */
+const isPictureFile = (address: string) =>
+  address.includes('/') &&
+  !/[\s"'{}]/.test(address) &&
+  /\.(?:jpe?g|png|gif|webp|avif)$/i.test(address.split(/[?#!]/, 1)[0]);
+
+function otherWaitingAddress(element: Element): string | undefined {
+  const found = Array.from(attributes(element)).find(
+    ({ name, value }) =>
+      !/^(?:src|alt|title)$|error|default|holder|fallback/i.test(name) &&
+      isPictureFile(value.trim()) &&
+      isPicture(value.trim(), {}),
+  );
+  return found?.value.trim();
+}
+
+/** Some pages write it only for browsers that run no scripts, behind the picture. */
+function addressWithoutScripts(element: Element): string | undefined {
+  const next = element.nextElementSibling;
+  if (!next || !/^noscript$/i.test(nodeName(next))) return;
+  const [, address = ''] = /<img\s(?:[^>]*\s)?src="([^"]+)"/i.exec(textContent(next) ?? '') ?? [];
+  return isPicture(address, {}) ? unescapeXML(address) : undefined;
+}
+
+/** Wide enough for a note, where the page doesn't tell yet how wide the picture will be. */
+const usualWidth = 800;
+
+/**
+ * The address in a set whose picture is as wide as it will be drawn, or the widest; nothing where the set names what
+ * stands there until the picture comes.
+ */
+function bestOfSet(set: string, { width = 0 }: Partial<HTMLImageElement>): string {
+  const wanted = Math.max(width, usualWidth);
+  let best = { address: '', width: 0 };
+  for (const [, address, descriptor] of set.matchAll(/([^\s,]\S*[^\s,])([^,]*)/g)) {
+    const [, size = '1', unit = 'x'] = /([\d.]+)([wx])/.exec(descriptor) ?? [];
+    const found = { address, width: Number(size) * (unit === 'w' ? 1 : wanted) };
+    const isBetter =
+      best.width < wanted ? found.width > best.width : found.width >= wanted && found.width < best.width;
+    if (isBetter) best = found;
+  }
+  return isPicture(best.address, {}) ? best.address : '';
+}
+
+const placeholderNames =
+  /(?:^|[^a-z])(?:blank|spacer|transparent|pixel|placeholder|loading|loader|spinner|lazy|1x1|gr[ae]y)[^/]*$/i;
+
+/** A photo named like a placeholder, such as a grey heron's, may have addresses of others beside it. */
+const isPhoto = /\.(?:jpe?g|webp|avif)(?:[?#]|$)/i;
+
+/** Whether the address is that of a picture, and not of what stands there until it comes. */
+const isPicture = (address: string, { naturalWidth = 0, naturalHeight = 0 }: Partial<HTMLImageElement>) =>
+  address !== '' &&
+  !address.startsWith('data:') &&
+  !placeholderNames.test(address.split(/[?#]/, 1)[0]) &&
+  (naturalWidth === 0 || naturalWidth * naturalHeight > 4);
+
+/** Whether the page draws a blurred picture of few points, which the true one replaces when the reader comes near. */
+const isPreview = ({ naturalWidth = 0, width = 0 }: Partial<HTMLImageElement>) =>
+  naturalWidth > 0 && naturalWidth * 4 < width;
+
+/** The address of a picture that the page has yet to load; nothing for one that has an address of its own. */
+export function waitingAddress(element: Element): string | undefined {
+  const { currentSrc = '' } = element as Partial<HTMLImageElement>;
+  const own = getAttribute(element, 'src')?.trim() ?? '';
+  const hasOwnPicture = isPicture(own, element) || isPicture(currentSrc, element);
+  if (hasOwnPicture && !isPreview(element)) return;
+  const parent = parentNode(element);
+  const sources =
+    isElement(parent) && nodeName(parent).toUpperCase() === 'PICTURE' ? queryAll(parent, 'source') : [];
+  const find = (names: string[], read = (value: string) => value) => {
+    for (const holder of [element, ...Array.from(sources)])
+      for (const name of names) {
+        const address = read(getAttribute(holder, name)?.trim() ?? '');
+        if (address) return address;
+      }
+  };
+  const ofSet = (set: string) => bestOfSet(set, element);
+  let address = find(waitingAddresses) ?? find(waitingSets, ofSet);
+  // What stands elsewhere is a guess, and the page's own choice is better.
+  if (!hasOwnPicture) {
+    address ??= find(['srcset'], ofSet);
+    if (!isPhoto.test(own)) address ??= otherWaitingAddress(element) ?? addressWithoutScripts(element);
+  }
+  try {
+    return address && new URL(address, element.baseURI).href;
+  } catch {
+    return;
+  }
+}
+
+export const isPictureToCome = (element: Element): element is HTMLImageElement =>
+  /^img$/i.test(nodeName(element)) &&
+  ((element as HTMLImageElement).naturalWidth === 0 || waitingAddress(element) !== undefined);
+
+/** Larger than signs and buttons are. */
+export const isLargePicture = (element: Element): element is HTMLImageElement =>
+  /^img$/i.test(nodeName(element)) &&
+  (element as HTMLImageElement).width * (element as HTMLImageElement).height >= 50_000;
