@@ -218,6 +218,29 @@ test('code is cut and pasted back before its editor has come', async () => {
   expect(await editor.content()).toBe(saved);
 });
 
+test.each([true, false])(
+  'a selection from code on into the text is cut by key (by the app: %s)',
+  async intercept => {
+    const editor = await EditorPage.open(browser, 'win');
+    const { page } = editor;
+    await editor.initialize({ clipboard: { intercept } });
+    await editor.setup(`<vq-note>${codeBlock('code', 'the')}<div>cut</div><div>below</div></vq-note>`);
+    const position = { x: 1, y: 8 };
+    await page.locator('.cm-line').first().click({ position });
+    await page.keyboard.press('ArrowRight');
+    await page.getByText('below').click({ position, modifiers: ['Shift'] });
+    await page.keyboard.press('Control+x');
+    if (intercept) {
+      expect(await editor.notifications('cut')).toHaveLength(1);
+      await editor.call('execCommand', 'cut', {});
+    }
+    const lines = await page.evaluate(() =>
+      VQ.getEditor().view.state.doc.children.map(node => node.textContent),
+    );
+    expect(lines).toEqual(['c', 'below']);
+  },
+);
+
 const objectsOf = (markup: string) =>
   markup.match(/<(?:img|vq-media|vq-crypt|svg)\b|--vq-type:(?:bookmark|baidu)|title="wemeet"/g)?.sort() ?? [];
 

@@ -21,7 +21,7 @@ import { foreignContentPositions, foreignContentToBlocks } from '../base/vqml/fo
 import { takePendingOpenDepths } from './ClipboardParser';
 import { clipboardMarkup } from './clipboardMarkup.carried';
 import { clipboardTextSerializer } from './clipboardText';
-import { caretBeside, rememberCut } from './lastCut';
+import { cutSelected } from './lastCut';
 
 /** Gives the outermost nodes of one side what they must hold, from the depth on where they are closed. */
 function fillSide(
@@ -53,24 +53,23 @@ function closeSlice({ content, openStart, openEnd }: Slice, maxStart: number, ma
 
 const intercepts = () => !!editorConfig.getConfig().clipboard.intercept;
 
-/** The editing view cuts by itself, after this event's first listeners. */
-function followCut(view: EditorView): void {
-  const before = view.state;
-  const finish = ({ clipboardData }: ClipboardEvent) => {
-    if (view.state.doc === before.doc) return;
-    const beside = caretBeside(view.state.tr, before);
-    if (beside.selectionSet) view.dispatch(beside);
-    rememberCut(clipboardData?.getData('text/html') ?? '', before, view.state);
-  };
-  view.dom.ownerDocument.addEventListener('cut', finish, { once: true });
+/** The framework's own way to cut makes text of code that begins below. */
+function cut(view: EditorView, event: ClipboardEvent): boolean {
+  const { selection } = view.state;
+  const { clipboardData } = event;
+  if (!clipboardData || !view.editable || selection.empty) return false;
+  const { dom, text } = view.serializeForClipboard(selection.content());
+  clipboardData.clearData();
+  clipboardData.setData('text/html', dom.innerHTML);
+  clipboardData.setData('text/plain', text);
+  event.preventDefault();
+  cutSelected(view, dom.innerHTML);
+  return true;
 }
 
 /** The host owns the clipboard: it hears of the key, and comes back with the command. */
-const askHost = (name: 'copy' | 'cut') => (view: EditorView, event: Event) => {
-  if (!intercepts()) {
-    if (name === 'cut' && view.editable) followCut(view);
-    return false;
-  }
+const askHost = (name: 'copy' | 'cut') => (view: EditorView, event: ClipboardEvent) => {
+  if (!intercepts()) return name === 'cut' && cut(view, event);
   HostNotifier.send(name);
   event.preventDefault();
   return true;

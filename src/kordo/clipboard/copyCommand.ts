@@ -5,10 +5,7 @@ import { inertDocument } from '../../common/dom/inertDocument';
 import { track } from '../base/analytics/analyticsTracker';
 import { isInCodeBlckTool } from '../base/blocks/codeBlocks';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
-import { asUndoStep } from '../base/commands/undoSteps';
 import { platform } from '../base/config/platform';
-import { removeSelected } from '../base/document/deleteText';
-import { asCut } from '../base/editor/sharedMetas';
 import { anchorChildNode, findAncestorElement } from '../base/page/domNodes';
 import { onceOnWindow, selectLastClickedPoint } from '../base/page/lastClick';
 import {
@@ -20,7 +17,7 @@ import {
 import { selectedRect } from '../base/tables/tableSelection';
 import { clipboardMarkup } from './clipboardMarkup.carried';
 import { clipboardPlainText } from './clipboardText';
-import { caretBeside, rememberCut } from './lastCut';
+import { cutSelected } from './lastCut';
 import type { ClipboardPayload, CopyKind, CopyOptions } from './serializeSelection';
 
 const wrappers: [first: RegExp, before: string, after: string][] = [
@@ -112,12 +109,7 @@ function copy({
   if (beside) return beside;
 
   const payload = serializeSelection(options, state, view, kind, headInfos);
-  if (cutting) {
-    const { tr } = state;
-    removeSelected(tr);
-    dispatch(asCut(asUndoStep(caretBeside(tr, state))).scrollIntoView());
-    rememberCut(payload.html, state, view.state);
-  }
+  if (cutting) cutSelected(view, payload.html, dispatch);
   if (name === 'copy' && kind === 'codeblock' && platform.getIsMobileClient())
     onceOnWindow(() => selectLastClickedPoint(view), ['mousedown', 'contextmenu']);
   if (dispatch) track(EventCategory.NoteCopy, name === 'cut' ? EventAction.CopyCut : EventAction.CopyNormal);

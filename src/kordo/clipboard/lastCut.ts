@@ -2,9 +2,11 @@ import type { Mark, Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { NoteLife } from '../../common/note/NoteLife';
+import { asUndoStep } from '../base/commands/undoSteps';
+import { removeSelected } from '../base/document/deleteText';
 import { replaceBlocks } from '../base/document/replaceBlocks';
 import { noteLives } from '../base/editor/noteLives';
-import { asPaste } from '../base/editor/sharedMetas';
+import { asCut, asPaste } from '../base/editor/sharedMetas';
 import { hasRole } from '../base/schema/nodeRoles';
 import { stayInCell } from '../base/tables/stayInCell';
 
@@ -52,7 +54,7 @@ function lettersBetween(doc: Node, from: number, to: number): Letter[] {
   return letters;
 }
 
-export function rememberCut(html: string, before: EditorState, after: EditorState): void {
+function rememberCut(html: string, before: EditorState, after: EditorState): void {
   if (!html || after.doc === before.doc) return;
   const { from, to } = before.selection;
   cuts.set(after.doc, { html, whole: before.doc, end: to, caret: after.selection });
@@ -109,7 +111,7 @@ export function bringComments(view: EditorView, tr: Transaction, html: string): 
 }
 
 /** The block beside a cut isn't left selected, unless it is all that its cell holds. */
-export function caretBeside(tr: Transaction, before: EditorState): Transaction {
+function caretBeside(tr: Transaction, before: EditorState): Transaction {
   const { selection } = stayInCell(tr, before);
   if (!(selection instanceof NodeSelection) || hasRole(selection.$from.parent, 'cell')) return tr;
   const caret = Selection.findFrom(selection.$from, -1, true) ?? Selection.findFrom(selection.$to, 1, true);
@@ -117,6 +119,15 @@ export function caretBeside(tr: Transaction, before: EditorState): Transaction {
   const end = tr.doc.content.size;
   tr.insert(end, tr.doc.type.schema.nodes.p.create());
   return tr.setSelection(Selection.atEnd(tr.doc));
+}
+
+/** Takes out what has just been copied. */
+export function cutSelected(view: EditorView, html: string, dispatch = view.dispatch): void {
+  const { state } = view;
+  const { tr } = state;
+  removeSelected(tr);
+  dispatch(asCut(asUndoStep(caretBeside(tr, state))).scrollIntoView());
+  rememberCut(html, state, view.state);
 }
 
 /**

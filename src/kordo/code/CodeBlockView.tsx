@@ -190,9 +190,11 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
   }
 
   stopEvent(event: Event): boolean {
-    const { selection } = this.view.state;
-    // Copied as a whole where nothing can be written, it is the note that the browser finds selected in here.
-    if (event.type === 'copy' && selection instanceof NodeSelection) return false;
+    const { view } = this;
+    // The browser tells of the clipboard where the page's selection begins. That can be the note's, from here on into the
+    // text, or around the whole block where nothing can be written.
+    if (event instanceof ClipboardEvent && (view.hasFocus() || view.state.selection instanceof NodeSelection))
+      return false;
     return isInBlockHandle(event.target) ? stopsHandleEvent(event) : !/^drag(start|end)$/.test(event.type);
   }
 
