@@ -230,6 +230,8 @@ test('the further pages of an article are found one after the other', async () =
   expect(texts.map(text => /Part (\w+)/.exec(text)?.[1])).toEqual(['one', 'two', 'three']);
   expect(texts[1]).not.toContain('How the tides work');
   expect(await page.evaluate(() => (window as any).ran)).toBe(false);
+  // They lie in frames out of sight, of which a clip of the whole page has nothing.
+  expect((await clipPage(page, { scripts, wholePage: true })).markup).not.toContain('-100px');
 });
 
 test('a further page has its own letters, pictures and links, and all that a window has room for', async () => {

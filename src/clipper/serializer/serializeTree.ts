@@ -67,7 +67,7 @@ function nextChild(frame: Frame): Node | undefined {
   return frame.last;
 }
 
-/** The clipper's own panels. */
+/** The clipper's own panels, and the box of the further pages. */
 const clipperPanels = new Set([
   'corvantaClipperResult',
   'corvantaAuthTools',
@@ -78,6 +78,7 @@ const clipperPanels = new Set([
   'corvantaEmailSharing',
   'corvantaOptionsPage',
   'corvantaLuzentaArticle',
+  'corvantaLuzentaNextContainer',
 ]);
 
 const highlightStyle = ' style="x-corvanta:highlighted;background-color:#F6EE96;"';
