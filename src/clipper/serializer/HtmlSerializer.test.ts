@@ -360,9 +360,11 @@ test('a picture has the address of what it shows and its size, and stays as it i
     <picture><source srcset="${second}"><img src="${dot}"></picture>
     <img loading="lazy" src="http://b.test/own.jpg" srcset="http://b.test/s.jpg 300w">
     <img src="http://b.test/gone.jpg" alt="a picture that did not load">
-    <img src="${blurred}" data-src="http://b.test/sharp.jpg" width="600"></div>`);
+    <img src="${blurred}" data-src="http://b.test/sharp.jpg" width="600">
+    <p style="position:relative"><img src="${blurred}" width="600" style="position:absolute;left:0;top:0"><b><img
+      data-src="http://b.test/p_{width}.jpg" data-widths="[180, 900, 1800]" style="position:absolute;left:0;top:0"></b></p></div>`);
   const images = [...document.images];
-  await expect.poll(() => images.reduce((sum, { naturalWidth }) => sum + naturalWidth, 0)).toBe(1320);
+  await expect.poll(() => images.reduce((sum, { naturalWidth }) => sum + naturalWidth, 0)).toBe(1340);
   const before = root.innerHTML;
   const clip = await serialize(root, false);
   expect(root.innerHTML).toBe(before);
@@ -373,6 +375,7 @@ test('a picture has the address of what it shows and its size, and stays as it i
     '<img src="http://b.test/own.jpg">',
     '<img src="http://b.test/gone.jpg" alt="a picture that did not load">',
     '<img src="http://b.test/sharp.jpg" width="600">',
+    '<img src="http://b.test/p_900.jpg">',
   ]);
 });
 

@@ -11,6 +11,7 @@ import {
   shownChildren,
   textContent,
 } from '../page/dom';
+import { liesBehindAnother } from '../utils/waitingPicture';
 import { pictureAddress, transformAttribute } from './attributeText';
 import type { StyleMap } from './cascade';
 import { escapeAttr, escapeHTML } from './escape';
@@ -174,7 +175,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   const open = (element: Element): void => {
     const formula = formulaPart(element);
     const name = formula?.name ?? transformNode(element);
-    if (!nodeAllowed(name) || isUndrawn(element) || isNoFormulaPart(element)) return;
+    if (!nodeAllowed(name) || isUndrawn(element) || isNoFormulaPart(element) || liesBehindAnother(element))
+      return;
     const isRoot = element === root;
     const isStray = !isRoot && !checkValidDlChild(element, name);
     if (isStray) {

@@ -57,6 +57,14 @@ function bestOfSet(set: string, { width = 0 }: Partial<HTMLImageElement>): strin
   return isPicture(best.address, {}) ? best.address : '';
 }
 
+/** Shops have one address for all widths, such as "sea_{width}x.jpg", and beside it those that there are. */
+function withWidth(address: string, element: Element): string {
+  if (!address.includes('{width}')) return address;
+  const widths = getAttribute(element, 'data-widths')?.match(/\d+/g) ?? ['1080'];
+  const set = widths.map(width => `${address.split('{width}').join(width)} ${width}w`);
+  return bestOfSet(set.join(', '), element);
+}
+
 const placeholderNames =
   /(?:^|[^a-z])(?:blank|spacer|transparent|pixel|placeholder|loading|loader|spinner|lazy|1x1|gr[ae]y)[^/]*$/i;
 
@@ -91,7 +99,7 @@ export function waitingAddress(element: Element): string | undefined {
       }
   };
   const ofSet = (set: string) => bestOfSet(set, element);
-  let address = find(waitingAddresses) ?? find(waitingSets, ofSet);
+  let address = find(waitingAddresses, value => withWidth(value, element)) ?? find(waitingSets, ofSet);
   // What stands elsewhere is a guess, and the page's own choice is better.
   if (!hasOwnPicture) {
     address ??= find(['srcset'], ofSet);
@@ -112,3 +120,14 @@ export const isPictureToCome = (element: Element): element is HTMLImageElement =
 export const isLargePicture = (element: Element): element is HTMLImageElement =>
   /^img$/i.test(nodeName(element)) &&
   (element as HTMLImageElement).width * (element as HTMLImageElement).height >= 50_000;
+
+/** A blurred picture lies behind the true one until that has come, and often stays there. */
+export function liesBehindAnother(element: Element): boolean {
+  if (!/^img$/i.test(nodeName(element)) || !isPreview(element) || waitingAddress(element)) return false;
+  const box = parentNode(element);
+  const place = element.getBoundingClientRect();
+  return Array.from(isElement(box) ? queryAll(box, 'img') : []).some(other => {
+    const { left, top } = other.getBoundingClientRect();
+    return !isPreview(other) && Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
+  });
+}
