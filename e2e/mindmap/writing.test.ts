@@ -394,6 +394,18 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'who undoes a word by the app writes on where it stood, though the next one begins alike (%s)',
+  async view => {
+    const editor = await open(view);
+    await write(editor, view, '');
+    await editor.press('Home', '"an "');
+    await editor.exec('undo');
+    await editor.press('"x"');
+    expect(await editor.shape()).toBe('Root(xa b)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'letters that are taken back after a save stay away when a newer tree comes (%s)',
   async view => {
     const editor = await open(view);

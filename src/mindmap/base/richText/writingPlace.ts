@@ -30,6 +30,11 @@ export function selectedIn(text: string, { letters, selected }: WritingPlace): S
   const [before, after] = [letters, text].map(withPlainSpaces);
   if (before === after) return selected;
   const { focus } = selected;
+  // Where only letters before the caret have gone or come, those behind it tell the place: they may begin alike.
+  const start = after.length - before.length + focus;
+  const [former, present] = [before.slice(0, focus), after.slice(0, Math.max(start, 0))];
+  if (after === present + before.slice(focus) && (!former || former.startsWith(present)))
+    return { anchor: start, focus: start };
   const pairs = commonPairs(before.split(''), after.split(''));
   const last = pairs.findLast(([letter]) => letter < focus);
   const next = pairs.find(([letter]) => letter >= focus);
