@@ -50,6 +50,25 @@ test.each([
   expect(shown.trim()).toBe(expected);
 });
 
+test('the mouse selects lines from the start of the last one up, past the end of the one above', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('one', 'two', 'three'));
+  const place = async (text: string, x: number) => {
+    const box = (await page.getByText(text, { exact: true }).boundingBox())!;
+    return [box.x + x, box.y + box.height / 2] as const;
+  };
+  await page.mouse.move(...(await place('three', 1)));
+  await page.mouse.down();
+  for (const above of ['two', 'one']) {
+    await page.mouse.move(...(await place(above, 200)), { steps: 4 });
+    await page.evaluate(() => new Promise(done => requestAnimationFrame(() => setTimeout(done))));
+  }
+  await page.mouse.up();
+  await page.keyboard.press('X');
+  expect(await host.saved()).toBe(lines('oneXthree'));
+});
+
 test('a letter that comes before the page hears of an arrow lands behind the rule that it passed', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

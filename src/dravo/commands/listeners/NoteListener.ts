@@ -54,19 +54,24 @@ function keepInParagraph(range: Range | null, clicked: Node): void {
 /** Looks after the note as a whole: clicks into it, its last line, and the count of its characters. */
 export class NoteListener extends BasePlugin {
   override readonly activeOnUneditableFields = true;
-  /** Lines are being selected by the keyboard, from edge to edge. */
-  private isSelectingLines = false;
+  /** Lines are being selected from edge to edge, by the keyboard or the mouse: for a moment there may be nothing. */
+  private isSelecting = false;
 
   constructor() {
     super('dravo.listeners.NoteListener');
   }
 
   override handleKeyDown({ key, shiftKey }: KeyboardEvent): void {
-    if (key.startsWith('Arrow')) this.isSelectingLines = shiftKey;
+    if (key.startsWith('Arrow')) this.isSelecting = shiftKey;
   }
 
-  override handleMouseDown(): void {
-    this.isSelectingLines = false;
+  override handleWindowMouseDown(): void {
+    this.isSelecting = true;
+  }
+
+  override handleWindowMouseUp(): void {
+    this.isSelecting = false;
+    this.handleNativeSelectionChange();
   }
 
   override handleNativeSelectionChange(): void {
@@ -76,7 +81,7 @@ export class NoteListener extends BasePlugin {
     const { startContainer, endContainer, collapsed } = range;
     if (!collapsed) {
       // Only a selection that leaves its node can be empty.
-      if (this.isSelectingLines || startContainer === endContainer || !editor.multirange.isEmpty()) return;
+      if (this.isSelecting || startContainer === endContainer || !editor.multirange.isEmpty()) return;
       if (!crossesOneBoundary(range)) return;
       const start = range.cloneRange();
       start.collapse(true);
