@@ -103,6 +103,12 @@ test('a word that is composed right after some were linked stands behind them', 
   await expect.poll(saved).toBe('<div><a href="https://a.example/">ab</a>你</div>');
 });
 
+test('what is written over a linked word is no link from its first letter on', async () => {
+  await show('<div>a |<a href="https://a.example/">bc</a></div>');
+  await browser.press('Shift+End', '"xyz"');
+  await expect.poll(saved).toBe('<div>a xyz</div>');
+});
+
 test('what a phone’s tools write in place of selected lines stands there', async () => {
   await show('<div>o|ne</div><div>tw|o</div>');
   await browser.run(() => {

@@ -3,6 +3,7 @@ import { closest, endContent, getNodeLength, startContent } from '../../base/dom
 import { EventType } from '../../base/field/eventTypes';
 import { giveBlocksLines, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
+import { firstSelectedElement } from '../../base/range/firstSelectedElement';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { withWholeCard } from '../../base/range/withWholeCard';
 import { deleteAcrossLines } from '../../base/structure/deleteAcrossLines';
@@ -75,9 +76,11 @@ export class LinkListener extends BasePlugin {
 
   /** What is written over a link, or over its end, is none: else its first letter would be one, and the others not. */
   private releaseSelected(): void {
-    const range = this.editor!.getRange();
-    const link = closest(range?.startContainer, 'a[href]:not([href=""])');
-    if (!range || range.collapsed || !link?.contains(range.endContainer)) return;
+    const selected = this.editor!.getRange();
+    const link = closest(firstSelectedElement(selected), 'a[href]:not([href=""])');
+    if (!selected || selected.collapsed || !link?.contains(selected.endContainer)) return;
+    const range = selected.cloneRange();
+    if (!link.contains(range.startContainer)) range.setStart(startContent(link), 0);
     const rest = document.createRange();
     rest.selectNodeContents(link);
     rest.setStart(range.endContainer, range.endOffset);
