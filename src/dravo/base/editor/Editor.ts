@@ -225,7 +225,14 @@ export class Editor extends EditableField {
 
   /** What is selected, for a command: one of the selected cells while it runs on them. */
   override getRange(): Range | null {
-    return this.multirange.visited ?? super.getRange();
+    const range = this.multirange.visited ?? super.getRange();
+    const picture = range?.startContainer;
+    if (!range?.collapsed || !(picture instanceof HTMLImageElement)) return range;
+    // A press leads into a locked section, which holds nothing: what is put there would be gone.
+    const before = document.createRange();
+    before.setStartBefore(picture);
+    before.collapse(true);
+    return before;
   }
 
   get undoRedo(): UndoRedo | undefined {

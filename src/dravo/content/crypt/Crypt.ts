@@ -8,7 +8,7 @@ import { EventType } from '../../base/field/eventTypes';
 import { createParagraph } from '../../base/paragraphs/paragraph';
 import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { placeCaretAfter, selectRange } from '../../base/range/rangePoints';
+import { currentRange, placeCaretAfter, selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
 import { isDarkmodeEnabled } from '../../base/store/dravoStoreSelectors';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
@@ -94,7 +94,7 @@ export class Crypt extends SingleCommand {
   /** The named section, or the one that the selection is in or holds. */
   private sectionFor({ id }: Section): HTMLElement | undefined {
     if (id) return this.getNodeFromCryptInfo({ id });
-    const range = this.editor!.getRange();
+    const range = currentRange();
     if (!range) return;
     return (
       closest(range.commonAncestorContainer, `.${CRYPT_CLASS}`) ??
@@ -234,7 +234,7 @@ export class Crypt extends SingleCommand {
 
   /** The caret leaves the section that goes. Anywhere else it stays: the host may lock and open them at any time. */
   private exchange(section: HTMLElement, next: HTMLElement): void {
-    const isSelected = this.editor!.getRange()?.intersectsNode(section);
+    const isSelected = currentRange()?.intersectsNode(section);
     section.replaceWith(next);
     if (isSelected) placeCaretAfter(next);
   }
@@ -249,8 +249,7 @@ export class Crypt extends SingleCommand {
   }
 
   override queryCommandValue(_: string, question?: string): unknown {
-    const range = this.editor!.getRange();
-    const section = range && this.sectionFor({});
+    const section = this.sectionFor({});
     if (!section) return false;
     if (question === 'open') return isOpen(section);
     if (question === 'closed') return !isOpen(section);

@@ -327,6 +327,22 @@ test('the pictures that Windows gives for its sections are sections', async () =
   expect(save({ type: 'html' }).value).toContain(`src="${src}"`);
 });
 
+test.each([
+  ['paste', { type: 'plain', value: 'new' }, 'anew'],
+  ['inserttext', 'new', 'anew'],
+  ['insertparagraph', undefined, 'a<br /></div><div>'],
+  ['inserttodo', undefined, 'a<vq-todo checked="false" />'],
+])(
+  '%s after a press on a locked section stands beside it, and that stays one',
+  async (name, value, before) => {
+    editor = await startEditor(`<vq-note>${locked}</vq-note>`);
+    await userEvent.click(section());
+    expect(editor.queryCommandValue('crypt', 'selected')).toMatchObject({ id: section().id, open: false });
+    editor.execCommand(name, value);
+    expect(savedContent(editor)).toBe(locked.replace('<div>a', `<div>${before}`));
+  },
+);
+
 test('no key changes a revealed section of a read-only note', async () => {
   await reveal(around, 'SECRET', { rte: { active: false } });
   await userEvent.click(section());
