@@ -81,6 +81,9 @@ const shows = (leaf: Node, toggle: Toggle) =>
     ? toggle.on.test(getComputedStyle(leaf.parentElement!).getPropertyValue(toggle.property))
     : carriersOf(leaf, toggle).length > 0;
 
+/** A link's own line doesn't count. */
+export const hasFormat = (leaf: Node, name: keyof InlineStyle): boolean => shows(leaf, toggles[name]);
+
 function switchOff(leaves: Node[], toggle: Toggle): void {
   const { tags, property, on, off } = toggle;
   const selected = new Set(leaves);

@@ -3,7 +3,7 @@ import { BasePlugin } from '../../base/plugins/BasePlugin';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { selectFromInfo } from '../../base/range/rangePoints';
 import { alignments, isAlignment } from './alignments';
-import { alignSelection, formatSelection } from './formatSelection';
+import { alignSelection, formatSelection, isFormatOn, selectedAlignment } from './formatSelection';
 
 const toggles = ['bold', 'italic', 'subscript', 'superscript'] as const;
 type Toggle = (typeof toggles)[number];
@@ -64,9 +64,7 @@ export class BasicTextFormatter extends BasePlugin {
       );
       return font.split(',')[0].replace(/["']/g, '');
     }
-    if (!isAlignment(name)) return caretFormat.chosen(name as Toggle) ?? document.queryCommandState(name);
-    if (options?.quickAndDirty) return 'none';
-    const found = Object.keys(alignments).find(command => document.queryCommandState(command));
-    return found ? alignments[found as keyof typeof alignments] : 'none';
+    if (!isAlignment(name)) return isFormatOn(this.editor!, name as Toggle);
+    return options?.quickAndDirty ? 'none' : selectedAlignment(this.editor!);
   }
 }

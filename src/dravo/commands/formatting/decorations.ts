@@ -1,7 +1,7 @@
 import { closest } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
-import { formatSelection } from './formatSelection';
+import { formatSelection, isFormatOn } from './formatSelection';
 
 /** A line under or through the text. */
 class DecorationCommand extends SingleCommand {
@@ -23,7 +23,7 @@ class DecorationCommand extends SingleCommand {
   }
 
   protected isOn(): boolean {
-    return this.editor!.caretFormat.chosen(this.decoration) ?? document.queryCommandState(this.decoration);
+    return isFormatOn(this.editor!, this.decoration);
   }
 
   override queryCommandValue(): unknown {

@@ -120,6 +120,8 @@ test('a format changes what is selected, in that alone, and can be taken back', 
         for (const [name, value, look] of steps) {
           const before = looks();
           const isOn = editor.queryCommandState(name);
+          if (look === undefined && !selected.some(letter => before[letter].isLink))
+            expect(isOn, name).toBe(selected.every(letter => before[letter][name] === true));
           editor.execCommand(name, value, undefined, true);
           const after = looks();
           expect(Object.keys(after).join('')).toBe(letters.join(''));

@@ -2,9 +2,11 @@ import { isTextNode } from '../../base/dom/nodeKinds';
 import { closest, index } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { allInSelection } from '../../base/paragraphs/paragraph';
-import { nodesIn } from '../../base/range/nodesIn';
-import { formatTexts, type InlineStyle, isLeaf } from '../../base/styles/formatTexts';
-import { cutOutTexts, markableTexts } from '../../base/styles/markTexts';
+import { firstSelectedElement } from '../../base/range/firstSelectedElement';
+import { nodesIn, selectedTexts } from '../../base/range/nodesIn';
+import { formatTexts, hasFormat, type InlineStyle, isLeaf } from '../../base/styles/formatTexts';
+import { canBeMarked, cutOutTexts, markableTexts } from '../../base/styles/markTexts';
+import { alignments } from './alignments';
 
 // The browser's own commands lay the note out anew for each text, and in text that has two lines take one for the other.
 
@@ -23,6 +25,20 @@ const opposites: Partial<Record<keyof InlineStyle, keyof InlineStyle>> = {
   subscript: 'superscript',
   superscript: 'subscript',
 };
+
+/**
+ * Whether all that is selected has the format, or at a caret what is written next. Of a long selection the browser
+ * takes half a second to tell, and WebKit doesn't see raised text that has a size of its own.
+ */
+export function isFormatOn(
+  editor: Editor,
+  name: 'underline' | 'strikethrough' | 'bold' | 'italic' | 'subscript' | 'superscript',
+): boolean {
+  const range = editor.getRange();
+  const texts = range?.collapsed === false ? selectedTexts(range) : [];
+  if (texts.some(canBeMarked)) return texts.every(text => !canBeMarked(text) || hasFormat(text, name));
+  return editor.caretFormat.chosen(name) ?? document.queryCommandState(name);
+}
 
 /** Gives what is selected the format, or at a caret what is written next. */
 export function formatSelection<Name extends keyof InlineStyle>(
@@ -51,15 +67,28 @@ export function formatSelection<Name extends keyof InlineStyle>(
   editor.dispatchChange();
 }
 
+/** As the commands name it, or else as the browser does. */
+function alignmentAt(element: Element): string {
+  const { textAlign, direction } = getComputedStyle(element);
+  return textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign;
+}
+
+/** How all that is selected is aligned. */
+export function selectedAlignment(editor: Editor): string {
+  const first = firstSelectedElement(editor.getRange());
+  const expected = first && alignmentAt(first);
+  const all = Object.entries(alignments);
+  // Each answer costs a walk through the selection: of the four only that of the first line can be true.
+  const possible = all.filter(([, alignment]) => alignment === expected);
+  const found = (possible.length ? possible : all).find(([command]) => document.queryCommandState(command));
+  return found ? found[1] : 'none';
+}
+
 export function alignSelection(editor: Editor, alignment: string): void {
   const others = editor.multirange
     .takeAll()
     .flatMap(allInSelection)
-    .filter(line => {
-      const { textAlign, direction } = getComputedStyle(line);
-      const current = textAlign === 'start' && direction === 'ltr' ? 'left' : textAlign;
-      return current !== alignment && !closest(line, '.vq-code');
-    });
+    .filter(line => alignmentAt(line) !== alignment && !closest(line, '.vq-code'));
   // Only now: else the page would be laid out anew for each line.
   for (const line of others) line.style.textAlign = alignment;
 }
