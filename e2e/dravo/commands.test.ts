@@ -35,6 +35,19 @@ test('a summary and a Word document made on a dark page have the light colours',
   expect(await ground.evaluate(block => getComputedStyle(block).backgroundColor)).not.toContain('247');
 });
 
+test('who deletes a letter on a dark page that then turns light writes on in the colour of the text', async () => {
+  host = await DravoShellPage.open(browser);
+  await host.exec('darkmode', true);
+  await host.show(lines('one <span style="color: rgb(200, 0, 0);">red</span>'), { darkmode: true });
+  await host.typeAfter('one', '');
+  for (let letter = 0; letter < 3; letter++) await host.page.keyboard.press('ArrowLeft');
+  await host.page.keyboard.type('ab');
+  await host.page.keyboard.press('Backspace');
+  await host.exec('darkmode', false);
+  await host.page.keyboard.type('c');
+  expect(await host.saved()).toMatch(/^<div>one ac<span/);
+});
+
 test('on a phone a scroll ticks no task, a tap does, and a picked day is the user’s own', async () => {
   host = await DravoShellPage.open(browser, { ...phone, timezoneId: 'America/Los_Angeles' });
   const list = '<div><img src="x.png" style="-vq-tasks: a;" /></div>';
@@ -70,11 +83,14 @@ test('on a phone the current hit stands below the search panel, and its marks en
   await host.show(lines('cat', ...filler, 'cat', ...filler));
   await host.exec('search', { search: 'cat' });
   for (const _ of [1, 2]) {
-    const [hit, panel] = await Promise.all(
-      ['.vq-find-result-active', 'vq-search'].map(selector => host.page.locator(selector).boundingBox()),
+    // In one turn: the marks are drawn anew whenever the note's size changes.
+    const [hit, panel] = await host.page.evaluate(() =>
+      ['.vq-find-result-active', 'vq-search'].map(selector =>
+        document.querySelector(selector)!.getBoundingClientRect().toJSON(),
+      ),
     );
-    expect(hit!.y).toBeGreaterThan(panel!.y + panel!.height);
-    expect(hit!.y).toBeLessThan(400);
+    expect(hit.y).toBeGreaterThan(panel.y + panel.height);
+    expect(hit.y).toBeLessThan(400);
     await host.page.getByRole('button', { name: 'Next' }).tap();
   }
   await host.show(lines('other'));

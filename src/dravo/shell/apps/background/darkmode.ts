@@ -1,6 +1,7 @@
 import { browserChecks } from '../../../../common/dom/browserChecks';
 import type { Editor } from '../../../base/editor/Editor';
 import { EventType } from '../../../base/field/eventTypes';
+import { selectRange } from '../../../base/range/rangePoints';
 import { setDarkmode } from '../../../base/store/actions';
 import { isDarkmodeEnabled } from '../../../base/store/dravoStoreSelectors';
 import { dispatch } from '../../../base/store/pageStore';
@@ -13,6 +14,14 @@ function switchTo(on: boolean): boolean {
   document.documentElement.dataset.theme = on ? 'dark' : 'light';
   dispatch(setDarkmode(on));
   return true;
+}
+
+/** Where one has just deleted, the browser would write on in the colour that the text had: now one can hardly see it. */
+function forgetWrittenColour(editor: Editor): void {
+  const caret = editor.getRange();
+  if (!caret?.collapsed || !editor.isFocused() || editor.context.isComposing) return;
+  document.getSelection()!.removeAllRanges();
+  selectRange(caret);
 }
 
 /**
@@ -31,6 +40,7 @@ export const darkmode: BackgroundModule = {
     const recolour = () => editor?.undoRedo?.followDarkmode();
     if (editor?.realtime) editor.realtime.change('own looks', recolour);
     else recolour();
+    if (editor) forgetWrittenColour(editor);
     // To the host, the note has been loaded in its new colours.
     if (stood) editor.dispatchEvent(EventType.CONTENT_LOADED);
     return true;
