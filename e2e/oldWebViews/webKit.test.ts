@@ -124,7 +124,7 @@ const shownBy = async ({ page }: EditorPage) =>
 test.each([
   ['a rule', '<hr/>', block, 'ptop, hr, pX, pend'],
   ['a picture', picture, block, 'ptop, pX, pend'],
-  ['code and a line', code, upIntoCode, 'ptop, codeblockcXnd'],
+  ['code and a line', code, upIntoCode, 'ptop, codeblockcX, pnd'],
 ])('text of which only `textInput` tells is written: %s', async (_, between, selection, expected) => {
   const kordo = await kordoWith(between, selection);
   await kordo.page.evaluate(() => {
