@@ -61,9 +61,10 @@ export function findLetters(
   for (const [id, { letters: nows }] of present) {
     const olds = former.get(id)?.letters;
     if (olds === nows) for (const letter of nows) pair(letter, letter);
-    if (!olds || olds === nows) continue;
-    pair(olds[0], nows[0]);
-    pairWithin(olds.slice(1), nows.slice(1));
+    else if (olds) {
+      pair(olds[0], nows[0]);
+      pairWithin(olds.slice(1), nows.slice(1));
+    }
   }
 
   const isGone = (letter?: Letter) => letter !== undefined && letter.at > 0 && !found.has(letter);
@@ -102,22 +103,19 @@ export function findLetters(
       if (!isGone(old) || !isNew(now)) continue;
       const [before, behind] = [reach(old, now, -1), reach(old, now, 1)];
       const [olds, nows] = [old, now].map(({ text, at }) => text.letters.slice(at - before, at + behind + 1));
-      const isFree = (letter?: Letter) => !isGone(letter) || letter?.char.trim() === '';
-      const isWhole =
-        isFree(old.text.letters[olds[0].at - 1]) && isFree(old.text.letters[olds.at(-1)!.at + 1]);
-      const [goneBeside, newBeside] = [beside(olds, isGone), beside(nows, isNew)];
+      const [goneBefore, goneBehind] = beside(olds, isGone);
+      const [newBefore, newBehind] = beside(nows, isNew);
+      const isWhole = [goneBefore.at(-1), goneBehind[0]].every(letter => !letter?.char.trim());
       const isMost = () => {
-        const [before, after] = [
-          [goneBeside[0], olds, goneBeside[1]].flat(),
-          [newBeside[0], nows, newBeside[1]].flat(),
-        ];
-        return sharedWords(before, after).length * 2 >= wordsIn(before).length;
+        const all = [...goneBefore, ...olds, ...goneBehind];
+        return sharedWords(all, [...newBefore, ...nows, ...newBehind]).length * 2 >= wordsIn(all).length;
       };
       // A few letters may be the same by chance.
       if (!isWhole && olds.length < 5 && !isMost()) continue;
       for (const [k, letter] of olds.entries()) pair(letter, nows[k]);
       // Where one has written beside them, the others have moved along.
-      for (const side of [0, 1]) pairWithin(goneBeside[side], newBeside[side]);
+      pairWithin(goneBefore, newBefore);
+      pairWithin(goneBehind, newBehind);
     }
   }
   return found;

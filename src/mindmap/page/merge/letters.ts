@@ -4,7 +4,7 @@ import type { MindMapNode } from '../../base/tree/treeRecord';
 import { asParagraphs } from '../../outline/tree/nodeText';
 
 /** A node's text, or a remark: that has no name. */
-export type Text = Pick<MindMapNode, 'name' | 'html'>;
+export type NodeText = Pick<MindMapNode, 'name' | 'html'>;
 
 export interface Letter {
   /** One character; "\n" begins a line, and "\r" is a break within one. */
@@ -19,7 +19,7 @@ export interface Letter {
 
 export interface SpeltText {
   id: string;
-  source: Text;
+  source: NodeText;
   /** The first one is empty: the place before the text. */
   letters: Letter[];
 }
@@ -27,7 +27,7 @@ export interface SpeltText {
 const isLine = (element: Element) => element.matches('ul, ol, p, h1, h2, h3, li');
 const withoutBlanks = (text: string | null) => text?.replace(/\s/g, '');
 
-export function readLetters(id: string, source: Text): SpeltText {
+export function readLetters(id: string, source: NodeText): SpeltText {
   const { name, html = '' } = source;
   let markup = parseInert(html);
   // A name and its markup may be of different ages.
@@ -68,7 +68,7 @@ function within(parent: Element, element: Element, isNew = false): Element {
 }
 
 /** The text that letters of several others make, each with its formats. */
-export function textOf(letters: Letter[]): Text {
+export function textOf(letters: Letter[]): NodeText {
   const markup = inertDocument.createElement('div');
   let line: Element | undefined;
   for (const { char, lines, formats } of letters) {

@@ -1,6 +1,6 @@
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import type { Deed } from '../../base/unsavedChanges';
-import type { Text } from './letters';
+import type { NodeText } from './letters';
 import { type Changes, type Woven, weaveTexts } from './weaveTexts';
 
 type Nodes = Map<string, MindMapNode>;
@@ -13,7 +13,7 @@ export function weaveNodes(
 ): Woven {
   // A node that was brought back is known from the newer tree.
   const former = new Map([...[...there].filter(([id]) => here.has(id)), ...known]);
-  const weave = (read: (node: MindMapNode) => Text, ...deeds: Deed[]) => {
+  const weave = (read: (node: MindMapNode) => NodeText, ...deeds: Deed[]) => {
     const readAll = (nodes: Nodes) => new Map([...nodes].map(([id, node]) => [id, read(node)]));
     // What the user hasn't written is as it was given.
     const own = [...here].map(([id, node]): [string, MindMapNode] => {

@@ -1,75 +1,8 @@
-import { charsOf, findLetters, isInWord } from './findLetters';
-import { type Letter, readLetters, type SpeltText, type Text, textOf } from './letters';
+import { charsOf, isInWord } from './findLetters';
+import { type Letter, type NodeText, readLetters, type SpeltText, textOf } from './letters';
+import { type Version, versionOf } from './versionOf';
 
-type Texts = Map<string, Text>;
-
-/** What one of the two has made of the texts. */
-interface Version {
-  texts: Map<string, SpeltText>;
-  /** Where the former letters stand now. */
-  found: Map<Letter, Letter>;
-  /** What was written behind a letter. */
-  added: Map<Letter, Letter[]>;
-  /** The letters that follow another one than before. */
-  moved: Map<Letter, Letter>;
-}
-
-function versionOf(
-  former: Map<string, SpeltText>,
-  texts: Map<string, SpeltText>,
-  isUndone: (from: string, to: string) => boolean,
-): Version {
-  const found = findLetters(former, texts);
-  const formerOf = new Map([...found].map(([old, now]) => [now, old]));
-  const [added, moved]: [Version['added'], Version['moved']] = [new Map(), new Map()];
-  const goesBack = (old: Letter): boolean => {
-    const [from, to] = [old.text.id, found.get(old)!.text.id];
-    return from !== to && isUndone(from, to);
-  };
-  for (const { letters } of texts.values()) {
-    let last = formerOf.get(letters[0]) ?? letters[0];
-    /** The last letter from each former text. */
-    const lastOf = new Map([[last.text, last]]);
-    /** The last letter, if it goes back to where it was. */
-    let back: Letter | undefined;
-    let written: Letter[] = [];
-    const addBehind = (place: Letter, letters: Letter[]) => {
-      if (letters.length > 0) added.set(place, [...(added.get(place) ?? []), ...letters]);
-    };
-    const addWritten = (next?: Letter) => {
-      if (back) {
-        // What stands between two of those goes along, and the rest of a word.
-        const end = [back, ...written].findIndex(letter => !isInWord(letter));
-        const isBetween = next?.text === back.text || end < 0;
-        addBehind(back, written.splice(0, isBetween ? written.length : Math.max(end - 1, 0)));
-      }
-      addBehind(last, written);
-      written = [];
-    };
-    for (const letter of letters.slice(1)) {
-      const old = formerOf.get(letter);
-      if (!old) {
-        written.push(letter);
-        continue;
-      }
-      const isBack = goesBack(old);
-      addWritten(isBack ? old : undefined);
-      back = isBack ? old : undefined;
-      if (isBack) continue;
-      const olds = old.text.letters;
-      const before = lastOf.get(old.text);
-      const place = before && before.at < old.at ? before : last;
-      let at = old.at - 1;
-      while (at >= 0 && (!found.has(olds[at]) || goesBack(olds[at]))) at--;
-      // Where nothing is left before it, the place before the text goes along.
-      if (olds[at] !== place) moved.set(at < 0 ? olds[0] : old, place);
-      lastOf.set(old.text, old);
-      last = old;
-    }
-    addWritten();
-  }
-  return { texts, found, added, moved };
-}
+type Texts = Map<string, NodeText>;
 
 /**
  * What both have written behind a letter. It stands once where they have mended the same word, or one has written on.
@@ -82,6 +15,21 @@ function inOne(place: Letter, first: Letter[], second: Letter[]): Letter[] {
   if (isSame && !cutsWord) return longer;
   const endsWord = isInWord(place) && isInWord(second[0]) && !isInWord(first[0]);
   return endsWord ? [...second, ...first] : [...first, ...second];
+}
+
+const spellingOf = (letters: Letter[]) =>
+  [...charsOf(letters), ...letters.map(({ look }) => look)].join('\0');
+
+/** What is no longer in a text that is still there. One that only lacks words may be older than what the user wrote. */
+function deletedIn({ found, added }: Version, written?: Set<string>): Letter[] {
+  const texts = new Set([...found.keys()].map(({ text }) => text));
+  return [...texts].flatMap(({ id, letters }) => {
+    let last = letters[0];
+    return letters.filter(letter => {
+      if (found.has(letter)) last = letter;
+      return !found.has(letter) && (!written?.has(id) || added.has(last));
+    });
+  });
 }
 
 /** The nodes in which the user has written, or changed anything, and those that somebody else has changed. */
@@ -107,48 +55,35 @@ export function weaveTexts(
     given.get(id)?.name === texts.get(id)?.name && given.get(id)?.html === texts.get(id)?.html;
   const ids = new Set([...given.keys(), ...own.keys(), ...theirs.keys()]);
   for (const id of ids) if (isSame(id, own) && isSame(id, theirs)) ids.delete(id);
-  const former = new Map<string, SpeltText>();
-  const read = (texts: Texts, spelt = new Map<string, SpeltText>()) => {
+  const read = (texts: Texts, known?: Map<string, SpeltText>) => {
+    const spelt = new Map<string, SpeltText>();
     for (const id of ids) {
       const text = texts.get(id);
-      const known = isSame(id, texts) && former.get(id);
-      if (text) spelt.set(id, known || readLetters(id, text));
+      if (text) spelt.set(id, (isSame(id, texts) && known?.get(id)) || readLetters(id, text));
     }
     return spelt;
   };
-  read(given, former);
-  const parted = new Set<string>();
-  const homes = new Map<string, string>();
-  /** The text is one that the other has changed, too: it takes its words back. */
-  const part = (from: string, to: string) => {
-    parted.add(from);
-    if (!former.has(to)) homes.set(to, from);
-    return true;
-  };
-  const mine = versionOf(
-    former,
-    read(own),
-    (from, to) => !own.has(from) && changedThere.has(from) && part(from, to),
-  );
+  const former = read(given);
+  // What one has joined to another text goes back where somebody else has changed it meanwhile.
+  const mine = versionOf(former, read(own, former), from => !own.has(from) && changedThere.has(from));
   const other = versionOf(
     former,
-    read(theirs),
-    (from, to) => own.has(from) && (changed.has(from) || written.has(to)) && part(from, to),
+    read(theirs, former),
+    (from, to) => own.has(from) && (changed.has(from) || written.has(to)),
   );
+  const parted = new Set<string>();
+  const homes = new Map<string, string>();
+  for (const { back, found } of [mine, other])
+    for (const letter of back) {
+      const [from, to] = [letter, found.get(letter)!].map(({ text }) => text.id);
+      parted.add(from);
+      if (!former.has(to)) homes.set(to, from);
+    }
   const follows = new Map([...other.moved, ...mine.moved]);
   const behind = new Map<Letter, Letter[]>();
   for (const [letter, place] of follows) behind.set(place, [letter, ...(behind.get(place) ?? [])]);
 
-  const deleted = new Set<Letter>();
-  for (const { found, added } of [mine, other])
-    for (const { id, letters } of new Set([...found.keys()].map(({ text }) => text))) {
-      // A text that only lacks words may be older than the user's.
-      const isOlder = found === other.found && written.has(id);
-      let last = letters[0];
-      for (const letter of letters)
-        if (found.has(letter)) last = letter;
-        else if (!isOlder || added.has(last)) deleted.add(letter);
-    }
+  const deleted = new Set([...deletedIn(mine), ...deletedIn(other, written)]);
   /** As whoever has changed its formats sees it. */
   const asShown = (letter: Letter): Letter => {
     const shown = [mine, other].map(({ found }) => found.get(letter) ?? letter);
@@ -195,11 +130,9 @@ export function weaveTexts(
       const shown = asShown(letter);
       return isWithin && !isJoined ? [{ ...shown, char: ' ' }, shown] : shown;
     });
-  const spellingOf = (letters: Letter[]) =>
-    [...charsOf(letters), ...letters.map(({ look }) => look)].join('\0');
   const texts: Texts = new Map();
-  for (const [id, written] of woven) {
-    const letters = withBlanks(written);
+  for (const [id, text] of woven) {
+    const letters = withBlanks(text);
     const spelling = spellingOf(letters);
     const isWhole = (text?: SpeltText) => text && spellingOf(text.letters.slice(1)) === spelling;
     const whole = [mine.texts, other.texts, former].map(texts => texts.get(id)).find(isWhole);

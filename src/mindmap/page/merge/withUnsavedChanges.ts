@@ -53,7 +53,7 @@ export function withUnsavedChanges(
     !known.has(node.id) && homes.has(node.id) && besideText.every(field => isSame(node[field], undefined));
   const formerParents = parentsOf(given);
   const [ownParents, theirParents] = [parentsOf(current), parentsOf(tree)];
-  // What hangs below it goes along.
+  // What hangs below such a row goes along with its words.
   for (const node of [...there.values()].filter(isEmptied)) {
     const { parent } = locate(tree, node.id)!;
     const home = there.get(homes.get(node.id)!);
@@ -97,12 +97,9 @@ export function withUnsavedChanges(
   const keep = (node: MindMapNode, parent: MindMapNode, before?: MindMapNode): MindMapNode | undefined => {
     const isNew = !known.has(node.id);
     let kept = there.get(node.id);
-    if (
-      !kept &&
-      !homes.has(node.id) &&
-      (takenOut.has(parent.id) || (hasDone(node.id, 'place') && isTakenOut(node.id, ownParents, there)))
-    )
-      takenOut.add(node.id);
+    const isOut = () =>
+      takenOut.has(parent.id) || (hasDone(node.id, 'place') && isTakenOut(node.id, ownParents, there));
+    if (!kept && !homes.has(node.id) && isOut()) takenOut.add(node.id);
     if (kept) {
       for (const field of ownFields(node, kept)) Object.assign(kept, { [field]: node[field] });
       if (!isNew && kept !== tree && isMoved(node.id) && !locate(kept, parent.id)) {
