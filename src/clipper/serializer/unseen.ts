@@ -9,7 +9,7 @@ import {
   queryFirst,
   textContent,
 } from '../page/dom';
-import { isLargePicture, isPictureToCome } from '../utils/waitingPicture';
+import { hasPicture, isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
 
 /** Whether the declarations leave a place, but nothing to be seen in it. */
@@ -31,7 +31,7 @@ const holdsText = (element: Element) =>
   matches(element, `${texts}, li`) ||
   queryFirst(element, texts) !== null ||
   isParagraph(element) ||
-  Array.from(queryAll(element, 'img')).some(picture => isLargePicture(picture) || isPictureToCome(picture));
+  hasPicture(element);
 
 function isUnseenIn(box: Element, text: Node): boolean {
   for (let outer = parentNode(text); isElement(outer) && outer !== box; outer = parentNode(outer)) {

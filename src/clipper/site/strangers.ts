@@ -1,4 +1,4 @@
-import { isLargePicture, isPictureToCome } from '../utils/waitingPicture';
+import { hasPicture } from '../utils/waitingPicture';
 import { type Content, isHeading, isTeaser, leastParagraph } from './Content';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
@@ -39,19 +39,14 @@ export const isAway = ({ size, away }: Content) => away * 5 > size * 3;
 /** Whether it shows by itself that it belongs to the site, whatever stands beside it. */
 export const isForeign = (content: Content) => content.isAside || isAway(content);
 
+const isParagraph = ({ element, worth }: Content) => element.localName === 'p' && worth >= leastParagraph;
+
 /** Whether there are paragraphs around the parts. Those of the page itself may be a notice. */
 function hasParagraphs(inner: readonly Content[], isPage: boolean): boolean {
   const paragraphs = inner.filter(isParagraph);
   const length = paragraphs.reduce((sum, { worth }) => sum + worth, 0);
   return paragraphs.length > 1 && (!isPage || inner.every(({ worth }) => worth < length * 3));
 }
-
-const isParagraph = ({ element, worth }: Content) => element.localName === 'p' && worth >= leastParagraph;
-
-const hasPicture = (element: Element) =>
-  Array.from(element.querySelectorAll('img')).some(
-    picture => isLargePicture(picture) || isPictureToCome(picture),
-  );
 
 const introduces = ({ element }: Content) =>
   isHeading(element) || /[:：]\s*$/.test(element.textContent ?? '');

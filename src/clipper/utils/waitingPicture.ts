@@ -24,7 +24,7 @@ function otherWaitingAddress(element: Element): string | undefined {
     ({ name, value }) =>
       !/^(?:src|alt|title)$|error|default|holder|fallback/i.test(name) &&
       isPictureFile(value.trim()) &&
-      isPicture(value.trim(), {}),
+      isPicture(value.trim()),
   );
   return found?.value.trim();
 }
@@ -34,7 +34,7 @@ function addressWithoutScripts(element: Element): string | undefined {
   const next = element.nextElementSibling;
   if (!next || !/^noscript$/i.test(nodeName(next))) return;
   const [, address = ''] = /<img\s(?:[^>]*\s)?src="([^"]+)"/i.exec(textContent(next) ?? '') ?? [];
-  return isPicture(address, {}) ? unescapeXML(address) : undefined;
+  return isPicture(address) ? unescapeXML(address) : undefined;
 }
 
 /** Wide enough for a note, where the page doesn't tell yet how wide the picture will be. */
@@ -54,7 +54,7 @@ function bestOfSet(set: string, { width = 0 }: Partial<HTMLImageElement>): strin
       best.width < wanted ? found.width > best.width : found.width >= wanted && found.width < best.width;
     if (isBetter) best = found;
   }
-  return isPicture(best.address, {}) ? best.address : '';
+  return isPicture(best.address) ? best.address : '';
 }
 
 /** Shops have one address for all widths, such as "sea_{width}x.jpg", and beside it those that there are. */
@@ -72,7 +72,10 @@ const placeholderNames =
 const isPhoto = /\.(?:jpe?g|webp|avif)(?:[?#]|$)/i;
 
 /** Whether the address is that of a picture, and not of what stands there until it comes. */
-const isPicture = (address: string, { naturalWidth = 0, naturalHeight = 0 }: Partial<HTMLImageElement>) =>
+const isPicture = (
+  address: string,
+  { naturalWidth = 0, naturalHeight = 0 }: Partial<HTMLImageElement> = {},
+) =>
   address !== '' &&
   !address.startsWith('data:') &&
   !placeholderNames.test(address.split(/[?#]/, 1)[0]) &&
@@ -112,18 +115,22 @@ export function waitingAddress(element: Element): string | undefined {
   }
 }
 
+const isImage = (element: Element): element is HTMLImageElement => /^img$/i.test(nodeName(element));
+
 export const isPictureToCome = (element: Element): element is HTMLImageElement =>
-  /^img$/i.test(nodeName(element)) &&
-  ((element as HTMLImageElement).naturalWidth === 0 || waitingAddress(element) !== undefined);
+  isImage(element) && (element.naturalWidth === 0 || waitingAddress(element) !== undefined);
 
 /** Larger than signs and buttons are. */
 export const isLargePicture = (element: Element): element is HTMLImageElement =>
-  /^img$/i.test(nodeName(element)) &&
-  (element as HTMLImageElement).width * (element as HTMLImageElement).height >= 50_000;
+  isImage(element) && element.width * element.height >= 50_000;
+
+/** Whether it holds a picture that says something, or may do so when it has come. */
+export const hasPicture = (element: Element): boolean =>
+  Array.from(queryAll(element, 'img')).some(picture => isLargePicture(picture) || isPictureToCome(picture));
 
 /** A blurred picture lies behind the true one until that has come, and often stays there. */
 export function liesBehindAnother(element: Element): boolean {
-  if (!/^img$/i.test(nodeName(element)) || !isPreview(element) || waitingAddress(element)) return false;
+  if (!isImage(element) || !isPreview(element) || waitingAddress(element)) return false;
   const box = parentNode(element);
   const place = element.getBoundingClientRect();
   return Array.from(isElement(box) ? queryAll(box, 'img') : []).some(other => {

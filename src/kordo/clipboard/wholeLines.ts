@@ -37,7 +37,8 @@ function withoutLineStart({ content, openStart }: Slice): Slice | null {
   const isList = hasRole(content.firstChild, 'list');
   const isTask = content.maybeChild(1)?.firstChild?.type.name === 'todo';
   if (!first || first.childCount || openStart < depth || !(isList || isTask)) return null;
-  return new Slice(withoutLine(content, 'first'), 0, 0);
+  const items = withoutLine(content, 'first');
+  return items.size ? new Slice(items, 0, 0) : null;
 }
 
 /** An empty line above that of the caret, which it moves into; what is answered leads it back. */
@@ -78,8 +79,8 @@ export function placeWholeLines(view: EditorView, slice: Slice): { slice: Slice;
   const lines = withoutLineEnd(slice);
   if (!lines) {
     const items = withoutLineStart(slice);
-    const leave = items?.size ? beginLineAbove(view) : undefined;
-    return leave ? { slice: items!, leave } : { slice };
+    const leave = items && beginLineAbove(view);
+    return leave ? { slice: items, leave } : { slice };
   }
   const leave = beginLineAbove(view);
   if (leave) return { slice: new Slice(lines.content, 0, 0), leave };
