@@ -53,7 +53,7 @@ function closeSlice({ content, openStart, openEnd }: Slice, maxStart: number, ma
 
 const intercepts = () => !!editorConfig.getConfig().clipboard.intercept;
 
-/** The framework's own way to cut makes text of code that begins below. */
+/** Cuts as Delete deletes: the framework itself would join code and text that are selected together. */
 function cut(view: EditorView, event: ClipboardEvent): boolean {
   const { selection } = view.state;
   const { clipboardData } = event;

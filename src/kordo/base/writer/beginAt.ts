@@ -24,7 +24,7 @@ export function beginAt({ view, getPos }: BlockPlace): void {
   if (line) view.dispatch(view.state.tr.setSelection(line));
 }
 
-/** A tick, a colour, a name, a size: what comes or goes takes the caret along, or is no writer's. */
+/** A tick, a colour, a name or a size is set: nothing comes into the note, and nothing goes. */
 const isSetting = (tr: Transaction): boolean =>
   tr.docChanged && !tr.selectionSet && tr.doc.content.size === tr.before.content.size;
 

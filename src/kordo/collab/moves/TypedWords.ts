@@ -108,6 +108,7 @@ export class TypedWords {
   /** Who types into a word, or moves something into it, with its rest before their eyes means it. */
   private cameBetween(stranger: LetterId, rest: LetterId): boolean {
     const { ledger } = this;
+    const { doc } = ledger;
     const rests = ledger.lineageOf(rest);
     const spans = rests.map(id => ledger.sourceOf(id)?.span);
     // Back to where somebody put it: since then it was only rescued, or copied together with the rest.
@@ -117,11 +118,10 @@ export class TypedWords {
       isRescued ||= Boolean(span?.move.isMending);
       return !span || !(span.move.isMending || spans.includes(span));
     });
-    const item = put === undefined ? undefined : itemOf(ledger.doc, put);
-    const restItems = rests.map(id => itemOf(ledger.doc, id));
+    const item = put === undefined ? undefined : itemOf(doc, put);
+    const restItems = rests.map(id => itemOf(doc, id));
     if (!item || restItems.includes(item)) return false;
     // An item names what stood behind it when it was written. This user may have taken that out and back since.
-    const { doc } = ledger;
     const next = item.rightOrigin && letterId(item.rightOrigin);
     const behind = next === null ? [] : [next, restoredAs(doc, next)].map(id => itemOf(doc, id));
     let wasThere = false;

@@ -44,7 +44,8 @@ function showForSelection(selection: Selection): void {
   } else hideBar();
 }
 
-export function updateFlags(selection: Selection): void {
+/** Tells the top toolbar what is selected. */
+export function updateSelectionFlags(selection: Selection): void {
   const flags = selectionFlags(selection);
   const { topMenu } = editorStore.getState();
   const hasChanged = Object.entries(flags).some(
@@ -60,7 +61,7 @@ export function selectMenuPlugin(): Plugin<SelectMenuState> {
   const withSelection = (use: (selection: Selection) => void) => () => {
     if (view && !view.isDestroyed) use(view.state.selection);
   };
-  const checkFlags = debounce(withSelection(updateFlags), 50, atMostEach(50));
+  const checkFlags = debounce(withSelection(updateSelectionFlags), 50, atMostEach(50));
   const showBar = withSelection(selection => !isButtonHeld && showForSelection(selection));
   const checkBar = debounce(showBar, 50, atMostEach(50));
   const hideWhileComposing = debounce(hideBar, 1000, atMostEach(1000));

@@ -9,7 +9,7 @@ import { pageCommands } from '../../base/editor/pageCommands';
 import { hideConvertMenu, hideSelectMenu } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
-import { updateFlags } from '../../menus/selectMenu/selectMenuPlugin';
+import { updateSelectionFlags } from '../../menus/selectMenu/selectMenuPlugin';
 import { parentToolbarPlace } from '../parentPage';
 import { closeSubmenu, runToolbarItem } from './runToolbarItem';
 import { Submenu } from './submenus/Submenu';
@@ -96,7 +96,7 @@ function onPress(event: MouseEvent): void {
   const editor = getEditorInstance();
   if (!editor?.view) return;
   editor.catchUpWithStyles();
-  updateFlags(editor.view.state.selection);
+  updateSelectionFlags(editor.view.state.selection);
 }
 
 const steps: { readonly [key: string]: number } = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
