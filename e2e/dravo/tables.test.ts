@@ -369,6 +369,45 @@ test('a column that is being resized stands still once the host makes the note r
   expect(await saved()).toContain('<col style="width: 150px;"');
 });
 
+test.each<[string, string, () => Promise<void>]>([
+  [
+    'resizing a column',
+    'aqbc/def/ghi 150',
+    async () => {
+      const { x, y, width } = await box(cell('a'));
+      await page.mouse.move(x + width - 3, y + 20);
+      await page.mouse.move(x + width - 2, y + 20);
+      await page.mouse.down();
+      await page.mouse.move(x + width + 8, y + 20);
+      // As long as the pause that ends a step of writing.
+      await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 1000)));
+      await page.mouse.move(x + width + 28, y + 20);
+      await page.mouse.up();
+    },
+  ],
+  [
+    'adding a column by its mark',
+    'aq-bc/d-ef/g-hi 120',
+    async () => {
+      const [x, y] = await middle(page.locator('.columns .insertions .insertion').first());
+      await page.mouse.click(x, y);
+    },
+  ],
+])('%s is one step to undo, apart from what is written just before and after it', async (_, done, act) => {
+  await open();
+  await clickInto('a');
+  await page.keyboard.press('End');
+  await page.keyboard.type('q');
+  await act();
+  await page.keyboard.type('x');
+  const steps = [];
+  for (let step = 0; step < 3; step++) {
+    await run('undo');
+    steps.push(`${await grid()} ${(await saved()).match(/<col style="width: (\d+)/)?.[1]}`);
+  }
+  expect(steps).toEqual([done, 'aqbc/def/ghi 120', 'abc/def/ghi 120']);
+});
+
 test('a selection that leaves the table takes it whole', async () => {
   await open();
   const above = await box(page.getByText('above'));

@@ -199,12 +199,12 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     if (gesture === 'dragging') {
       this.hasDragged = true;
       editor.dispatchBeforeChange();
-      if (drag.end(editor.multirange)) editor.dispatchChange();
+      if (drag.end(editor.multirange)) editor.dispatchWholeChange();
       editor.lentSelection.lend();
     } else if (gesture === 'resizing') {
       const resized = resizer.getTarget();
       resizer.end();
-      if (resized) editor.dispatchChange();
+      if (resized) editor.dispatchWholeChange();
     } else if (gesture === 'scrolling') scroller.end();
     else drag.cancel();
     return gesture !== null;
@@ -350,7 +350,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     if (!insert(table, index)) return true;
     layout(table);
     if (exists(table)) this.select(table);
-    this.editor!.dispatchChange();
+    this.editor!.dispatchWholeChange();
     return true;
   }
 
@@ -382,7 +382,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     if (editor.readOnly) return;
     if (target.matches('.yline') && this.lastMouseOverVqTable) {
       editor.dispatchBeforeChange();
-      if (fitColumnContent(this.lastMouseOverVqTable, this.column)) editor.dispatchChange();
+      if (fitColumnContent(this.lastMouseOverVqTable, this.column)) editor.dispatchWholeChange();
       return;
     }
     const cell = tdFor(target);

@@ -94,7 +94,7 @@ export class TaskListener extends BasePlugin {
     if (!rect || target !== node || !editor.inEditMode()) return;
     editor.dispatchBeforeChange();
     if (!convert(editor, tasks)) return;
-    editor.dispatchChange();
+    editor.dispatchWholeChange();
     sync(editor);
   }
 

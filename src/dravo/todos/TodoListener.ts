@@ -48,14 +48,9 @@ export class TodoListener extends BasePlugin {
       editor.field.blur();
     }
     event.preventDefault();
-    const tick = () => {
-      toggle(checkbox);
-      editor.dispatchChange();
-    };
     editor.dispatchBeforeChange();
-    // What one writes at once is a step of its own.
-    if (editor.undoRedo) editor.undoRedo.asOneStep(tick);
-    else tick();
+    toggle(checkbox);
+    editor.dispatchWholeChange();
     return true;
   }
 }

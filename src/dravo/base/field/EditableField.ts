@@ -135,4 +135,10 @@ export class EditableField {
     this.dispatchEvent('change', { isByOthers });
     changeNotice.note(this);
   }
+
+  /** For what a press has done: what one writes right after it is a step of its own to undo. */
+  dispatchWholeChange(): void {
+    this.dispatchChange();
+    this.dispatchEvent('newstep');
+  }
 }

@@ -56,6 +56,8 @@ export class UndoRedo extends BasePlugin {
       if (this.isWordWhole && !this.goesOn) this.history?.record();
       else this.updateCurrentState_();
       this.isWordWhole = false;
+      // A column follows the pointer for a while: the pause after the last letter doesn't part that.
+      if (!this.goesOn) clearTimeout(this.timer);
     });
     editor.on('beforeexeccommand', () => {
       if (!this.running && editor.context.isComposing) this.isWordWhole = true;

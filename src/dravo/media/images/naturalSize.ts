@@ -19,7 +19,7 @@ export function restoreNaturalSize(image: Node, editor: Editor): boolean | undef
   if (getDevicePixelRatio() !== 1 && !image.naturalWidth) return false;
   setWidth(image, getDevicePixelRatio() === 1 ? null : naturalWidthOf(image));
   setTimeout(layoutResizer);
-  editor.dispatchChange();
+  editor.dispatchWholeChange();
   return true;
 }
 
