@@ -37,40 +37,70 @@ function sharedInGap(olds: Letter[], nows: Letter[]): [start: number, end: numbe
   return [start, end];
 }
 
-/** Where each letter of the former texts stands in the present ones, be it in another text. */
-export function findLetters(
-  former: Map<string, SpeltText>,
-  present: Map<string, SpeltText>,
-): Map<Letter, Letter> {
-  const found = new Map<Letter, Letter>();
-  const taken = new Set<Letter>();
-  const pair = (old: Letter, now: Letter) => {
-    found.set(old, now);
-    taken.add(now);
-  };
+/** The letters before some of a text and behind them, as far as they are such. */
+function beside(
+  letters: Letter[],
+  isSuch: (letter?: Letter) => boolean,
+): [before: Letter[], behind: Letter[]] {
+  const all = letters[0].text.letters;
+  const [start, end] = [letters[0].at, letters.at(-1)!.at + 1];
+  let [from, to] = [start, end];
+  while (isSuch(all[from - 1])) from--;
+  while (isSuch(all[to])) to++;
+  return [all.slice(from, start), all.slice(end, to)];
+}
+
+/** Which letter of the former texts is which of the present ones. */
+class LetterPairs {
+  readonly found = new Map<Letter, Letter>();
+  private readonly taken = new Set<Letter>();
+
+  readonly isGone = (letter?: Letter): boolean =>
+    letter !== undefined && letter.at > 0 && !this.found.has(letter);
+
+  readonly isNew = (letter?: Letter): boolean =>
+    letter !== undefined && letter.at > 0 && !this.taken.has(letter);
+
+  pair(old: Letter, now: Letter): void {
+    this.found.set(old, now);
+    this.taken.add(now);
+  }
+
   /** What stands in one place in both. */
-  const pairWithin = (olds: Letter[], nows: Letter[]) => {
+  pairWithin(olds: Letter[], nows: Letter[]): void {
     const pairs = sharedWords(olds, nows);
     for (const { from, to, newFrom, newTo } of gapsBetween(pairs, olds.length, nows.length)) {
       const [start, end] = sharedInGap(olds.slice(from, to), nows.slice(newFrom, newTo));
       for (let i = 0; i < start; i++) pairs.push([from + i, newFrom + i]);
       for (let i = 1; i <= end; i++) pairs.push([to - i, newTo - i]);
     }
-    for (const [old, now] of pairs) pair(olds[old], nows[now]);
-  };
-  for (const [id, { letters: nows }] of present) {
-    const olds = former.get(id)?.letters;
-    if (olds === nows) for (const letter of nows) pair(letter, letter);
-    else if (olds) {
-      pair(olds[0], nows[0]);
-      pairWithin(olds.slice(1), nows.slice(1));
-    }
+    for (const [old, now] of pairs) this.pair(olds[old], nows[now]);
   }
 
-  const isGone = (letter?: Letter) => letter !== undefined && letter.at > 0 && !found.has(letter);
-  const isNew = (letter?: Letter) => letter !== undefined && letter.at > 0 && !taken.has(letter);
+  /** A word that is gone from one place and new in another, with what has moved along. */
+  pairMoved(old: Letter, now: Letter): void {
+    const { isGone, isNew } = this;
+    if (!isGone(old) || !isNew(now)) return;
+    const [before, behind] = [this.reach(old, now, -1), this.reach(old, now, 1)];
+    const [olds, nows] = [old, now].map(({ text, at }) => text.letters.slice(at - before, at + behind + 1));
+    const [goneBefore, goneBehind] = beside(olds, isGone);
+    const [newBefore, newBehind] = beside(nows, isNew);
+    const isWhole = [goneBefore.at(-1), goneBehind[0]].every(letter => !letter?.char.trim());
+    const isMost = () => {
+      const all = [...goneBefore, ...olds, ...goneBehind];
+      return sharedWords(all, [...newBefore, ...nows, ...newBehind]).length * 2 >= wordsIn(all).length;
+    };
+    // A few letters may be the same by chance.
+    if (!isWhole && olds.length < 5 && !isMost()) return;
+    for (const [i, letter] of olds.entries()) this.pair(letter, nows[i]);
+    // Where one has written beside them, the others have moved along.
+    this.pairWithin(goneBefore, newBefore);
+    this.pairWithin(goneBehind, newBehind);
+  }
+
   /** How many letters more are the same in one direction: whole words, or all that is gone or new there. */
-  const reach = (old: Letter, now: Letter, step: 1 | -1): number => {
+  private reach(old: Letter, now: Letter, step: 1 | -1): number {
+    const { isGone, isNew } = this;
     const next = ({ text, at }: Letter, length: number) => text.letters[at + step * length];
     const isSame = (one?: Letter, other?: Letter) =>
       isGone(one) && isNew(other) && charOf(one!) === charOf(other!);
@@ -80,43 +110,30 @@ export function findLetters(
     if (isGone(next(old, length + 1)) && isNew(next(now, length + 1)))
       while (length > 0 && (cutsWord(old) || cutsWord(now))) length--;
     return length;
-  };
-  /** The letters before some and behind them, as far as they are such. */
-  const beside = (letters: Letter[], isSuch: typeof isGone): [before: Letter[], behind: Letter[]] => {
-    const { text, at: start } = letters[0];
-    const all = text.letters;
-    let [from, to] = [start, letters.at(-1)!.at + 1];
-    const end = to;
-    while (isSuch(all[from - 1])) from--;
-    while (isSuch(all[to])) to++;
-    return [all.slice(from, start), all.slice(end, to)];
-  };
-  // What is gone from one text and new in another has moved. Two that changed places are found one by one.
+  }
+}
+
+/** Where each letter of the former texts stands in the present ones, be it in another text. */
+export function findLetters(
+  former: Map<string, SpeltText>,
+  present: Map<string, SpeltText>,
+): Map<Letter, Letter> {
+  const pairs = new LetterPairs();
+  const { found } = pairs;
+  for (const [id, { letters: nows }] of present) {
+    const olds = former.get(id)?.letters;
+    if (olds === nows) for (const letter of nows) pairs.pair(letter, letter);
+    else if (olds) {
+      pairs.pair(olds[0], nows[0]);
+      pairs.pairWithin(olds.slice(1), nows.slice(1));
+    }
+  }
+  // Two texts that changed places are found one by one.
   for (let count = -1; count < found.size; ) {
     count = found.size;
-    const [gone, added] = [
-      [...former.values()].flatMap(({ letters }) => letters.filter(isGone)),
-      [...present.values()].flatMap(({ letters }) => letters.filter(isNew)),
-    ];
-    for (const [i, j] of sharedWords(gone, added)) {
-      const [old, now] = [gone[i], added[j]];
-      if (!isGone(old) || !isNew(now)) continue;
-      const [before, behind] = [reach(old, now, -1), reach(old, now, 1)];
-      const [olds, nows] = [old, now].map(({ text, at }) => text.letters.slice(at - before, at + behind + 1));
-      const [goneBefore, goneBehind] = beside(olds, isGone);
-      const [newBefore, newBehind] = beside(nows, isNew);
-      const isWhole = [goneBefore.at(-1), goneBehind[0]].every(letter => !letter?.char.trim());
-      const isMost = () => {
-        const all = [...goneBefore, ...olds, ...goneBehind];
-        return sharedWords(all, [...newBefore, ...nows, ...newBehind]).length * 2 >= wordsIn(all).length;
-      };
-      // A few letters may be the same by chance.
-      if (!isWhole && olds.length < 5 && !isMost()) continue;
-      for (const [k, letter] of olds.entries()) pair(letter, nows[k]);
-      // Where one has written beside them, the others have moved along.
-      pairWithin(goneBefore, newBefore);
-      pairWithin(goneBehind, newBehind);
-    }
+    const gone = [...former.values()].flatMap(({ letters }) => letters.filter(pairs.isGone));
+    const added = [...present.values()].flatMap(({ letters }) => letters.filter(pairs.isNew));
+    for (const [old, now] of sharedWords(gone, added)) pairs.pairMoved(gone[old], added[now]);
   }
   return found;
 }
