@@ -343,10 +343,13 @@ test('heads, row handles and statistics have their menus', async () => {
   await button('Edit row 2').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Delete Selected Row(s)' }).click();
   expect(await texts()).toBe('a 1 / c 4');
+  const logged: string[] = [];
+  page.on('console', message => logged.push(message.text()));
   await page.getByRole('button', { name: /Statistics/ }).click();
   await page.getByRole('button', { name: /Count:\s+2/ }).click();
   await page.getByRole('menuitemcheckbox', { name: /Sum:\s+5/ }).click();
   expect((await heads())[1].countType).toBe('sum');
+  expect(logged.join('\n'), 'the figures are nobody else’s').not.toMatch(/Sum/);
 });
 
 test('on a phone a type that would clear cells asks first, and can be undone', async () => {

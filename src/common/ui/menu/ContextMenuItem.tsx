@@ -99,7 +99,7 @@ export function ContextMenuItem({
       )}
       {entry.icon && <Icon icon={entry.icon} size={18} />}
       <span className={classes.label} style={entry.style}>
-        {entry.label && translate(entry.label)}
+        {entry.label && translate(entry.label, entry.replacements)}
       </span>
       {hasSubmenu && <Icon icon={commonIcons.chevronRight} size={14} />}
     </button>

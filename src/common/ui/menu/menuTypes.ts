@@ -5,6 +5,8 @@ export interface MenuEntry {
   type: 'item' | 'submenu' | 'colorpicker' | 'divider' | 'spacer' | (string & {});
   /** A key of the program's texts. */
   label?: string;
+  /** What stands in the text in the place of `{name}`. */
+  replacements?: { readonly [name: string]: string };
   icon?: IconSymbol;
   /** Of an item: a boolean makes it one that is ticked or not. Of a colour picker: the current colour. */
   value?: unknown;
@@ -52,7 +54,7 @@ export interface MenuHost {
   create: (menu: Omit<MenuRecord, 'id' | 'enabled'>) => string;
   dismiss: (id: string) => void;
   cleanup: (id: string) => void;
-  translate: (label: string) => string;
+  translate: (label: string, replacements?: MenuEntry['replacements']) => string;
 }
 
 export const MenuHostContext = createContext<MenuHost | null>(null);

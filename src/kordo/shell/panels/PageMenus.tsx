@@ -1,5 +1,5 @@
 import { MenuContainer } from '../../../common/ui/menu/MenuContainer';
-import type { MenuRecord } from '../../../common/ui/menu/menuTypes';
+import type { MenuHost, MenuRecord } from '../../../common/ui/menu/menuTypes';
 import { ElementPopover } from '../../../common/ui/popover/ElementPopover';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { cleanupMenu, createMenu, dismissMenu } from '../../base/store/actions';
@@ -18,7 +18,7 @@ const dismiss = (id: string) => {
 const cleanup = (id: string) => {
   dispatchToStore(cleanupMenu(id));
 };
-const translate = (label: string) => kordoL10n.t(label);
+const translate: MenuHost['translate'] = (label, replacements) => kordoL10n.t(label, replacements);
 
 /** The menus that code opens through the store: those at a point, and the one above a block. */
 export function PageMenus() {

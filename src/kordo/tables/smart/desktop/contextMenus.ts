@@ -2,7 +2,6 @@ import type { EditorView } from 'prosemirror-view';
 import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import type { CommandModule } from '../../../base/commands/commandModule';
-import { kordoL10n } from '../../../base/l10n/localizer';
 import { createMenu } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { defaultHeadBackground } from '../../../base/tables/headInfos';
@@ -187,11 +186,7 @@ export function showStatisticsMenu(
   isGone: () => boolean,
 ): void {
   const { left, bottom, width } = figure.getBoundingClientRect();
-  const items = entries.map(({ label, replacements, ...entry }) => ({
-    ...entry,
-    type: 'item',
-    label: kordoL10n.t(label, replacements),
-  }));
+  const items = entries.map(entry => ({ ...entry, type: 'item' }));
   const looks = {
     menuItemClassName: 'count-item-menu',
     menuItemStyle: { width, minWidth: '100%', maxWidth: '100%' },
