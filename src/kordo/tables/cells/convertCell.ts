@@ -69,6 +69,14 @@ const isPlain = (cell: Node) =>
   !leavesIn(cell).length &&
   cell.content.content.filter(block => !isEmpty(block)).length <= 1;
 
+/** The first number in a text, which may have a comma between each three digits, as our own figures do. */
+function numberIn(text: string): string {
+  const ungrouped = text.replace(/\d+(?:,\d+)+/g, digits =>
+    /^\d{1,3}(?:,\d{3})+$/.test(digits) ? digits.replaceAll(',', '') : digits,
+  );
+  return numberPattern.exec(ungrouped)?.[0] ?? '';
+}
+
 /** Whether a number is all that a text says. */
 const isAll = (text: string, number: string) => text.replace(/^\s*[¥$€]?|%?\s*$/g, '') === number;
 
@@ -77,7 +85,7 @@ function toNumber(change: Change): Outcome {
   if (from.type === to.type) return kept(change);
   if (from.type !== 'text' && !isNumeric(from.type)) return replaced(change);
   const old = textOf(cell);
-  const found = numberPattern.exec(old)?.[0] ?? '';
+  const found = numberIn(old);
   const value = Number(found);
   let text = old;
   // A percent is a hundred times the number that it means.
@@ -90,7 +98,7 @@ function toNumber(change: Change): Outcome {
 
 function toLevel(change: Change, bounds: [number, number]): Outcome {
   const { cell, from, to } = change;
-  const found = isNumeric(from.type) && numberPattern.exec(textOf(cell))?.[0];
+  const found = isNumeric(from.type) && numberIn(textOf(cell));
   if (!found) return replaced(change, String(bounds[0]));
   const scale = from.type === 'percent' ? 100 : 1;
   const value = Number(found);

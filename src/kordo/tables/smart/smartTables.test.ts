@@ -248,6 +248,7 @@ describe('a column that gets another type', () => {
     ['percent', 'number', '50%', '0.5'],
     ['percent', 'currency', '50%', '0.5'],
     ['text', 'number', '12abc', '12'],
+    ['text', 'number', '$1,234,200.50', '1234200.5'],
     ['text', 'number', 'abc', 'abc'],
     ['text', 'number', '123456789012345', '123456789012345'],
     ['text', 'number', '12345678901234567890', '12345678901234567890'],
