@@ -76,6 +76,16 @@ test('a deletion is in the note when the command answers', async () => {
   expect(saved).toContain('>ac<');
 });
 
+test('the app deletes where it has put the caret, also in a note without the focus', async () => {
+  await open('android', '<div>ab</div><div>cd</div>');
+  const texts = async () => (await editor.content()).split(/<[^>]*>/).filter(Boolean);
+  await exec('selection', { anchor: 7, head: 7, focus: true });
+  await exec('blur');
+  await exec('selection', { anchor: 3, head: 3 });
+  await exec('delete');
+  expect(await texts()).toEqual(['a', 'cd']);
+});
+
 test('on Windows a selection stays tinted without the focus, also after a context menu', async () => {
   await open('win', '<div>one two</div>');
   await editor.page.getByText('one two').dispatchEvent('contextmenu');

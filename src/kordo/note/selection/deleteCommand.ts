@@ -5,6 +5,7 @@ import {
   selectNodeBackward,
   selectNodeForward,
 } from 'prosemirror-commands';
+import type { EditorView } from 'prosemirror-view';
 import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
 import type { CommandCall, CommandModule } from '../../base/commands/commandModule';
 import { takeInTypedText } from '../../base/editor/frameworkInternals';
@@ -17,6 +18,15 @@ const backward = chainCommands(deleteSelected, joinBackward, selectNodeBackward)
 const forward = chainCommands(deleteSelected, joinForward, selectNodeForward);
 
 const deleteInTextField = () => runBrowserCommand('delete');
+
+/** The page's own caret stays behind while the host moves that of a note without the focus. */
+function isCaretInPage(view: EditorView): boolean {
+  if (view.hasFocus()) return true;
+  const { anchorNode, anchorOffset } = document.getSelection()!;
+  return (
+    view.dom.contains(anchorNode) && view.posAtDOM(anchorNode!, anchorOffset) === view.state.selection.head
+  );
+}
 
 interface DeleteRequest {
   options?: { forward?: boolean };
@@ -33,7 +43,9 @@ function run({ value, state, dispatch, view }: CommandCall<DeleteRequest>): bool
   const { empty, $from } = state.selection;
   if (empty && $from.parentOffset === (isForward ? $from.parent.content.size : 0)) return false;
   // Inside a text block the browser deletes, as at a key press: it knows what one character is.
-  if (!dispatch || !runBrowserCommand(isForward ? 'forwardDelete' : 'delete')) return false;
+  if (!dispatch) return false;
+  if (!isCaretInPage(view)) view.focus();
+  if (!runBrowserCommand(isForward ? 'forwardDelete' : 'delete')) return false;
   takeInTypedText(view);
   return true;
 }
