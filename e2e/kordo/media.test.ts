@@ -437,6 +437,22 @@ test.each([
   expect(await editor.content()).toMatch(/(<\/a>|vq-media[^>]*>).*>x<\/div>/);
 });
 
+test('who opens the address of a picture, and deletes that instead, writes on in the note', async () => {
+  const editor = await openClient(browser, 'web');
+  const { page } = editor;
+  await showNote(editor, media('picture'));
+  await page.getByText('After').click();
+  await page.keyboard.press('End');
+  await page.locator('#vq-note img').hover();
+  await page.getByRole('button', { name: 'Link' }).first().click();
+  await page.locator('.image-link-menu input:focus').waitFor();
+  await page.locator('#vq-note img').hover({ position: { x: 60, y: 15 } });
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.locator('.image-link-menu').waitFor({ state: 'detached' });
+  await page.keyboard.type('wards');
+  expect(await editor.content()).toMatch(/>Before<[^>]*><[^>]*>Afterwards</);
+});
+
 test('who has only read a note, and ticks a box or deletes a memo, takes that back by key', async () => {
   const editor = await openClient(browser, 'web');
   const { page } = editor;

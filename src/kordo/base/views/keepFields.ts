@@ -55,10 +55,11 @@ function holdFocus(field: Field): Set<KeptView> {
   const types = ['blur', 'focusout', 'focus', 'focusin'];
   for (const type of types) window.addEventListener(type, hush, true);
   const settle = () => {
-    const { activeElement: focused, body } = document;
-    const isInUse = focused === field || focused === body || !focused;
+    const isNowhere = () => !document.activeElement || document.activeElement === document.body;
+    const isInUse = document.activeElement === field || isNowhere();
     for (const view of left) view.settle(isInUse ? field : null);
-    if (!isInUse || !field.isConnected || document.activeElement === field) return;
+    // A field beside the note is still there when its deleted block has left the focus to the note.
+    if (!isInUse || !field.isConnected || !isNowhere()) return;
     field.focus({ preventScroll: true });
     if (start !== null) field.setSelectionRange(start, end, selectionDirection ?? undefined);
   };
