@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import type { Browser, Locator, Page } from 'playwright';
+import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { aiConfig } from '../../host/programs/aiScenarios';
 import { createAIGateway } from '../../host/server/aiGateway.mjs';
@@ -39,8 +39,11 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-async function open(address: string): Promise<{ page: Page; log: string[] }> {
-  const page = await browser.newPage({ viewport: { width: 1200, height: 900 } });
+async function open(
+  address: string,
+  options: BrowserContextOptions = {},
+): Promise<{ page: Page; log: string[] }> {
+  const page = await browser.newPage({ viewport: { width: 1200, height: 900 }, ...options });
   const log: string[] = [];
   page.on('console', message => log.push(message.text()));
   await page.addInitScript(() => {
@@ -60,10 +63,10 @@ const hears = (page: Page, name: string) =>
 
 const rooms = () => `${origin.replace('http', 'ws')}/rooms`;
 
-async function openNote(page: Page, vqml: string, helpMeWriteEnabled = true): Promise<void> {
+async function openNote(page: Page, vqml: string, helpMeWriteEnabled = true, client = 'mac'): Promise<void> {
   await call(page, 'initializeKordo', {
     rte: { active: true, locale: 'en', aiConfig: { ...aiConfig, helpMeWriteEnabled, writingInterval: 1 } },
-    env: { client: 'mac', userDeviceID: 'device' },
+    env: { client, userDeviceID: 'device' },
     realtime: { url: rooms() },
     user: { userID: '1', shardID: 's1', serviceHost: origin, authToken: 'top-secret' },
   });
@@ -388,6 +391,30 @@ test('the page goes along with an answer below a long note', async () => {
     return y + height - 900;
   };
   await expect.poll(hidden).toBeLessThan(2);
+});
+
+test('on a narrow tablet all that the assistant offers is in sight, also above the keyboard', async () => {
+  const { page } = await open('kordo-ios.html', {
+    ...{ viewport: { width: 375, height: 760 }, isMobile: true, hasTouch: true },
+    userAgent: 'Mozilla/5.0 (iPad; CPU OS 17_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko)',
+  });
+  await openNote(page, `${'<div>line</div>'.repeat(40)}<div>last</div>`, true, 'ios');
+  await page.getByText('last').tap();
+  await call(page, 'execCommand', 'ai');
+  const entry = (name: string) => page.getByRole('menuitem', { name });
+  await entry('Change tone').waitFor();
+  await page.setViewportSize({ width: 375, height: 430 });
+  const isSeen = async (place: Locator) => {
+    const { x, y, width, height } = (await place.boundingBox())!;
+    return x >= 0 && x + width <= 375 && y >= 0 && y + height <= 430;
+  };
+  await expect.poll(() => isSeen(entry('Summarize'))).toBe(true);
+  await entry('Change tone').tap();
+  await expect.poll(() => isSeen(entry('Friendly'))).toBe(true);
+  await entry('Friendly').tap();
+  await page.getByRole('button', { name: 'Adjust' }).tap();
+  await entry('Translate').tap();
+  await expect.poll(() => isSeen(entry('French'))).toBe(true);
 });
 
 test.each([

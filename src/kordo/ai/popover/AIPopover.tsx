@@ -155,8 +155,8 @@ function useFollowedEnd(
     };
     const sizes = new ResizeObserver(follow);
     sizes.observe(current);
-    // A frame grows after what is in it.
-    if (page !== window) window.addEventListener('resize', follow);
+    // A frame grows after what is in it, and a tablet's keyboard takes half of the window.
+    window.addEventListener('resize', follow);
     page.addEventListener('scroll', onScroll);
     for (const type of readerEvents) window.addEventListener(type, noteReader, { passive: true });
     return () => {

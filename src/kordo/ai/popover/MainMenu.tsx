@@ -7,6 +7,7 @@ import classes from './menu.module.css';
 import { type AIMenuItem, AIMenuItemType } from './menuEntries';
 import { chosenEntry, moveSelection, nothingSelected } from './menuSelection';
 import { NestedMenu } from './NestedMenu';
+import { rightmostLeft } from './placeSubmenu';
 import { useMenu } from './useMenu';
 
 /** What the input does with keys that are the menu's. */
@@ -21,7 +22,8 @@ export interface MainMenuProps {
   onDelete: (guid: string) => void;
 }
 
-const toTheRight = (entry: HTMLElement) => entry.offsetLeft + entry.offsetWidth + 15;
+const toTheRight = (entry: HTMLElement) =>
+  Math.min(entry.offsetLeft + entry.offsetWidth + 15, rightmostLeft(entry));
 
 /** What the assistant can do, what the user has saved, and what was asked before. */
 export function MainMenu({ keys, onMenuClick, onDelete }: MainMenuProps) {

@@ -16,11 +16,16 @@ export function submenuTop(entry: HTMLElement, list: HTMLElement, submenuHeight:
 
 const submenuWidth = 150;
 
-/** To the right of the entry, or to its left where the window ends. */
+/** As far to the right as the window has room for a submenu. */
+export const rightmostLeft = (entry: HTMLElement): number =>
+  entry.offsetLeft + window.innerWidth - entry.getBoundingClientRect().left - submenuWidth;
+
+/** To the right of the entry, or to its left where the window ends, or over its end where neither has room. */
 export function submenuLeft(entry: HTMLElement): number {
   const left = entry.offsetLeft + entry.offsetWidth;
-  const overflows = left + submenuWidth > window.innerWidth - entry.getBoundingClientRect().left;
-  return overflows ? entry.offsetLeft - submenuWidth : left;
+  const before = entry.getBoundingClientRect().left;
+  if (left + submenuWidth <= window.innerWidth - before) return left;
+  return before < submenuWidth ? Math.min(left, rightmostLeft(entry)) : entry.offsetLeft - submenuWidth;
 }
 
 /** Keeps the selected entry near the middle of its list, a step at a time. */
