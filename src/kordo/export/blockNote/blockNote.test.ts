@@ -23,7 +23,9 @@ function write(...blocks: Node[]): string {
 
 test.each(['mac', 'win'])('%s gets markup that can be read', client => {
   platform.init(client);
-  const document = new DOMParser().parseFromString(write(...testNote()).trim(), 'application/xml');
+  const fromTerminal = make('codeblock', '\u001b[31mred');
+  const data = write(...testNote(), fromTerminal).trim();
+  const document = new DOMParser().parseFromString(data, 'application/xml');
   expect(document.querySelector('parsererror')?.textContent).toBeUndefined();
   expect(document.documentElement.textContent).toContain('第二级标题');
 });

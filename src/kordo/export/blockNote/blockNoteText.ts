@@ -1,6 +1,8 @@
+import { withoutInvalidXml } from '../../../common/text/withoutInvalidXml';
+
 /** Text of the note as it stands in the markup. */
 export const escapeText = (text: unknown): string =>
-  String(text ?? '')
+  withoutInvalidXml(String(text ?? ''))
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;');
 
