@@ -23,9 +23,12 @@ export function versionOf(
   const found = findLetters(former, texts);
   const formerOf = new Map([...found].map(([old, now]) => [now, old]));
   const [added, moved]: [Version['added'], Version['moved']] = [new Map(), new Map()];
-  const back = new Set<Letter>();
-  for (const [old, { text }] of found)
-    if (old.text.id !== text.id && isUndone(old.text.id, text.id)) back.add(old);
+  const away = [...found].filter(([old, now]) => old.text.id !== now.text.id);
+  // A text takes back all of its words or none: else some would stand twice.
+  const undone = new Set(
+    away.filter(([old, now]) => isUndone(old.text.id, now.text.id)).map(([{ text }]) => text),
+  );
+  const back = new Set(away.map(([old]) => old).filter(({ text }) => undone.has(text)));
   for (const { letters } of texts.values()) {
     let last = formerOf.get(letters[0]) ?? letters[0];
     /** The last letter from each former text. */

@@ -284,6 +284,18 @@ test('the rest of a word goes back with it when a line that one has joined to an
   expect(shape(merged(joined, given, changed))).toBe('1(a(b c(d)) so e,  today(f) buy milk z)');
 });
 
+test('a line that another has parted elsewhere stands once when one parts it again', () => {
+  const [given, here, there] = [tree(), tree(), tree()];
+  const row = (id: string, name: string) => ({ id, name, html: `<p>${name}</p>` });
+  for (const root of [given, here]) write(root, 'g', 'milk bread butter');
+  write(given, 'e', 'buy,');
+  write(here, 'e', '');
+  here.children!.splice(2, 0, row('own', 'buy,'));
+  write(there, 'e', 'buy,milk bread');
+  there.children!.splice(2, 1, row('other', 'butter'));
+  expect(shape(merged(there, given, here))).toBe('1(a(b c(d)) (f) buy, milk bread butter z)');
+});
+
 test('what one writes in words that they have joined stays, though the other has deleted those and writes there', () => {
   const [given, written, joined] = [tree(), tree(), tree()];
   write(given, 'g', 'sun and star');
