@@ -207,6 +207,9 @@ describe('the host’s calls', () => {
     ]);
     await dravo.exec('title', '[1]');
     expect(await dravo.call('queryCommandValue', 'title')).toBe('[1]');
+    await dravo.exec('focus');
+    await dravo.exec('paste', '[2]');
+    expect(await dravo.call('queryCommandValue', 'content')).toContain('[2]one');
   });
 
   test('every log tells of the calls, and none holds the user’s words', async () => {

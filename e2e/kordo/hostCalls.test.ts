@@ -76,6 +76,16 @@ test('a deletion is in the note when the command answers', async () => {
   expect(saved).toContain('>ac<');
 });
 
+test('a title and a pasted text that read like JSON are taken as they are', async () => {
+  await open('mac', '<div>a</div>');
+  await exec('title', '[2024]');
+  expect(await editor.call('queryCommandValue', 'title')).toBe('[2024]');
+  await exec('selection', { anchor: 2, head: 2, focus: true });
+  await exec('paste', '[1, 2]');
+  await exec('paste', JSON.stringify({ value: 'b' }));
+  expect(await editor.content()).toContain('>a[1, 2]b<');
+});
+
 test('the app deletes where it has put the caret, also in a note without the focus', async () => {
   await open('android', '<div>ab</div><div>cd</div>');
   const texts = async () => (await editor.content()).split(/<[^>]*>/).filter(Boolean);

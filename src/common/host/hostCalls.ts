@@ -10,6 +10,17 @@ export function toObject(value: unknown): unknown {
   }
 }
 
+/** Commands that take a person's own words, each with the fields of the record that it takes as well. */
+export type TextCommands = ReadonlyMap<string, readonly string[]>;
+
+export const pasteFields = ['value', 'values', 'type', 'resources'];
+
+/** Words such as `[1]` are JSON too, and stay what they are. */
+export function toRecordOrText(value: unknown, fields: readonly string[]): unknown {
+  const parsed = toObject(value);
+  return fields.some(field => Object.hasOwn(Object(parsed), field)) ? parsed : value;
+}
+
 function argumentText(value: unknown): string {
   if (typeof value === 'object' && value !== null) return JSON.stringify(value, null, 2);
   if (typeof value !== 'string') return String(value);

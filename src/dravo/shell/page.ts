@@ -2,6 +2,7 @@ import '../../common/ui/tokens.css';
 import './note.css';
 import { keepDoubleClicks } from '../../common/dom/keepDoubleClicks';
 import { tapsPlaceCaret } from '../../common/dom/tapsPlaceCaret';
+import { pasteFields } from '../../common/host/hostCalls';
 import type { AppDescriptor, MediatorApp } from '../../common/host/mediator/MediatorApp';
 import { PlatformCapabilitiesApp } from '../../common/host/PlatformCapabilitiesApp';
 import { formatLogValue } from '../../common/log/HostLog';
@@ -49,7 +50,13 @@ export const VQ: DravoMediator = new DravoMediator({
   name: 'VQ',
   readyNotification: 'ready',
   filterLogObject,
-  textCommands: ['inserttext', 'inserthtml', 'title'],
+  textCommands: new Map<string, readonly string[]>([
+    ['inserttext', []],
+    ['inserthtml', []],
+    ['title', []],
+    ['paste', pasteFields],
+    ['pasteplain', pasteFields],
+  ]),
   onNotify(name, info) {
     if (name !== 'analytics') nativeLog.logNotificationRecord(name, info);
     analytics.trackNotification(name, info);

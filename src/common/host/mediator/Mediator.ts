@@ -2,7 +2,15 @@ import { browserChecks } from '../../dom/browserChecks';
 import { EventEmitter } from '../../events/EventEmitter';
 import { getLogger } from '../../log/loggers';
 import { parseJson } from '../../text/parseJson';
-import { assert, callText, HostRoutes, inSetupOrder, toObject } from '../hostCalls';
+import {
+  assert,
+  callText,
+  HostRoutes,
+  inSetupOrder,
+  type TextCommands,
+  toObject,
+  toRecordOrText,
+} from '../hostCalls';
 import { notifyHost } from '../notifyHost';
 import type { AppDescriptor, AppHandles, MediatorApp } from './MediatorApp';
 import type { SetupConfig } from './SetupConfig';
@@ -25,8 +33,7 @@ export interface MediatorOptions {
   globalSections?: readonly string[];
   filterLogObject: (key: string, value: unknown) => unknown;
   record: MediatorRecord;
-  /** Commands whose value is text, even where it reads like JSON. */
-  textCommands?: readonly string[];
+  textCommands?: TextCommands;
   /** Sees every notification on its way out. */
   onNotify?: (name: string, info: object) => void;
 }
@@ -156,7 +163,8 @@ export class Mediator {
     const shown = (given: unknown) => given && filterLogObject(`ec_${ownName(command)}`, given);
     const call = `${name}.execCommand`;
     this.info(() => callText(call, command, shown(value), shown(extra)));
-    const argument = textCommands?.includes(ownName(command)) ? value : this.parse(command, value);
+    const fields = textCommands?.get(ownName(command));
+    const argument = fields ? toRecordOrText(value, fields) : this.parse(command, value);
     const result = this.runCommand(command, argument, this.parse(command, extra));
     this.info(() => `${call} '${command}' returning: ${lineText(result)}${breaks}`);
     return result;

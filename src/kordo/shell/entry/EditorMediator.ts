@@ -1,5 +1,14 @@
 import { browserChecks } from '../../../common/dom/browserChecks';
-import { assert, callText, HostRoutes, inSetupOrder, toObject } from '../../../common/host/hostCalls';
+import {
+  assert,
+  callText,
+  HostRoutes,
+  inSetupOrder,
+  pasteFields,
+  type TextCommands,
+  toObject,
+  toRecordOrText,
+} from '../../../common/host/hostCalls';
 import { errorText } from '../../../common/log/errorText';
 import { parseJson } from '../../../common/text/parseJson';
 import { analytics } from '../../base/analytics/analyticsTracker';
@@ -22,6 +31,12 @@ import { release } from './release';
 
 type Apps = { readonly [name: string]: EditorMediatorApp };
 type Answer = 'execCommand' | 'queryCommandValue' | 'queryCommandState' | 'queryCommandEnabled';
+
+const textCommands: TextCommands = new Map([
+  ['title', ['title']],
+  ['paste', pasteFields],
+  ['accentuate', ['term', 'action']],
+]);
 
 const breaks = '\n\n\n';
 
@@ -115,7 +130,9 @@ export class EditorMediator implements PageCommands, Omit<KordoOperations, 'init
     this.takeIn();
     const app = this.registry.get(this.routes.interceptExecCommands.get(name) ?? 'kordo');
     const answer = method === 'queryCommandState' && !app?.queryCommandState ? 'queryCommandValue' : method;
-    const result = app?.[answer]?.(name, toObject(value), toObject(extra));
+    const fields = textCommands.get(normalizeCommandName(name));
+    const argument = fields ? toRecordOrText(value, fields) : toObject(value);
+    const result = app?.[answer]?.(name, argument, toObject(extra));
     this.info(() => {
       const shown = filterLogObject(`qcv_${normalizeCommandName(name)}`, result);
       return `VQ.${method} '${name}' returning: ${shown}${breaks}`;
