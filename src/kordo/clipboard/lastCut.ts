@@ -1,5 +1,6 @@
 import type { Mark, Node } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import type { NoteLife } from '../../common/note/NoteLife';
 import { asUndoStep } from '../base/commands/undoSteps';
@@ -110,8 +111,13 @@ export function bringComments(view: EditorView, tr: Transaction, html: string): 
   keepForNextPaste();
 }
 
-/** The block beside a cut isn't left selected, unless it is all that its cell holds. */
-function caretBeside(tr: Transaction, before: EditorState): Transaction {
+/**
+ * Cells that were cut stay selected: what is pasted next goes over them, and not over their neighbours. The block beside a
+ * cut isn't left selected, unless it is all that its cell holds.
+ */
+function selectAfterCut(tr: Transaction, before: EditorState): Transaction {
+  if (before.selection instanceof CellSelection)
+    return tr.setSelection(before.selection.map(tr.doc, tr.mapping));
   const { selection } = stayInCell(tr, before);
   if (!(selection instanceof NodeSelection) || hasRole(selection.$from.parent, 'cell')) return tr;
   const caret = Selection.findFrom(selection.$from, -1, true) ?? Selection.findFrom(selection.$to, 1, true);
@@ -126,7 +132,7 @@ export function cutSelected(view: EditorView, html: string, dispatch = view.disp
   const { state } = view;
   const { tr } = state;
   removeSelected(tr);
-  dispatch(asCut(asUndoStep(caretBeside(tr, state))).scrollIntoView());
+  dispatch(asCut(asUndoStep(selectAfterCut(tr, state))).scrollIntoView());
   rememberCut(html, state, view.state);
 }
 

@@ -1,4 +1,4 @@
-import { history, undo } from 'prosemirror-history';
+import { history, redo, undo } from 'prosemirror-history';
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { NodeSelection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
@@ -7,7 +7,6 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
-import { asCut } from '../../base/editor/sharedMetas';
 import {
   distributeColumns,
   fitColumnWidths,
@@ -17,6 +16,7 @@ import {
 import { block, openNote, p } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { typeText } from '../../base/writer/typeText';
+import { cutSelected } from '../../clipboard/lastCut';
 import { pasteIntoCells } from '../shared/cellGrid';
 import type { TableDrag } from '../shared/tableDragDrop';
 import { tablesFeature } from '../tablesFeature';
@@ -209,12 +209,15 @@ describe('commands', () => {
     view.state.doc.check();
   });
 
-  it('paste what was cut over the same cells, though the note has changed since', () => {
+  it.each([
+    ['the note has changed', () => view.dispatch(view.state.tr.insertText('!', at('after')))],
+    ['the cut was undone and made again', () => [undo, redo].map(step => step(view.state, view.dispatch))],
+  ])('paste what was cut over the same cells, though %s since', (_what, change) => {
     open(table([['a', 'b', 'c'], ['d', 'e', 'f'], 'ghi'.split('')]), p('after'));
     selectCells('a', 'e');
     const slice = view.state.selection.content();
-    view.dispatch(asCut(view.state.tr.deleteSelection()));
-    view.dispatch(view.state.tr.insertText('!', at('after')));
+    cutSelected(view, '');
+    change();
     pasteIntoCells(view, slice);
     expect(cells()).toBe('a* b* c / d* e* f / g h i');
   });

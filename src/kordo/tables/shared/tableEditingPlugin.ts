@@ -1,9 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, cellAround, fixTables, tableEditing, tableEditingKey } from 'prosemirror-tables';
-import { Mapping } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
-import { isCut } from '../../base/editor/sharedMetas';
 import { leaveLentCells } from '../../base/tables/LentCells';
 import { findAnyTable, findCellOf } from '../../base/tables/tableFinders';
 import { cellOfDom, cellUnderMouse, domCellAt, domCellUnderMouse } from './domCells';
@@ -23,17 +21,6 @@ function changesOnlyText(transactions: readonly Transaction[]): boolean {
       return isText;
     }),
   );
-}
-
-/** Cells that were cut stay selected: what is pasted next goes over them, and not over their neighbours. */
-function keepCutCells(
-  transactions: readonly Transaction[],
-  { selection }: EditorState,
-  { doc, tr }: EditorState,
-) {
-  if (!(selection instanceof CellSelection) || !transactions.some(isCut)) return null;
-  const mapping = new Mapping(transactions.flatMap(({ mapping: { maps } }) => maps));
-  return tr.setSelection(selection.map(doc, mapping));
 }
 
 /**
@@ -159,8 +146,6 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
       const isSafe = changesOnlyText(transactions);
       const repaired = isSafe ? undefined : fixTables(state, old);
       if (repaired) return repaired;
-      const cut = keepCutCells(transactions, old, state);
-      if (cut) return cut;
       // Against itself nothing of the document is looked through again: what is left is the selection.
       return spec.appendTransaction?.call(this, transactions as Transaction[], state as EditorState, state);
     },
