@@ -15,6 +15,7 @@ test.each<[string, unknown, string[], unknown]>([
   ['everything', 'secret', [], '#removed#'],
   ['JSON text', '{"value":"secret"}', ['value'], '{\n  "value": "#removed#"\n}'],
   ['text that is not JSON', 'secret', ['value'], '#removed#'],
+  ['words that read like JSON', '{"key":"secret"}', ['value'], '#removed#'],
   ['a member that is text', { user: 'secret' }, ['user.authToken'], { user: '#removed#' }],
 ])('redacts %s', (_, value, fields, expected) => {
   const before = structuredClone(value);

@@ -13,7 +13,12 @@ export type RedactionTable = { readonly [key: string]: readonly string[] };
 export function filterFields(value: unknown, fields: readonly string[]): unknown {
   if (fields.length === 0) return removed;
   try {
-    if (typeof value === 'string') return JSON.stringify(filterFields(JSON.parse(value), fields), null, 2);
+    if (typeof value === 'string') {
+      const parsed = JSON.parse(value);
+      // Without any of the fields it is no record, but a user's own words that read like JSON.
+      const isRecord = fields.some(field => Object.hasOwn(Object(parsed), field.split('.')[0]));
+      return isRecord ? JSON.stringify(filterFields(parsed, fields), null, 2) : removed;
+    }
     if (Array.isArray(value)) return value.map(entry => filterFields(entry, fields));
     const copy: Record<string, unknown> = { ...(value as object | undefined) };
     for (const field of fields) {
