@@ -59,6 +59,7 @@ const selections: [name: string, between: string, selection: object, expected: s
   // As one drags the end of a phone's selection.
   ['into the next cell', smartTable, text(10, 16), 'top你cdend'],
   ['into code', codeBlock('code'), text(2, 8), 't你deend'],
+  ['a whole line and the start of code', `<div>ab</div>${codeBlock('code')}`, text(6, 12), 'top你deend'],
   ['passages of a book', bookLine('g', 'a') + thoughtLine('g', 'b'), text(1, 10), '你end'],
   ['into a passage', bookLine('g', 'ab') + thoughtLine('g', 'c'), text(2, 7), 't你bcend'],
   ['from the end of a passage', bookLine('g', 'ab') + thoughtLine('g', 'cd'), text(8, 11), 'topab你dend'],

@@ -34,29 +34,34 @@ function isPlain(selection: Selection): boolean {
 const needsHelp = (view: EditorView): boolean =>
   view.editable && view.hasFocus() && !isPlain(view.state.selection);
 
-/** From code to something below it. */
-const leavesCode = ({ $from, $to }: Selection): boolean =>
-  isCodeblock($from.parent) && !$from.sameParent($to) && !isCodeblock($to.parent);
+/**
+ * Whether the word would go on in code, whose editor gets the focus only now: it would take the first letter twice, or
+ * nothing behind it. From code into text this concerns Android alone.
+ */
+function movesIntoCode({ $from, $to }: Selection, room: Transaction): boolean {
+  if (!isCodeblock(room.selection.$from.parent)) return false;
+  return !isCodeblock($from.parent) || (platform.getIsAndroid() && !isCodeblock($to.parent));
+}
 
-/** Deletes the selection, but leaves the line below in which it ends, with the caret. */
-function makeRoomBelowCode({ tr, schema, selection }: EditorState): Transaction {
+/** Deletes the selection, but leaves the line at its end outside the code, with the caret. */
+function makeRoomBesideCode({ tr, schema, selection }: EditorState): Transaction {
   const { $from, $to } = selection;
   clearBetween(tr, $from, $to);
-  const end = tr.mapping.map($to.pos);
-  // It ends behind a table, which goes whole.
-  if (!$to.parent.isTextblock) tr.insert(end, schema.nodes.p.create());
-  return tr.setSelection(Selection.near(tr.doc.resolve(end)));
+  const $line = isCodeblock($from.parent) ? $to : $from;
+  const place = tr.mapping.map($line.pos, -1);
+  // It ends at a table, which goes whole.
+  if (!$line.parent.isTextblock) tr.insert(place, schema.nodes.p.create());
+  return tr.setSelection(Selection.near(tr.doc.resolve(place)));
 }
 
 /** Leaves the caret where a typed letter would stand: to delete the selection may leave no line there. */
 function makeRoom(view: EditorView): void {
   if (writeBelowBlock(view)) return;
-  // On Android a code editor that gets the focus now would take the first letter twice: the word stays below it.
-  if (platform.getIsAndroid() && leavesCode(view.state.selection)) {
-    view.dispatch(makeRoomBelowCode(view.state));
+  const room = roomInLines(view.state);
+  if (room && movesIntoCode(view.state.selection, room)) {
+    view.dispatch(makeRoomBesideCode(view.state));
     return;
   }
-  const room = roomInLines(view.state);
   if (!room && spareBox(view) && view.state.selection.empty) return;
   const tr = (room ?? view.state.tr).insertText(' ');
   const { from, $from } = tr.selection;
