@@ -1,9 +1,9 @@
-/** Who closes a form, a menu or a field by a key and types at once writes on in the note, however busy the page is. */
+/** Who opens or closes a form, a menu or a field and types at once writes where that leads, however busy the page is. */
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
 import { codeBlock } from './kordoBlocks.ts';
-import { media, resources } from './kordoMedia.ts';
+import { media, resources, showNote } from './kordoMedia.ts';
 
 const browser = await launch();
 let editor: EditorPage;
@@ -102,6 +102,18 @@ test.each<[what: string, key: string, open: () => Promise<unknown>, written: str
   await open();
   await typeBehind(() => page.keyboard.press(key));
   await expect.poll(() => editor.content()).toContain(written);
+});
+
+test('the name of a file has the letter that comes right behind the press on “Rename”', async () => {
+  await showNote(editor, media('pdf'));
+  await page.getByText('After').click();
+  await page.locator('.resource-title').hover();
+  await page.getByRole('button', { name: 'Rename', exact: true }).hover();
+  await typeBehind(
+    () => page.mouse.down(),
+    () => page.mouse.up(),
+  );
+  await expect.poll(() => page.locator('.file-block input').inputValue()).toBe('ax');
 });
 
 test('a letter replaces the picture that was pressed just before, also in a note that had lost the focus', async () => {

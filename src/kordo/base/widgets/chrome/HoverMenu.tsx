@@ -117,6 +117,17 @@ function keepInSight(bar: HTMLElement | null): void {
   if (missing > 0) bar.style.transform = `translateY(${missing}px)`;
 }
 
+/** A moment after the press. On a busy page the next key comes sooner, and is for the field that the item opens. */
+function runSoon(action: () => void): void {
+  const run = () => {
+    clearTimeout(timer);
+    window.removeEventListener('keydown', run, true);
+    action();
+  };
+  const timer = setTimeout(run, 20);
+  window.addEventListener('keydown', run, true);
+}
+
 /** The bar of icon buttons that a block shows under the pointer or while it is selected. */
 export function HoverMenu(props: HoverMenuProps) {
   const { menus, pos, parentWidth, minWidth, className = '' } = props;
@@ -136,7 +147,7 @@ export function HoverMenu(props: HoverMenuProps) {
       item.className,
     ];
     const run = () => {
-      if (!item.disabled) setTimeout(() => item.action?.(), 20);
+      if (!item.disabled && item.action) runSoon(item.action);
     };
     const content = item.component ?? (
       <button
