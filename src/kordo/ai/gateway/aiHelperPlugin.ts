@@ -3,7 +3,6 @@ import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { hideAIPopover, updateAIPopoverAlert } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
-import { AIGatewayClient } from './AIGatewayClient';
 import { claimReshapedBlocks } from './claimReshapedBlocks';
 import { releaseSplitBlocks } from './releaseSplitBlocks';
 import { calledAIHelper, switchOnAIHelper } from './viewAIHelper';
@@ -50,11 +49,13 @@ export function aiHelperPlugin(): Plugin {
       onContentLoaded(view): undefined {
         if (platform.getIsMobile() && !platform.getIsIPad()) return;
         if (!('AIHelper' in view)) return;
-        const gateway = new AIGatewayClient(view);
-        void gateway.getUserCounter();
-        void gateway.getUserHistory();
-        void gateway.getUserPreset();
-        void gateway.getUserScenarioMenu();
+        void import('./AIGatewayClient').then(({ AIGatewayClient }) => {
+          const gateway = new AIGatewayClient(view);
+          void gateway.getUserCounter();
+          void gateway.getUserHistory();
+          void gateway.getUserPreset();
+          void gateway.getUserScenarioMenu();
+        });
       },
     },
   });
