@@ -336,7 +336,8 @@ test.each([
   '%s after a press on a locked section stands beside it, and that stays one',
   async (name, value, before) => {
     editor = await startEditor(`<vq-note>${locked}</vq-note>`);
-    await userEvent.click(section());
+    // A press leads there. Right after another test's it would be a double click, which Safari takes otherwise.
+    getSelection()!.collapse(section());
     expect(editor.queryCommandValue('crypt', 'selected')).toMatchObject({ id: section().id, open: false });
     editor.execCommand(name, value);
     expect(savedContent(editor)).toBe(locked.replace('<div>a', `<div>${before}`));
