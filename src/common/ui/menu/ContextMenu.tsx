@@ -1,5 +1,5 @@
 import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { inputMethodKey } from '../../dom/inputMethod';
+import { writesText } from '../../dom/writesText';
 import { lockPageScroll } from '../lockPageScroll';
 import { ContextMenuItem } from './ContextMenuItem';
 import { MenuColorPicker } from './MenuColorPicker';
@@ -9,10 +9,6 @@ import { type MenuPlace, placeMenu } from './placeMenu';
 
 /** What an entry makes of a key while it has the focus; false leaves the key to the menu. */
 export type EntryKeys = (event: KeyboardEvent) => boolean;
-
-/** A blank chooses the entry that has the focus. */
-const writes = ({ key, keyCode }: KeyboardEvent): boolean =>
-  (key.length === 1 && key !== ' ') || key === 'Backspace' || key === 'Delete' || keyCode === inputMethodKey;
 
 export function ContextMenu({ menu }: { menu: MenuRecord }) {
   const { id, enabled, items, parentMenu } = menu;
@@ -72,7 +68,7 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
   };
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const isShortcut = (event.ctrlKey || event.metaKey) && !event.altKey;
-    if (!parentMenu && (isShortcut || (menu.yieldsToWriting && !hasOpenSubmenu() && writes(event)))) {
+    if (!parentMenu && (isShortcut || (menu.yieldsToWriting && !hasOpenSubmenu() && writesText(event)))) {
       passOn(event);
       return;
     }

@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
+import { writesText } from '../../../common/dom/writesText';
 import { platform } from '../../base/config/platform';
 import { keyToFocus } from '../../base/page/keyToFocus';
 
@@ -19,9 +20,6 @@ const ownKeys = '[role=menu], [role=menu] *, .nestedSelectable';
 const slides = 'video, [role=slider], [type=range]';
 const isForSlide = ({ key }: KeyboardEvent) =>
   /^(Arrow|Page|Home|End|Shift|Control|Alt|Meta|Tab| $)/.test(key);
-
-const writes = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
-  !ctrlKey && !metaKey && /^(?:\S|Backspace|Delete)$/u.test(key);
 
 const isNowhere = (element: Element | null) => !element || element === document.body;
 
@@ -102,7 +100,7 @@ export function keepWriter(view: EditorView): () => void {
     const { activeElement: focused } = document;
     if (!focused?.matches('#vq-note button, [role=toolbar] button') || focused.matches(ownKeys)) return;
     if (!view.editable) return;
-    if (writes(event)) view.focus();
+    if (writesText(event)) view.focus();
     else if (event.key === 'Enter' || event.key === ' ') {
       written = view.dom;
       pressed = focused;
