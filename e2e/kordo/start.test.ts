@@ -105,6 +105,7 @@ test.each<[string, object, unknown, string]>([
     },
     'Item</div></li></ol>',
   ],
+  ['content', {}, { content: '<vq-note><div>Newer</div></vq-note>' }, 'Newer</div>'],
   ['exportWord', {}, undefined, 'Stored</w:t>'],
   ['presentation', {}, undefined, 'brimleaf'],
   [

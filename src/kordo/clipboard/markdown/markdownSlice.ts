@@ -2,7 +2,6 @@ import type { ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../common/dom/inertDocument';
 import { linesOf } from '../../../common/text/linesOf';
-import { trackMarkdownInHtml } from '../../base/analytics/markdownUsage';
 import { parseClipboardHtml } from '../../base/clipboard/parseClipboardHtml';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { encodeBase64Text } from '../../base/text/base64';
@@ -10,6 +9,7 @@ import { parseLinkUrl } from '../../base/text/linkUrl';
 import { ClipboardSerializer } from '../ClipboardSerializer';
 import { textSlice } from '../textSlice';
 import { createMarkdownParser } from './markdownParser';
+import { trackMarkdownInHtml } from './trackMarkdownInHtml';
 
 /** In a quote only its paragraphs' own formats make sense. */
 const notInQuotes = ['blockquote', 'list', 'image', 'heading'];

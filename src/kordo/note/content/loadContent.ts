@@ -32,7 +32,7 @@ import { changeNotice } from '../changes/changeNotice';
 import { setEditable } from '../selection/focusCommands';
 import { clearSelection } from '../selection/selectionCommands';
 import { HiddenElementsStep } from './hiddenElementsPlugin';
-import { showNewerCopy } from './newerCopy';
+import { newerCopies } from './newerCopies.carried';
 import { markupOf } from './savedForms';
 import { takeSelectionMarkers } from './selectionMarkers';
 import { earlierForms } from './writtenLinePlugin';
@@ -132,7 +132,7 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   takeInMovedCaret(view);
   const { tr } = view.state;
   const copy = closeFoldedBlocks(doc);
-  const keepsWord = showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
+  const keepsWord = newerCopies().showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
   const isSameLine = tr.selection.$head.parent === view.state.selection.$head.parent;
   if (!isSameLine && !keepsText(view.state.selection, tr)) leaveLine(view);
   const draw = () => view.dispatch(asUpkeep(tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));

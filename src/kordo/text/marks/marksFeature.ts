@@ -1,6 +1,6 @@
+import type { CommandModule } from '../../base/commands/commandModule';
 import { inUndoSteps } from '../../base/commands/undoSteps';
 import type { EditorFeature } from '../../base/editor/EditorFeature';
-import { changeCaseCommand } from './changeCaseCommand';
 import { foreColourCommand, highlightCommand } from './colourCommands';
 import { injectFontCommand, setDefaultFontCommand } from './fontCommands';
 import { fontNameCommand } from './fontNameCommand';
@@ -9,8 +9,13 @@ import { formatAfterWordPlugin } from './formatAfterWordPlugin';
 import { formatPainterCommand } from './formatPainterCommand';
 import { formatPainterPlugin } from './formatPainterPlugin';
 import { setFontsInfoCommand, setRecentlyUsedFontsCommand } from './hostFontCommands';
+import { letterCase } from './letterCase.carried';
 import { clearNextInputMarksCommand, removeFormatCommand } from './removeFormatCommand';
 import { toggleMarkCommand } from './toggleMarkCommand';
+
+const changeCaseCommand: CommandModule = {
+  execCommand: call => letterCase().changeCaseCommand.execCommand?.(call),
+};
 
 /** What letters look like. */
 export const marksFeature: EditorFeature = {
