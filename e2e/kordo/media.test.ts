@@ -206,30 +206,41 @@ test('who has pressed a button of a video’s player writes on in the note', asy
   expect(await editor.content()).toContain('>Afterwards<');
 });
 
-test.each(['mac', 'android'])(
-  'an edited mind map takes the place of the one that was opened on %s',
-  async client => {
-    const editor = await openClient(browser, client);
-    const { page } = editor;
-    const map = (word: string) =>
-      encodeURIComponent(
-        `<vq-note><center>${JSON.stringify({ id: 'root', name: word, children: [{ id: 'n1' }, { id: 'n2' }] })}</center></vq-note>`,
-      );
-    await showNote(editor, media('picture').replace('/>', ` style="--vq-marks:${map('old')};"/>`));
-    const picture = page.locator('.vq-media-image img');
-    if (client === 'mac') {
-      await picture.hover();
-      await page.getByRole('button', { name: 'Edit', exact: true }).click();
-    } else await picture.tap();
-    await expect.poll(() => editor.notifications('mindmapmodule')).toHaveLength(1);
-    const { hash, ...edited } = resources.picture;
-    const change = { ...edited, hash: hash.replaceAll('6', '7'), action: 'insert', vqml: map('new') };
-    await editor.call('execCommand', 'resources', [change]);
-    const saved = decodeURIComponent(await editor.content());
-    expect(saved).toContain('"name":"new"');
-    expect(saved).not.toContain('"name":"old"');
-  },
-);
+test.each([
+  ['mac', ''],
+  ['android', ''],
+  ['mac', ', cut and pasted elsewhere meanwhile'],
+  ['mac', ', cut and pasted elsewhere meanwhile, though the app knows it by its old reference'],
+])('an edited mind map takes the place of the one that was opened on %s%s', async (client, meanwhile) => {
+  const editor = await openClient(browser, client);
+  const { page } = editor;
+  const map = (word: string) =>
+    encodeURIComponent(
+      `<vq-note><center>${JSON.stringify({ id: 'root', name: word, children: [{ id: 'n1' }, { id: 'n2' }] })}</center></vq-note>`,
+    );
+  await showNote(editor, media('picture').replace('/>', ` style="--vq-marks:${map('old')};"/>`));
+  const picture = page.locator('.vq-media-image img');
+  if (client === 'mac') {
+    await picture.hover();
+    await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  } else await picture.tap();
+  await expect.poll(() => editor.notifications('mindmapmodule')).toHaveLength(1);
+  if (meanwhile) {
+    const cut = JSON.parse(await editor.call('execCommand', 'cut', {}));
+    await page.getByText('Before').click();
+    await page.keyboard.press('Home');
+    const values = [{ type: 'text/html', value: cut.html }];
+    await editor.call('execCommand', 'paste', { values, resources: cut.resources });
+  }
+  const [{ reference }] = await editor.notifications('mindmapmodule');
+  const { hash, ...edited } = resources.picture;
+  const change = { ...edited, hash: hash.replaceAll('6', '7'), action: 'insert', vqml: map('new') };
+  if (meanwhile.endsWith('reference')) Object.assign(change, { reference });
+  await editor.call('execCommand', 'resources', [change]);
+  const saved = decodeURIComponent(await editor.content());
+  expect(saved).toContain('"name":"new"');
+  expect(saved).not.toContain('"name":"old"');
+});
 
 test.each([
   ['a card of a page', card('https://a.test/page'), '[type=bookmark]', 1],

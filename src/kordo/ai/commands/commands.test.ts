@@ -199,6 +199,13 @@ test.each([
   expect(view.state.doc.eq(before)).toBe(true);
 });
 
+test('formatting leaves the empty line in which one is about to write', () => {
+  open(p('a'), p(), p('|'), p('b'));
+  view.focus();
+  run('aiformatresult');
+  expect(shape(view).replace(/\u00a0/g, '')).toBe('p(a) p(|) p(b)');
+});
+
 test('a check box stands behind its blanks, however often the note is formatted', () => {
   open(p(schema.nodes.todo.create(), 'a'));
   run('aiformatresult');

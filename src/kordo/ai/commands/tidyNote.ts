@@ -90,10 +90,12 @@ function indentLine(tr: Transaction, pos: number, node: Node): void {
 function formatFirstLineIndents(view: EditorView, isSameStep: boolean): void {
   const { state } = view;
   const { tr } = state;
+  // Who stands in an empty line writes there next.
+  const written = view.hasFocus() ? state.selection.$from.parent : undefined;
   for (const { pos, node } of formattableLines(state).reverse()) {
     try {
       if (node.content.size) indentLine(tr, pos, node);
-      else if (tr.doc.childCount > 1) tr.delete(pos, pos + node.nodeSize);
+      else if (node !== written && tr.doc.childCount > 1) tr.delete(pos, pos + node.nodeSize);
     } catch (error) {
       log.error(
         node.content.size ? 'format first line indent failed' : 'format empty line failed',

@@ -39,12 +39,16 @@ function coveredNode(doc: Node, from: number, to: number): Node | undefined {
   return node && !node.isText && from + node.nodeSize === to ? node : undefined;
 }
 
+/** A file that is cut and pasted is read anew, and has another reference. */
+const isSameFile = (node: Node, { type, attrs: { hash, marks } }: Node) =>
+  !!hash && node.type === type && node.attrs.hash === hash && node.attrs.marks === marks;
+
 /** Where the block has come into the note. Another who moves it deletes it in one place and inserts it in another. */
 function findInserted(tr: Transaction, block: Node): number | undefined {
   let found: number | undefined;
   for (const { from, to } of changedRanges(tr))
     tr.doc.nodesBetween(from, to, (node, pos) => {
-      if (found === undefined && node.eq(block)) found = pos;
+      if (found === undefined && (node.eq(block) || isSameFile(node, block))) found = pos;
       return found === undefined;
     });
   return found;

@@ -71,7 +71,9 @@ test.each([
   const opened = image.create({ filename: 'old', reference: 'r', marks });
   const start = EditorState.create({ doc: doc.create(null, [opened, p.create()]) });
   for (const selection of [NodeSelection.create(start.doc, 0), TextSelection.create(start.doc, 2)]) {
-    dispatchToStore(setEditingMindmapModule({ place: { from: 0, to: 1, isGone: false, drop() {} } }));
+    dispatchToStore(
+      setEditingMindmapModule({ place: { from: 0, to: 1, isGone: false, drop() {} }, reference: 'r' }),
+    );
     const state = start.apply(start.tr.setSelection(selection));
     const { tr } = state;
     const insert = (change: object) =>

@@ -194,11 +194,15 @@ export function insertMindMapImage(
   state: EditorState,
   record: ResourceRecord,
 ): boolean {
-  const { place } = editorStore.getState().popoverMenu.editingMindmapModule;
+  const { place, reference } = editorStore.getState().popoverMenu.editingMindmapModule;
   const opened = place && !place.isGone ? state.doc.nodeAt(place.from) : null;
   if (record.reference) {
-    // The next one without a reference is a new map.
-    if (opened?.attrs.reference === record.reference) dispatchToStore(clearEditingMindmapModule());
+    if (opened && reference === record.reference) {
+      // Cut and pasted elsewhere meanwhile, it has another.
+      record.reference = opened.attrs.reference;
+      // The next one without a reference is a new map.
+      dispatchToStore(clearEditingMindmapModule());
+    }
     return updateResourceNodes(view, tr, state, record);
   }
   if (isPosition(view.insertMindMapPos)) {

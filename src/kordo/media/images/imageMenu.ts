@@ -52,7 +52,7 @@ function editMindMap(block: Block): void {
   const { view, node } = block;
   selectBlock(block);
   const { marks, reference } = node.attrs;
-  dispatchToStore(setEditingMindmapModule({ place: keepNode(view, view.state.selection.from) }));
+  dispatchToStore(setEditingMindmapModule({ place: keepNode(view, view.state.selection.from), reference }));
   const tree = mindMapTree(marks);
   if (tree) {
     (view as ResourceView).insertMindMapPos = undefined;

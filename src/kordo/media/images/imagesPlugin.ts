@@ -75,7 +75,7 @@ function handleTap(view: EditorView, { target }: Gesture): boolean {
         rect,
         ...commentsForMenu(view),
       });
-    dispatchToStore(setEditingMindmapModule({ place: keepNode(view, view.state.selection.from) }));
+    dispatchToStore(setEditingMindmapModule({ place: keepNode(view, view.state.selection.from), reference }));
   } else if (url !== EMPTY_IMAGE_URL) HostNotifier.send('openLink', opening(node, 'tap'));
   return true;
 }

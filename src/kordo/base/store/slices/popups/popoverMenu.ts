@@ -14,8 +14,8 @@ interface PopoverMenu {
 export interface PopoverMenuState {
   /** At most one is enabled. */
   popoverMenus: PopupEntries<PopoverMenu>;
-  /** Where the selection stood when a mind-map block was opened in the host. */
-  editingMindmapModule: { place?: KeptRange; [member: string]: unknown };
+  /** The mind-map block that was opened in the host: where it stands, and its reference then. */
+  editingMindmapModule: { place?: KeptRange; reference?: string; [member: string]: unknown };
 }
 
 export const SET_POPOVERMENU_STATE = 'SET_POPOVERMENU_STATE';
