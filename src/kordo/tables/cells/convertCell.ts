@@ -36,7 +36,8 @@ interface Outcome {
   cellValue?: string;
 }
 
-const isTyped = (type: string) => type === 'number' || type === 'percent' || type === 'currency';
+export const isTyped = (type: string): boolean =>
+  type === 'number' || type === 'percent' || type === 'currency';
 const isNumeric = (type: string) => isTyped(type) || type === 'degree' || type === 'progressBar';
 
 /** One paragraph in place of all that the cell holds, looking like its first. */
@@ -69,13 +70,13 @@ const isPlain = (cell: Node) =>
   !leavesIn(cell).length &&
   cell.content.content.filter(block => !isEmpty(block)).length <= 1;
 
-/** The first number in a text, which may have a comma between each three digits, as our own figures do. */
-function numberIn(text: string): string {
-  const ungrouped = text.replace(/\d+(?:,\d+)+/g, digits =>
+/** A text whose numbers may have a comma between each three digits, as our own figures do, without those. */
+const ungrouped = (text: string) =>
+  text.replace(/\d+(?:,\d+)+/g, digits =>
     /^\d{1,3}(?:,\d{3})+$/.test(digits) ? digits.replaceAll(',', '') : digits,
   );
-  return numberPattern.exec(ungrouped)?.[0] ?? '';
-}
+
+const numberIn = (text: string) => numberPattern.exec(ungrouped(text))?.[0] ?? '';
 
 /** Whether a number is all that a text says. */
 const isAll = (text: string, number: string) => text.replace(/^\s*[¥$€]?|%?\s*$/g, '') === number;
@@ -202,12 +203,14 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
 }
 
 /**
- * A cell that comes from the clipboard, where its text may be all that there is of it: text that names a date, an
- * option or the state of a box becomes one, and what the column can't read stays as text.
+ * A cell that comes from the clipboard, where its text may be all that there is of it: text that names a number, a
+ * date, an option or the state of a box becomes one, and what the column can't read stays as text.
  */
 export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const { type, data } = typeInfo;
   const text = typedText(cell);
+  if (isTyped(type) && text.includes(',') && isAll(ungrouped(text), numberIn(text)))
+    return retyped(cell, typeInfo).copy(line(cell, ungrouped(text)));
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
   const time = type === 'date' ? Number(cell.attrs.cellValue) || timeIn(text) : null;

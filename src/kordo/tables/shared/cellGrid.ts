@@ -11,8 +11,8 @@ import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
 import { acceptsDrops, mostOptions } from '../cells/cellTypes';
-import { isSelect, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
-import { fitCell, pastedCell } from '../cells/convertCell';
+import { isEmpty, isSelect, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
+import { fitCell, isTyped, pastedCell } from '../cells/convertCell';
 import { canDropSlice } from './dropRules';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
 import { columnSettings, insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
@@ -191,12 +191,12 @@ export function pasteIntoCells(view: EditorView, slice: Slice): boolean {
   const table = findAnyTable(selection.$from);
   const cell = findAnyCell(selection.$from);
   if (!table) return false;
+  const isForNumber = !!cell && isEmpty(cell.node) && isTyped(recordOf(cell.node).type);
+  const single = !grid && (selection instanceof CellSelection || isForNumber) && asCell(slice, schema);
+  if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
   let place: Rect;
-  if (selection instanceof CellSelection) {
-    const single = grid ? null : asCell(slice, schema);
-    if (single) grid = { width: 1, height: 1, rows: [Fragment.from(single)] };
-    place = selectedRect(selection);
-  } else if (grid && cell) place = cellRectAt(table, cell.pos);
+  if (selection instanceof CellSelection) place = selectedRect(selection);
+  else if (grid && cell) place = cellRectAt(table, cell.pos);
   else {
     if (!cell || table.node.type.name !== 'smarttable') return false;
     // A cell whose value is picked takes no text.

@@ -579,6 +579,20 @@ it.each(['member', 'multipleSelect'])(
   },
 );
 
+it('counts pasted figures that have commas, as spreadsheets show them, and leaves other text as it is', async () => {
+  const lines = ['-1,200.50', '1,300', 'May 3,000', '1,2'];
+  await open(smart([type('number')], [[''], [''], [''], [''], ['']]));
+  const paste = (row: number, content: Node) => {
+    view.dispatch(view.state.tr.setSelection(caretIn([row, 0])));
+    pasteIntoCells(view, new Slice(Fragment.from(content), 0, 0));
+  };
+  paste(0, block('table', ...lines.map(line => block('tr', block('td', p(line))))));
+  // A single cell comes as mere words from some.
+  paste(4, p('2,000,000'));
+  expect(texts()).toBe('-1200.50 / 1300 / May 3,000 / 1,2 / 2000000');
+  expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 3, sum: '2,000,099.5' });
+});
+
 it('picks each option that pasted text names between commas, where a cell holds several', async () => {
   const data = { options: [{ title: 'Red', color: '', backgroundColor: '' }] };
   await open(smart([type('multipleSelect', data), type('singleSelect', data)], [['', '']]));
