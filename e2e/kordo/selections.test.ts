@@ -241,6 +241,32 @@ test.each([true, false])(
   },
 );
 
+test.each([
+  ['above', 'code', 300, 'bove|code', 'code'],
+  ['code', 'above', 1, 'above|c', 'c'],
+  ['below', 'code', 1, 'code\n|b', 'code'],
+  ['code', 'below', 300, 'ode\n|below', 'ode'],
+])(
+  'who presses the line %s, and then the line %s with Shift, selects all between, and sees it',
+  async (first, second, x, selected, inCode) => {
+    const editor = await EditorPage.open(browser, 'win');
+    const { page } = editor;
+    await editor.initialize();
+    await editor.setup(`<vq-note><div>above</div>${codeBlock('code')}<div>below</div></vq-note>`);
+    await page.locator('.cm-line').first().waitFor();
+    const line = (text: string) => page.locator('#vq-note').getByText(text, { exact: true });
+    await line(first).click({ position: { x: 1, y: 8 } });
+    await page.keyboard.press('ArrowRight');
+    await line(second).click({ position: { x, y: 8 }, modifiers: ['Shift'] });
+    const selection = await page.evaluate(() => {
+      const { doc, selection } = VQ.getEditor().view.state;
+      return doc.textBetween(selection.from, selection.to, '|');
+    });
+    expect(selection).toBe(selected);
+    expect(await page.locator('.selected-code').allTextContents()).toEqual([inCode]);
+  },
+);
+
 const objectsOf = (markup: string) =>
   markup.match(/<(?:img|vq-media|vq-crypt|svg)\b|--vq-type:(?:bookmark|baidu)|title="wemeet"/g)?.sort() ?? [];
 

@@ -371,13 +371,6 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
         pageCommands()?.execCommand('virtualselection', false);
         return false;
       },
-      // Code in which the note's selection begins takes no focus, so a click has to end that selection first.
-      mousedown: ({ button }: MouseEvent) => {
-        const { tr, doc, selection } = this.view.state;
-        if (button === 0 && this.dom.classList.contains('selection-start'))
-          this.view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from)));
-        return false;
-      },
       copy: askHost('copy'),
       cut: askHost('cut'),
       paste: (event: ClipboardEvent) => askForPaste(event) || hasNoText(event),

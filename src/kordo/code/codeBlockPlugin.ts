@@ -69,11 +69,18 @@ function asCode({ doc, selection: { $from }, schema, tr }: EditorState): Transac
   return tr;
 }
 
-/** The block in which a selection begins that goes on below it. */
-function leftBlock({ $from, $to }: Selection): DecorationSet | null {
-  if (!isCodeblock($from.parent) || $from.sameParent($to)) return null;
-  const mark = Decoration.node($from.before(), $from.after(), { class: 'selection-start' });
-  return DecorationSet.create($from.doc, [mark]);
+/** Code in which a selection begins or ends that reaches beyond it: its editor would show none of that. */
+function reachedBlocks({ $from, $to }: Selection): DecorationSet | null {
+  if ($from.sameParent($to)) return null;
+  const marks = [$from, $to]
+    .filter(({ parent }) => isCodeblock(parent))
+    .map($end => {
+      const [from, to] = [Math.max($from.pos, $end.start()), Math.min($to.pos, $end.end())];
+      return Decoration.inline(from, to, { class: 'selected-code' });
+    });
+  if (browserChecks.isWebKit && isCodeblock($from.parent))
+    marks.push(Decoration.node($from.before(), $from.after(), { class: 'selection-start' }));
+  return marks.length ? DecorationSet.create($from.doc, marks) : null;
 }
 
 /** What happens to the whole note, told to the code blocks that it concerns. */
@@ -190,7 +197,7 @@ export function codeBlockPlugin(): Plugin<CodeBlockState> {
     view: view => new CodeBlocksOfNote(view),
     props: {
       decorations: state =>
-        (browserChecks.isWebKit && leftBlock(state.selection)) ||
+        reachedBlocks(state.selection) ??
         (platform.getIsMobile() ? codeBlockKey.getState(state)?.activeDeco : null),
       transformPastedHTML,
       // Drawn to the code's very start, a selection takes nothing of it: what is deleted must not join it.

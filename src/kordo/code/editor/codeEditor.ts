@@ -1,5 +1,6 @@
 import { EditorView as CodeView } from '@codemirror/view';
 import type { Node } from 'prosemirror-model';
+import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import type { CodeFragment } from '../../base/blocks/codeLines';
 import { languageLoaders, legacyLanguageLoaders } from '../languages/languageLoaders';
@@ -26,6 +27,23 @@ export interface LoadedCodeEditor extends EmbeddedCodeEditor {
   printed(showLine: boolean): HTMLElement;
 }
 
+/** A press in the code while the note's selection is elsewhere, or reaches beyond it. */
+function onPress(view: EditorView, code: CodeView, press: MouseEvent, pos: number | undefined): boolean {
+  const { tr, doc, selection } = view.state;
+  if (press.button !== 0 || pos === undefined) return false;
+  // With Shift one selects from where the note's selection begins: the code knows only where its own caret was.
+  if (press.shiftKey && !code.hasFocus && view.dom.contains(document.activeElement)) {
+    const offset = code.posAtCoords({ x: press.clientX, y: press.clientY }, false);
+    view.dispatch(tr.setSelection(TextSelection.between(selection.$anchor, doc.resolve(pos + 1 + offset))));
+    view.focus();
+    return true;
+  }
+  // Code in which the note's selection begins takes no focus, so a click has to end that selection first.
+  if (code.dom.closest('.selection-start'))
+    view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from)));
+  return false;
+}
+
 /** All that a code block fetches when it first comes on screen. */
 export function openCodeEditor(
   settings: Omit<CodeEditorSettings, 'languageLoaders' | 'themes'>,
@@ -43,6 +61,7 @@ export function openCodeEditor(
     },
     dragenter: () => onDragEnter(view),
     drop: (event, code) => onDrop(view, code, event, getPos()),
+    mousedown: (event, code) => onPress(view, code, event, getPos()),
   };
   const create = createEmbeddedCodeEditor({
     ...settings,

@@ -46,7 +46,12 @@ interface Internals {
     /** What the pointer selects while it is held. */
     mouseSelection: { destroy(): void } | null;
   };
-  observer: { delayedFlush: number; forceFlush(): void; readSelectionRange(): void };
+  observer: {
+    delayedFlush: number;
+    forceFlush(): void;
+    readSelectionRange(): void;
+    onSelectionChange(event: Event): void;
+  };
 }
 
 /** On older Android the framework waits for a frame before it reads a word that has just been composed. */
@@ -65,6 +70,12 @@ function settleBeforeKey(view: CodeView, event: KeyboardEvent): void {
   const { inputState, observer } = view as unknown as Internals;
   observer.forceFlush();
   inputState.flushIOSKey();
+}
+
+/** On a busy phone a word comes before the news of where a tap has put the caret. */
+function takeInMovedCaret(view: CodeView, event: KeyboardEvent): void {
+  const { observer } = view as unknown as Internals;
+  if (!view.compositionStarted) observer.onSelectionChange(event);
 }
 
 /**
@@ -258,6 +269,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
     passOnWords(editor);
     const beforeKey = (event: KeyboardEvent) => {
       settleBeforeKey(editor, event);
+      takeInMovedCaret(editor, event);
       enterAtOnce(editor, event);
     };
     dom.addEventListener('keydown', beforeKey, true);
