@@ -250,6 +250,7 @@ test('in Dravo a task keeps its box when a key deletes its first word', async ()
 test.each([
   ['a task’s text, the box', '<vq-todo checked="true"/>two', '<div>one</div><div>two</div>'],
   ['indented text, the blanks', '\u00a0\u00a0two', '<div>one</div><div>two</div>'],
+  ['text behind a file, the blank', '<vq-media hash="aa" type="application/pdf" /> two', ' />two</div>'],
   ['a task’s indented text, the blanks', '<vq-todo/>\u00a0\u00a0two', '<vq-todo checked="false" />two'],
 ])(
   'in Dravo a key that deletes a word takes, before %s, and no word of the line above',

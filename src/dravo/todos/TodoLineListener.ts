@@ -4,10 +4,7 @@ import { BasePlugin } from '../base/plugins/BasePlugin';
 import { liveRange, selectRange } from '../base/range/rangePoints';
 import { getLeadingTodo } from './getLeadingTodo';
 
-/**
- * Whoever writes a line’s text anew keeps the box before it, with its tick: nobody has chosen that. And what a key deletes
- * of a line ends where that begins.
- */
+/** Whoever writes a line’s text anew, or deletes it, keeps the box before it, with its tick: nobody has chosen that. */
 export class TodoLineListener extends BasePlugin {
   constructor() {
     super('dravo.listeners.TodoLineListener');
@@ -16,11 +13,10 @@ export class TodoLineListener extends BasePlugin {
   override handleBeforeInput(event: InputEvent): boolean {
     const { inputType, isComposing } = event;
     if (inputType === 'insertText' && !isComposing) this.spareBox();
-    if (/^delete(Word|SoftLine|HardLine)/.test(inputType)) {
-      const reached = this.reachedBy(event);
-      if (!reached) return false;
+    if (/^delete(WordForward|SoftLine|HardLine)/.test(inputType)) {
+      const [reached] = event.getTargetRanges();
+      if (!reached || !this.spareBox(liveRange(reached))) return false;
       event.preventDefault();
-      if (!this.spareBox(reached)) selectRange(reached);
       return this.editor!.execCommand('delete', 'selection');
     }
     // WebKit deletes before it tells that a composition starts, and what was selected until now.
@@ -32,23 +28,6 @@ export class TodoLineListener extends BasePlugin {
 
   override handleCompositionStart(): void {
     this.spareBox();
-  }
-
-  /** What a key that deletes a word or a line means, where the browser takes more. */
-  private reachedBy(event: InputEvent): Range | null {
-    const [told] = event.getTargetRanges();
-    const reached = told && liveRange(told);
-    const caret = this.editor!.getRange();
-    const line = caret?.collapsed ? paragraphFor(caret.startContainer) : null;
-    if (!reached || !line) return null;
-    // Where only blanks, or a box, stand before the caret, WebKit takes the last word of the line above, too.
-    const isBeyond = !line.contains(reached.startContainer);
-    if (isBeyond) reached.setStart(line, 0);
-    // To WebKit the first word begins with the box, as the whole line does everywhere.
-    const checkbox = getLeadingTodo(line);
-    const hasBox = checkbox !== null && reached.intersectsNode(checkbox);
-    const isWrong = isBeyond ? hasBox || String(reached) !== '' : hasBox && String(reached) !== '';
-    return isWrong ? reached : null;
   }
 
   private spareBox(range = this.editor!.getRange()): boolean {

@@ -3,11 +3,14 @@ import { contentSelector } from '../../base/dom/emptiness';
 import { holdBlanks } from '../../base/dom/mendBlanks';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { blockAncestor, closest, startContent } from '../../base/dom/walkNodes';
+import type { Editor } from '../../base/editor/Editor';
 import { allChanges } from '../../base/field/ChangeHistory';
+import { paragraphFor } from '../../base/paragraphs/paragraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
 import { withWholeCard } from '../../base/range/withWholeCard';
+import { isLine } from '../../base/structure/deleteAcrossLines';
 import { CELL_HTML } from '../../base/structure/tableDefs';
 import { keepTopSpace } from '../code/createCodeBlock';
 import { deletionRules } from './deletionRules';
@@ -26,6 +29,20 @@ const holdsNothing = (range: Range): boolean =>
   (!String(range) &&
     blockAncestor(range.startContainer) === blockAncestor(range.endContainer) &&
     !range.cloneContents().querySelector(`br, ${contentSelector}`));
+
+/** Blanks that don't show may part the caret from its line's edge, as in a clipped page: it stands at the edge all the same. */
+function dropHiddenBlanks(editor: Editor, forward: boolean): void {
+  const caret = editor.getRange();
+  const line = caret?.collapsed ? paragraphFor(caret.startContainer) : null;
+  if (!isLine(line) || getComputedStyle(line).whiteSpace.startsWith('pre')) return;
+  const blanks = caret!.cloneRange();
+  if (forward) blanks.setEnd(line, line.childNodes.length);
+  else blanks.setStart(line, 0);
+  if (!/^[ \t\r\n]+$/.test(String(blanks)) || blanks.cloneContents().querySelector(`br, ${contentSelector}`))
+    return;
+  blanks.deleteContents();
+  selectRange(blanks);
+}
 
 /** Deletes, and keeps whole what the browser would break. */
 export class Delete extends SingleCommand {
@@ -102,6 +119,7 @@ export class Delete extends SingleCommand {
   /** True: a rule has done all that was to do. False: the browser may delete. */
   private applyRule(forward: boolean): boolean {
     const editor = this.editor!;
+    dropHiddenBlanks(editor, forward);
     const caret = editor.getRange();
     if (!caret) return false;
     const range = caret.collapsed && !forward ? withWholeCard(caret) : caret;

@@ -52,6 +52,58 @@ test.each([
   expect(editor.field.textContent?.replaceAll('\u00a0', ' ')).toBe(left);
 });
 
+const file = '<vq-media hash="aa" type="application/pdf" />';
+
+test.each([
+  [
+    'a file and a blank, a word',
+    `<div>one${file} two</div>`,
+    'two',
+    '{Control>}{Backspace}',
+    `one${file}two`,
+  ],
+  ['a blank and a file, a word', `<div>one ${file}two</div>`, 'one', '{Control>}{Delete}', `one${file}two`],
+  [
+    'a check box, a word',
+    '<div>one<vq-todo checked="true" />two</div>',
+    'two',
+    '{Control>}{Backspace}',
+    'onetwo',
+  ],
+  [
+    'a table, a word',
+    '<div>one a&#160;</div><table><tr><td><div>two</div></td></tr></table>',
+    'two',
+    '{Control>}{Backspace}',
+    '<div>one a',
+  ],
+  [
+    'a blank that doesn’t show, a letter',
+    '<h1>one</h1><div> two</div>',
+    'two',
+    '{Backspace}',
+    '<h1>onetwo</h1>',
+  ],
+  [
+    'a blank that doesn’t show, a word',
+    '<h1>one</h1><div> two</div>',
+    'two',
+    '{Control>}{Backspace}',
+    '<h1>onetwo</h1>',
+  ],
+  [
+    'a blank that doesn’t show, a letter',
+    '<h1>one </h1><div>two</div>',
+    'one',
+    '{Delete}',
+    '<h1>onetwo</h1>',
+  ],
+])('at %s is deleted without what stands beyond: %s', async (_, content, word, keys, left) => {
+  await open(content, word, word === 'one' ? 'after' : 'before');
+  await userEvent.keyboard(keys);
+  expect(savedContent(editor)).toContain(left);
+});
+
 const card = (address = 'b.example') =>
   `<a href="https://b.example/" style="--vq-type: bookmark;"><var title="title" style="display:none;">B</var>${address}</a>`;
 

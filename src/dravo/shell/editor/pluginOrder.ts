@@ -25,6 +25,7 @@ import { SelectionListener } from '../../commands/listeners/SelectionListener';
 import { SmartScrollListener } from '../../commands/listeners/SmartScrollListener';
 import { TabListener } from '../../commands/listeners/TabListener';
 import { TextInputListener } from '../../commands/listeners/TextInputListener';
+import { WordDeletionListener } from '../../commands/listeners/WordDeletionListener';
 import { Indent, Outdent, Tab } from '../../commands/lists/indentCommands';
 import { List } from '../../commands/lists/List';
 import { ListListener } from '../../commands/lists/ListListener';
@@ -116,6 +117,7 @@ const listeners: (new () => BasePlugin)[] = [
   RuleListener,
   TypeBehindListener,
   TodoLineListener,
+  WordDeletionListener,
   SelectedLinesListener,
   CryptEdgeListener,
   DragDropListener,
