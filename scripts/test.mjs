@@ -110,7 +110,7 @@ const unitsInWebKit = [
   ...['todos/todo', 'commands/search/search', 'commands/formatting/formatting', 'tables/tables'].map(
     name => `src/dravo/${name}.test.ts`,
   ),
-  'src/clipper/serializer/everySelection.test.ts',
+  'src/clipper/serializer/',
   // Random rows of edits.
   '.property.test.ts',
 ];

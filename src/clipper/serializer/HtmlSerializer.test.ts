@@ -216,7 +216,11 @@ test.each([
     '.a{padding-top:9px} p{padding:0px}',
     'padding:0px;padding-top:9px;',
   ],
-  ['a stronger shorthand over a later part', '.a{font:9px a} p{font-size:8px}', 'font-size:8px;font:9px a;'],
+  [
+    'a stronger shorthand over a later part',
+    '.a{border-radius:9px} p{border-top-left-radius:8px}',
+    'border-top-left-radius:8px;border-radius:9px;',
+  ],
   [
     'an ampersand that is no nesting sign',
     'p:not([title="a&b"]){color:red} .\\&x, .\\[\\&\\]{top:0px}',
@@ -347,15 +351,13 @@ test('what the page shows, whatever its rules say, can be seen in the clip', asy
   expect(await serialize(root)).toContain('<p style="display:block;">a</p>');
 });
 
-const picture = (width: number) =>
-  URL.createObjectURL(
-    new Blob([`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="9"/>`], {
-      type: 'image/svg+xml',
-    }),
-  );
+function picture(width: number): Promise<string> {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height: 9 });
+  return new Promise(resolve => canvas.toBlob(drawn => resolve(URL.createObjectURL(drawn!))));
+}
 
 test('a picture has the address of what it shows and its size, and stays as it is', async () => {
-  const [first, second, blurred] = [picture(600), picture(700), picture(20)];
+  const [first, second, blurred] = await Promise.all([600, 700, 20].map(picture));
   const root = page(`<div><picture><source srcset="${first}"><img alt="a"></picture>
     <picture><source srcset="${second}"><img src="${dot}"></picture>
     <img loading="lazy" src="http://b.test/own.jpg" srcset="http://b.test/s.jpg 300w">
@@ -410,6 +412,37 @@ test.each([
   range.setStart(...place(start));
   range.setEnd(...place(end));
   expect(await serialize(root, false, range)).toBe(`<div>${markup}</div>`);
+});
+
+test.each([
+  ['goes on below', 'f', '<tr><td></td><td></td><td>c</td><td>d</td></tr><tr><td>e</td><td>f</td></tr>'],
+  ['ends in it', 'd', '<tr><td>c</td><td>d</td></tr>'],
+])('a selection from amid a row that %s has each cell under its head', async (_, last, rows) => {
+  const root = page(
+    `<table><tr><td colspan="2">b</td><td>c</td><td>d</td></tr><tr><td>e</td><td>f</td><td>g</td></tr></table>`,
+  );
+  const textOf = (letter: string) =>
+    [...root.querySelectorAll('td')].find(({ textContent }) => textContent === letter)!.firstChild!;
+  const range = document.createRange();
+  range.setStart(textOf('c'), 0);
+  range.setEnd(textOf(last), 1);
+  expect(await serialize(root, false, range)).toBe(`<table><tbody>${rows}</tbody></table>`);
+});
+
+test('a picture that the page has yet to put into an empty box stands there', async () => {
+  const root = page(
+    `<div><i><noscript><img src="http://b.test/a?w=1&amp;h=2" alt="a"></noscript><span>&nbsp;</span></i>
+    <div></div><noscript><img src='http://b.test/b.jpg'></noscript><div><noscript><img src="http://b.test/c.jpg"></noscript></div>
+    <div data-src="http://b.test/d.jpg"></div><b></b><div></div><noscript><img src="http://b.test/count" height="1" width="1"></noscript>
+    <div style="height:0"></div><noscript><img src="http://b.test/e.jpg"></noscript></div>`,
+    'div div, span{display:block;width:60px;height:30px}',
+  );
+  const clip = await serialize(root, false);
+  expect(clip.match(/<img[^>]*>/g)).toEqual(
+    ['a?w=1&amp;h=2', 'b.jpg', 'c.jpg', 'd.jpg'].map(
+      name => `<img src="http://b.test/${name}" width="60" height="30">`,
+    ),
+  );
 });
 
 test.each([
@@ -648,7 +681,8 @@ test.each([
   ['refuses to fetch', false, 400],
   ['never answers', undefined, 10_700],
 ])('a host that %s holds up no clip for longer than it must', async (_, sent, longest) => {
-  const root = page('<div><p>x</p></div>', '@import url("data:text/css,p{color:red}");');
+  const own = URL.createObjectURL(new Blob(['p{color:red}'], { type: 'text/css' }));
+  const root = page('<div><p>x</p></div>', `@import url("${own}");`);
   await expect.poll(() => (styles[0].sheet!.cssRules[0] as CSSImportRule).styleSheet).toBeTruthy();
   clipperWindow.Browser!.sendToExtension = () => sent;
   vi.useFakeTimers();

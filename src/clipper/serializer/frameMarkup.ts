@@ -1,6 +1,7 @@
+import { sourceRuns } from '../../common/trust/addresses';
 import { addressOf, createElement, getAttribute } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
-import { waitingAddress } from '../utils/waitingPicture';
+import { pictureToStandIn, waitingAddress } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
 import { escapeAttr } from './escape';
 import { styleAttribute } from './styleText';
@@ -14,6 +15,13 @@ export function serializeYoutubeVideo(element: Element, pageAddress: string): st
   if (getAttribute(element, 'id') !== 'movie_player' || !video) return '';
   const picture = `http://img.youtube.com/vi/${video}/0.jpg`;
   return `<a href="${escapeAttr(pageAddress)}" target="_blank"><img src="${escapeAttr(picture)}"></img></a>`;
+}
+
+/** The picture whose place an empty box keeps. */
+export function serializePictureToCome(element: Element): string {
+  const picture = pictureToStandIn(element);
+  if (!picture || sourceRuns(picture.src)) return '';
+  return `<img src="${escapeAttr(picture.src)}" width="${picture.width}" height="${picture.height}"></img>`;
 }
 
 /** The entry that stands for the frame in the frame data, if there is one. */

@@ -1,4 +1,4 @@
-import { nodeValue, outerNode, treeOf } from '../page/dom';
+import { contains, nodeName, nodeValue, outerNode, parentNode, treeOf } from '../page/dom';
 
 /**
  * Elements may draw a tree of their own, with slots for what stands in them. This is the place at which a tree shows
@@ -34,6 +34,20 @@ function isOutside(node: Node, range: Range): boolean {
 /** A triple click ends in the next paragraph, at its start. */
 export const outsideRange = (element: Element, range: Range): boolean =>
   isOutside(element, range) || (element === range.endContainer && range.endOffset === 0);
+
+/**
+ * Where a selection begins amid a row and goes on below it, the row's first cells keep their places: the others
+ * would come under the wrong heads.
+ */
+export function keepsPlace(cell: Element, range: Range): boolean {
+  const row = parentNode(cell);
+  return (
+    /^t[dh]$/i.test(nodeName(cell)) &&
+    row !== null &&
+    !contains(row, range.commonAncestorContainer) &&
+    cell.compareDocumentPosition(range.startContainer) === Node.DOCUMENT_POSITION_FOLLOWING
+  );
+}
 
 export function textInRange(node: Node, range: Range | null | undefined): string {
   const text = nodeValue(node) ?? '';

@@ -22,12 +22,13 @@ import {
   frameEntry,
   pageAddress,
   serializeIframe,
+  serializePictureToCome,
   serializeYoutubeVideo,
   specifyImgDims,
 } from './frameMarkup';
 import { keepLooksOfName } from './looksOfName';
 import { resolveStyle, type StyleContext, type StyleResolution } from './resolveStyle';
-import { outsideRange, textInRange } from './selectedPart';
+import { keepsPlace, outsideRange, textInRange } from './selectedPart';
 import { styleAttribute } from './styleText';
 import { hidesTexts, lengthOf } from './unseen';
 import { attributeAllowed, isWithinLine, nodeAllowed, transformNode } from './vocabulary';
@@ -200,12 +201,15 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       }
     }
     const [outerStart, outerEnd] = isStray ? ['<dd>', '</dd>'] : ['', ''];
-    if (range && outsideRange(element, range)) return;
+    if (range && outsideRange(element, range)) {
+      if (keepsPlace(element, range)) text += '<td></td>'.repeat((element as HTMLTableCellElement).colSpan);
+      return;
+    }
     if (clipperPanels.has(getAttribute(element, 'id') ?? '')) return;
 
-    const player = serializeYoutubeVideo(element, address);
-    if (player) {
-      text += outerStart + player + outerEnd;
+    const standIn = serializeYoutubeVideo(element, address) || serializePictureToCome(element);
+    if (standIn) {
+      text += outerStart + standIn + outerEnd;
       return;
     }
     const tag = nodeName(element).toUpperCase();

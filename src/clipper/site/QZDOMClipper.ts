@@ -1,7 +1,7 @@
 import { computedStyleOf, isElement, shadowRootOf } from '../page/dom';
 import { textLength } from '../page/leadsAway';
 import { serializeTree } from '../serializer/serializeTree';
-import { waitingAddress } from '../utils/waitingPicture';
+import { pictureToStandIn, waitingAddress } from '../utils/waitingPicture';
 import { findContent } from './findContent';
 import { furnitureTest } from './furniture';
 import { hiddenTest } from './hiddenTest';
@@ -81,11 +81,14 @@ function prepare(copy: Element): void {
 /** Shorter texts are what is left of a page, such as the line that names its owner. */
 const leastArticle = 100;
 
-/** The copy of an element that draws itself would do so again. */
-const emptyCopy = (element: Element): Element =>
-  shadowRootOf(element)
+function emptyCopy(element: Element): Element {
+  const picture = pictureToStandIn(element);
+  if (picture) return Object.assign(document.createElement('img'), picture);
+  // The copy of an element that draws itself would do so again.
+  return shadowRootOf(element)
     ? document.createElement(/^inline/.test(computedStyleOf(element).display) ? 'span' : 'div')
     : (element.cloneNode() as Element);
+}
 
 /** A copy of the element without what is left out. Outside the page no rule would hide it any more. */
 function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): Element {

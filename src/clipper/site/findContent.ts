@@ -2,7 +2,7 @@ import { addUp, type Content, isHeading, leastParagraph, linesOf, titlesIn } fro
 import { anyOf, namesOf, type Patterns } from './furniture';
 import { elementAround, isWithin, shownElements } from './shownTree';
 import { isSite } from './sites';
-import { isAway, isForeign, strangersIn } from './strangers';
+import { isAway, isForeign, isMenu, strangersIn } from './strangers';
 
 export interface FoundContent {
   place: Element;
@@ -38,6 +38,7 @@ export function findContent(
         part => part.size >= leastParagraph || (part.at < titleAt && !part.hasTitle && isAway(part)),
       ),
     );
+    for (const part of content.inner) if (isMenu(part, content, titleAt)) others.add(part);
     for (let i = content.inner.length - 1; i >= 0; i--) {
       const part = content.inner[i];
       const headsOthers =

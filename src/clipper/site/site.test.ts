@@ -274,6 +274,19 @@ test.each([
     6,
   ],
   [
+    'has many authors between its title and its text, in a box with the title or beside it',
+    `${menu}<main><div><h1>Twice</h1><div>By ${'<a href="/ada">Twice Ada</a>, '.repeat(12)}</div></div>
+      <div class="text"><div>With ${'<a href="/ada">Twice Ada</a>, '.repeat(12)}</div>${tides.repeat(5)}</div></main>`,
+    30,
+  ],
+  [
+    'has short menus above, amid and below its text',
+    `<div>${`<p>${'<a href="/moon">Menu</a> | '.repeat(3)}</p>`}</div><h1>Twice</h1><div>By <a href="/ada">Twice Ada</a></div>${tides}${tides}
+      <div>${'<a href="/moon">Menu</a> | '.repeat(3)}</div>${tides}<p>Twice:</p><div>${'<a href="/ada">Twice</a> '.repeat(3)}</div>${tides}
+      <div><ul>${'<li><a href="/moon">Menu</a></li>'.repeat(3)}</ul></div>`,
+    10,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,

@@ -1,5 +1,7 @@
+import { isElement } from '../page/dom';
 import { hasPicture } from '../utils/waitingPicture';
 import { type Content, isHeading, isTeaser, leastParagraph } from './Content';
+import { partsOf } from './shownTree';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
 const boxes = /^(?:div|section|article|aside|main|header|footer|form|center|.*-.*)$/;
@@ -63,6 +65,39 @@ function interrupts(part: Content, inner: readonly Content[]): boolean {
   );
 }
 
+const longestName = 30;
+
+const saysWord = /[\p{L},;،、，]/u;
+
+/** What it says, but for its links. */
+const besideLinks = (node: Node): string =>
+  isElement(node)
+    ? node.matches('a, script, style')
+      ? ''
+      : partsOf(node).map(besideLinks).join('')
+    : (node.nodeValue ?? '');
+
+/** The names of authors and players have words or commas between them, and are shorter than those of other articles. */
+function namesSome({ element, size }: Content): boolean {
+  const links = element.querySelectorAll('a').length;
+  return size < links * longestName && saysWord.test(besideLinks(element));
+}
+
+const followsText = ({ at }: Content, inner: readonly Content[]) =>
+  inner.some(part => part.at < at && part.worth >= leastParagraph);
+
+/** Links of which nothing is said lead on, but for those between the title and the text: they may say who wrote it. */
+export function isMenu(part: Content, { inner }: Content, titleAt: number): boolean {
+  const { element, at, hasTitle } = part;
+  if (!boxes.test(element.localName) || hasTitle || !isAway(part) || hasPicture(element)) return false;
+  const isBehind = followsText(part, inner) && !introduces(inner[inner.indexOf(part) - 1]);
+  return (
+    (isBehind || at < titleAt) &&
+    element.querySelectorAll('a').length > 2 &&
+    !saysWord.test(besideLinks(element))
+  );
+}
+
 /** Whether the page shows one beside the other, not above or below it. */
 function isBeside(one: Element, other: Element): boolean {
   const [a, b] = [one, other].map(element => element.getBoundingClientRect());
@@ -101,9 +136,13 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
     titleAt < part.at &&
     !isForeign(part) &&
     (!main.hasTitle || ((!next || part.at < next.at) && !isBeside(part.element, main.element)));
+  const namesAuthors = (part: Content) =>
+    titleAt >= 0 &&
+    (part.hasTitle || (titleAt < part.at && (part.at < main.at || !followsText(part, inner)))) &&
+    namesSome(part);
   const isApart = (part: Content) =>
     columnsOf(part.element) !== columnsOf(main.element) ||
-    (isAway(part) && !isAway(main)) ||
+    (isAway(part) && !isAway(main) && !namesAuthors(part)) ||
     (part.isOver && !main.isOver) ||
     (isBeside(part.element, main.element) &&
       !part.hasTitle &&
@@ -114,7 +153,8 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
     const isOwn =
       isKin(part.element, main.element) ||
       part.worth * 3 > Math.min(main.worth, main.size) ||
-      isUnderTitle(part);
+      isUnderTitle(part) ||
+      namesAuthors(part);
     return isOwn && !isApart(part);
   });
   const start = main.hasTitle ? own.indexOf(true) : inner.findIndex(({ hasTitle }) => hasTitle);

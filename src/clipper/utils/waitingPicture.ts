@@ -1,8 +1,11 @@
 import {
   attributes,
+  childNodes,
   getAttribute,
   isElement,
   nodeName,
+  nodeType,
+  nodeValue,
   parentNode,
   queryAll,
   textContent,
@@ -29,12 +32,18 @@ function otherWaitingAddress(element: Element): string | undefined {
   return found?.value.trim();
 }
 
-/** Some pages write it only for browsers that run no scripts, behind the picture. */
-function addressWithoutScripts(element: Element): string | undefined {
-  const next = element.nextElementSibling;
-  if (!next || !/^noscript$/i.test(nodeName(next))) return;
-  const [, address = ''] = /<img\s(?:[^>]*\s)?src="([^"]+)"/i.exec(textContent(next) ?? '') ?? [];
-  return isPicture(address) ? unescapeXML(address) : undefined;
+const isForNoScripts = (node: Node | null): node is Element =>
+  node !== null && /^noscript$/i.test(nodeName(node));
+
+/** One that nobody is to see only counts the readers. */
+const countsReaders = /\s(?:width|height)=["']?[01]\b|display:\s*none/i;
+
+/** Some pages write it only for browsers that run no scripts, beside the picture or where that will be. */
+function addressWithoutScripts(element: Element | null): string | undefined {
+  if (!isForNoScripts(element)) return;
+  const [picture = ''] = /<img\s[^>]*>/i.exec(textContent(element) ?? '') ?? [];
+  const [, , address = ''] = /\ssrc=(["'])(.+?)\1/i.exec(picture) ?? [];
+  return isPicture(address) && !countsReaders.test(picture) ? unescapeXML(address) : undefined;
 }
 
 /** Wide enough for a note, where the page doesn't tell yet how wide the picture will be. */
@@ -85,6 +94,14 @@ const isPicture = (
 const isPreview = ({ naturalWidth = 0, width = 0 }: Partial<HTMLImageElement>) =>
   naturalWidth > 0 && naturalWidth * 4 < width;
 
+function resolved(address: string | undefined, { baseURI }: Element): string | undefined {
+  try {
+    return address && new URL(address, baseURI).href;
+  } catch {
+    return;
+  }
+}
+
 /** The address of a picture that the page has yet to load; nothing for one that has an address of its own. */
 export function waitingAddress(element: Element): string | undefined {
   const { currentSrc = '' } = element as Partial<HTMLImageElement>;
@@ -106,13 +123,29 @@ export function waitingAddress(element: Element): string | undefined {
   // What stands elsewhere is a guess, and the page's own choice is better.
   if (!hasOwnPicture) {
     address ??= find(['srcset'], ofSet);
-    if (!isPhoto.test(own)) address ??= otherWaitingAddress(element) ?? addressWithoutScripts(element);
+    if (!isPhoto.test(own))
+      address ??= otherWaitingAddress(element) ?? addressWithoutScripts(element.nextElementSibling);
   }
-  try {
-    return address && new URL(address, element.baseURI).href;
-  } catch {
-    return;
-  }
+  return resolved(address, element);
+}
+
+const isNothing = (node: Node) =>
+  isElement(node) ? isForNoScripts(node) : nodeType(node) !== 3 || !nodeValue(node)?.trim();
+
+/** The picture of a box that only keeps its place until the reader comes near. */
+export function pictureToStandIn(
+  element: Element,
+): { src: string; width: number; height: number } | undefined {
+  if (!/^(?:div|span|figure|i)$/i.test(nodeName(element))) return;
+  if (!Array.from(childNodes(element)).every(isNothing)) return;
+  const { firstElementChild, nextElementSibling, previousElementSibling: before } = element;
+  // What something else stands before belongs to that.
+  const beside = [firstElementChild, nextElementSibling, before?.previousElementSibling ? null : before];
+  const own = waitingAddresses.map(name => getAttribute(element, name)?.trim() ?? '').find(isPictureFile);
+  const src = resolved(own ?? beside.map(addressWithoutScripts).find(Boolean), element);
+  if (!src) return;
+  const { width, height } = element.getBoundingClientRect();
+  if (width * height > 4) return { src, width: Math.round(width), height: Math.round(height) };
 }
 
 const isImage = (element: Element): element is HTMLImageElement => /^img$/i.test(nodeName(element));
