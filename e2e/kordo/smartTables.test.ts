@@ -187,6 +187,14 @@ test('a rating and a slider are set by keys, and Tab leads from them to the next
   await expect.poll(texts).toMatch(/^a 3 (?!21)\d+ y$/);
 });
 
+test('who has only read a note, and presses a slider where it stands, pastes nothing at the note’s start', async () => {
+  await open(smart([text, type('progressBar')], ['a 50']));
+  await page.locator('td input').click();
+  await editor.call('execCommand', 'paste', { type: 'plain', value: 'pasted' });
+  expect(await editor.content()).not.toContain('pastedBefore');
+  expect(await texts()).toBe('a 50');
+});
+
 test('on a tablet without the phones’ sheets a finger moves the slider of a cell', async () => {
   editor = await EditorPage.open(browser, 'web', { hasTouch: true, isMobile: true });
   ({ page } = editor);

@@ -7,6 +7,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findCellById } from '../../base/tables/tableFinders';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
+import { beginAt } from '../../base/writer/beginAt';
 import type { CellContext, CellTypeBehavior, TypeChange } from './behaviors/CellTypeBehavior';
 import { cellBehaviors } from './behaviors/cellBehaviors';
 import { alignContent } from './behaviors/cellDisplay';
@@ -116,7 +117,12 @@ export class SmartTableCellView implements NodeView {
     const { view, node } = this;
     const { selection, doc, tr } = view.state;
     const pos = this.getPos();
-    if (!view.editable || pos === undefined || pressed.closest('input, button, vq-todo')) return;
+    if (!view.editable || pos === undefined) return;
+    // Who writes elsewhere goes on there.
+    if (pressed.closest('input, button, vq-todo')) {
+      beginAt(this);
+      return;
+    }
     const isHere = selection.from > pos && selection.to < pos + node.nodeSize;
     if (!isHere && node.firstChild?.isTextblock)
       view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(pos + 2))).setMeta('addToHistory', false));
