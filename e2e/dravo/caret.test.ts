@@ -235,3 +235,17 @@ test.each(['Escape', 'focus'])(
     expect(await host.saved()).toBe(lines('oneX two'));
   },
 );
+
+test('who looks for something right after a press writes on there after the search', async () => {
+  host = await DravoShellPage.open(browser);
+  await host.show(lines('one two'));
+  await host.page.evaluate(() => {
+    const field = document.querySelector<HTMLElement>('vq-note')!;
+    field.focus();
+    getSelection()!.collapse(field.querySelector('div')!.firstChild, 3);
+    (window as unknown as { VQ: { execCommand(name: string): void } }).VQ.execCommand('search');
+  });
+  await host.page.keyboard.press('Escape');
+  await host.page.keyboard.type('X');
+  expect(await host.saved()).toBe(lines('oneX two'));
+});

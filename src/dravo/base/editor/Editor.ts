@@ -151,7 +151,8 @@ export class Editor extends EditableField {
     this.listen(document, 'uniqueselectionchange', () => {
       if (this.notePlace()) this.dispatchSelectionChangeEvent();
     });
-    this.listen(this.field, 'input', () => this.notePlace());
+    // The page hears of a new selection only when a panel may have the focus already.
+    for (const type of ['input', 'blur']) this.listen(this.field, type, () => this.notePlace());
     // A placeholder beside the first letter would be read as part of the note.
     this.listen(this.field, 'input', () => this.empty && this.updateEmpty(false));
   }
