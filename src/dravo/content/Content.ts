@@ -1,6 +1,6 @@
 import { errorPlace } from '../../common/log/errorText';
 import { isBlockNode } from '../base/dom/nodeKinds';
-import { getAncestor } from '../base/dom/walkNodes';
+import { getAncestor, nodeAt, pathOf } from '../base/dom/walkNodes';
 import type { ResourceDict } from '../base/editor/EditorContext';
 import { type ContentFormat, format } from '../base/editor/format';
 import { EventType } from '../base/field/eventTypes';
@@ -8,7 +8,8 @@ import { loc } from '../base/l10n/loc';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import { normalize } from '../base/range/normalize';
 import { selectRange } from '../base/range/rangePoints';
-import { saveCursor } from '../base/range/saveCursor';
+import { insertAt } from '../base/range/saveCursor';
+import { caretBox } from '../base/range/scrollSelectionIntoView';
 import { showToast } from '../base/store/uiHelpers';
 import { copy } from './clipboard/copy';
 import { type CryptInfo, getDirtyCrypto, updateCryptNodes } from './crypt/crypto';
@@ -163,24 +164,18 @@ export class Content extends BasePlugin {
     // Of such a section only the host has the cipher text.
     if (target === format.VQML && field.querySelector('.vq-crypt:not([data-ciphertext])'))
       return { success: false };
-    const unmark = saveSelection && type !== 'plain' ? this.markSelection() : () => {};
-    try {
-      const value = type === 'plain' ? this.readPlain() : this.read(target);
-      if (resetChangesState) {
-        editor.dirty = false;
-        editor.resetModified();
-      }
-      return { success: true, value, syncMetadata: editor.realtime?.syncMetadata ?? null };
-    } finally {
-      unmark();
+    const value = type === 'plain' ? this.readPlain() : this.read(target, saveSelection);
+    if (resetChangesState) {
+      editor.dirty = false;
+      editor.resetModified();
     }
+    return { success: true, value, syncMetadata: editor.realtime?.syncMetadata ?? null };
   }
 
-  private read(target: ContentFormat): string {
-    const text = this.editor!.plugins.getCleanContents(target);
-    if (target !== format.CLIENT_HTML) return text;
-    // Its place is marked beside them.
-    return `<div id="vq-note">${text.replace(/<vq-cursor[^>]*><\/vq-cursor>/g, '')}</div>`;
+  private read(target: ContentFormat, saveSelection = false): string {
+    const mark = saveSelection ? this.selectionMarks() : undefined;
+    const text = this.editor!.plugins.getCleanContents(target, mark);
+    return target === format.CLIENT_HTML ? `<div id="vq-note">${text}</div>` : text;
   }
 
   private readPlain(): string {
@@ -189,23 +184,26 @@ export class Content extends BasePlugin {
     return copy(this.editor!, { plain: true, suppressMultirange: true, lockedOnly: true }, whole).plain;
   }
 
-  private markSelection(): () => void {
-    const editor = this.editor!;
-    const range = editor.getRange();
-    if (!range || !editor.field.contains(range.commonAncestorContainer)) return () => {};
-    const saved = saveCursor(range, editor.field)!;
-    const markers = [saved.start, saved.end].map((cursor, side) => {
+  /** Marks the selection in a copy of the note: marks in the page would disturb who writes there. */
+  private selectionMarks(): ((copy: HTMLElement) => void) | undefined {
+    const range = this.editor!.getRange();
+    if (!range || !this.editor!.field.contains(range.commonAncestorContainer)) return;
+    const ends = [false, true].map(isEnd => {
+      const end = range.cloneRange();
+      end.collapse(!isEnd);
       const marker = document.createElement('span');
-      const name = side ? selectionEnd : selectionStart;
-      marker.setAttribute('style', `${name}: ${cursor.getBoundingClientRect().top};`);
-      // Of a section only the cipher text is written, and of the newer editor's code only its text.
-      (cursor.closest('.vq-crypt, .vq-code[data-stored-style]') ?? cursor).after(marker);
-      return marker;
+      const top = caretBox(end)?.top ?? 0;
+      marker.setAttribute('style', `${isEnd ? selectionEnd : selectionStart}: ${top};`);
+      return { marker, path: pathOf(end.startContainer), offset: end.startOffset };
     });
-    return () => {
-      for (const marker of markers) marker.remove();
-      const restored = saved.restore();
-      if (restored) selectRange(restored);
+    return copy => {
+      const [start, end] = ends.map(({ path, offset }) => ({ container: nodeAt(copy, path), offset }));
+      insertAt(end, ends[1].marker);
+      if (range.collapsed) ends[1].marker.before(ends[0].marker);
+      else insertAt(start, ends[0].marker);
+      // Of a section only the cipher text is written, and of the newer editor's code only its text.
+      for (const { marker } of ends.reverse())
+        marker.closest('.vq-crypt, .vq-code[data-stored-style]')?.after(marker);
     };
   }
 }

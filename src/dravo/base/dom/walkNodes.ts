@@ -1,10 +1,21 @@
-import { getTagName, isBlockNode, isInlineNode, isTextNode } from './nodeKinds';
+import { getTagName, isBlockNode, isInlineNode, isTextNode, isVqnote } from './nodeKinds';
 
 export const index = (node: Node): number =>
   node.parentNode ? Array.prototype.indexOf.call(node.parentNode.childNodes, node) : 0;
 
 export const getNodeLength = (node: Node): number =>
   isTextNode(node) ? node.length : node.childNodes.length;
+
+/** The way down from the note to the node, which a copy of the note has too. */
+export function pathOf(node: Node): number[] {
+  const path: number[] = [];
+  for (let at: Node | null = node; at?.parentNode && !isVqnote(at); at = at.parentNode)
+    path.unshift(index(at));
+  return path;
+}
+
+export const nodeAt = (note: Node, path: readonly number[]): Node =>
+  path.reduce((node, at) => node.childNodes[at], note);
 
 type NodeTest = (node: Node) => boolean;
 

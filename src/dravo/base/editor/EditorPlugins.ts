@@ -179,8 +179,10 @@ export class EditorPlugins {
     return this.exportContents(copy, format.CLIPBOARD);
   }
 
-  getCleanContents(target?: ContentFormat): string {
+  getCleanContents(target?: ContentFormat, mark?: (copy: HTMLElement) => void): string {
     // A copy in the page would load every picture again.
-    return this.exportContents(inertDocument.importNode(this.editor.field, true), target);
+    const copy = inertDocument.importNode(this.editor.field, true);
+    mark?.(copy);
+    return this.exportContents(copy, target);
   }
 }

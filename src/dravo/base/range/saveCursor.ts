@@ -11,7 +11,7 @@ export interface SavedCursor {
 }
 
 /** Splits no text that the point doesn't stand within. */
-function insertAt({ container, offset }: RangePoint, node: Node): void {
+export function insertAt({ container, offset }: RangePoint, node: Node): void {
   if (!isTextNode(container)) container.insertBefore(node, container.childNodes[offset] ?? null);
   else if (offset === 0) container.before(node);
   else if (offset === container.length) container.after(node);

@@ -1,5 +1,4 @@
-import { isVqnote } from '../../base/dom/nodeKinds';
-import { index } from '../../base/dom/walkNodes';
+import { nodeAt, pathOf } from '../../base/dom/walkNodes';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { fromInfo } from '../../base/range/rangePoints';
 
@@ -10,13 +9,6 @@ export interface SelectionInfo {
   endNode: number[];
   endOffset: number;
   collapsed?: boolean;
-}
-
-function pathOf(node: Node): number[] {
-  const path: number[] = [];
-  for (let at: Node | null = node; at?.parentNode && !isVqnote(at); at = at.parentNode)
-    path.unshift(index(at));
-  return path;
 }
 
 const placeOf = ({ startNode, startOffset, endNode, endOffset }: SelectionInfo) =>
@@ -32,14 +24,15 @@ export class Selection extends SingleCommand {
 
   override execCommand(_: string, info: SelectionInfo): boolean {
     const editor = this.editor!;
-    const follow = (path: number[]) => path.reduce<Node>((node, at) => node.childNodes[at], editor.field);
     try {
       if (this.told?.select && placeOf(info) === this.told.place) {
         this.told.select();
         return true;
       }
-      const start = { container: follow(info.startNode), offset: info.startOffset };
-      editor.restoreRange(fromInfo(start, { container: follow(info.endNode), offset: info.endOffset }));
+      const start = { container: nodeAt(editor.field, info.startNode), offset: info.startOffset };
+      editor.restoreRange(
+        fromInfo(start, { container: nodeAt(editor.field, info.endNode), offset: info.endOffset }),
+      );
       return true;
     } catch (error) {
       this.log.warning('could not restore the range');

@@ -42,6 +42,13 @@ test('the marks of a save part no step and take no redo away', async () => {
   expect(savedContent(editor)).toBe('<div>one</div>');
 });
 
+test('a format that a shortcut has switched on outlasts a save with the caret’s place', async () => {
+  await write('<div>one</div>', 'one', '{Control>}b{/Control}');
+  editor.queryCommandValue('content', { saveSelection: true });
+  await userEvent.keyboard('2');
+  expect(savedContent(editor)).toBe('<div>one<b>2</b></div>');
+});
+
 test('an emptied note is one empty line with a prompt', async () => {
   await write('<div>a</div>', 'a', '{Backspace}');
   await expect.poll(() => editor.empty).toBe(true);
