@@ -179,6 +179,14 @@ test('a file that is undone while the host stores it comes back as it was stored
   }
 });
 
+test('a file that the app has put into the note is saved the same once the note has been opened again', async () => {
+  await open('android', '');
+  await editor.call('execCommand', 'resources', { ...resources.pdf, action: 'insert' });
+  const saved = await editor.content();
+  await editor.setup(saved, { guid: 'again', resources: Object.values(resources) });
+  expect(await editor.content()).toBe(saved);
+});
+
 test.each(['Rename', 'Edit'])(
   'who writes after “%s” goes on while the host fetches the recording anew',
   async name => {

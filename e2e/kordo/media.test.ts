@@ -206,6 +206,17 @@ test('who has pressed a button of a video’s player writes on in the note', asy
   expect(await editor.content()).toContain('>Afterwards<');
 });
 
+test('who moves a tablet’s mouse across a video while writing writes on', async () => {
+  const editor = await openClient(browser, 'ios');
+  const { page } = editor;
+  await showNote(editor, media('video'));
+  await page.getByText('After').click();
+  await page.keyboard.press('End');
+  await page.locator('#vq-note video').hover();
+  await page.keyboard.type('wards');
+  expect(await editor.content()).toContain('>Afterwards<');
+});
+
 test.each([
   ['mac', ''],
   ['android', ''],

@@ -84,7 +84,8 @@ export default function VideoBlockView(block: NodeViewProps) {
         draggable
         preload="metadata"
         onDragStart={cancel}
-        onPointerEnter={() => isMobile && view.dom.blur()}
+        // A finger comes to play it. A tablet's mouse may only pass while one writes.
+        onPointerEnter={({ pointerType }) => isMobile && pointerType !== 'mouse' && view.dom.blur()}
         onFocus={takeKeysOfButtons}
         onPlay={takeKeysOfButtons}
         onPause={takeKeysOfButtons}

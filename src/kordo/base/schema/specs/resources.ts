@@ -201,10 +201,11 @@ function resourceSpec(kind: Kind, parseVQML: MarkupRule[], parseClipboard: Marku
     attrs: resourceTable,
     parseVQML,
     parseClipboard,
-    toVQML: node => [
-      'vq-media',
-      { ...attrsToMarkup(node.attrs, resourceTable), type: node.attrs.mime ?? node.attrs.type ?? '' },
-    ],
+    toVQML({ attrs }) {
+      const type = attrs.mime ?? attrs.type ?? '';
+      // First, also of one that was only inserted: it is saved in the same way once the note has been read.
+      return ['vq-media', Object.assign({ type }, attrsToMarkup(attrs, resourceTable), { type })];
+    },
     toClipboard(node) {
       const hidden = ['mime', 'url', 'data-url', 'state', 'progress', 'reference'];
       const [tag, attrs] = element('img', node, hidden) as [string, Record<string, string>];
