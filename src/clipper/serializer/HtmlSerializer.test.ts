@@ -507,6 +507,11 @@ test('what browsers show of an element by its name alone stays when it gets anot
 
 test.each([
   ['a margin', '<b>Rooms</b><i style="margin-left:9px">3</i>', 'Rooms 3'],
+  [
+    'a margin, where people type',
+    '<p style="white-space:pre-wrap">Bye<i style="margin-left:9px">9:30</i></p>',
+    'Bye 9:30',
+  ],
   ['columns', '<p style="display:flex;justify-content:space-between"><b>a</b><a href="x">b</a></p>', 'a b'],
   ['lines', '<p style="display:flex;flex-direction:column"><b>a</b><i>b</i></p>', 'a b'],
   ['nothing', '<b>Be</b><i>half</i><p><b style="width:0;display:block">漢<i>字</i></b></p>', 'Behalf漢字'],
@@ -663,6 +668,19 @@ test('each text is there once though the page drops and adds parts while it is c
   root.prepend(new Text('Offer'), new Text('Offer'));
   while (!step.done) step = walk.next();
   expect(step.value).toBe('<div><i>Notice</i><p>a</p><p>b</p><p>c</p></div>');
+});
+
+test('a text around which the page puts a box while it is clipped is there once', () => {
+  const root = page('<div><p>a</p><p>b</p><p>c</p></div>');
+  const walk = serializeTree({ element: root, keepStyle: false, window, baseAddress: document.baseURI });
+  // The element and the first two paragraphs.
+  for (let steps = 0; steps < 3; steps++) walk.next();
+  const box = document.createElement('section');
+  box.append(...root.childNodes);
+  root.append(box);
+  let step = walk.next();
+  while (!step.done) step = walk.next();
+  expect(step.value).toBe('<div><p>a</p><p>b</p><div><p>c</p></div></div>');
 });
 
 test('the host fetches what an import names, and the page is as it was', async () => {

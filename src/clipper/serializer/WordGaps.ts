@@ -24,7 +24,8 @@ function standApart(first: Node, second: Node): boolean {
   const outer = outerNode(second);
   if (!isElement(outer)) return false;
   const { whiteSpace, fontSize, letterSpacing } = computedStyleOf(outer);
-  if (/^(?:pre|break-spaces)/.test(whiteSpace)) return false;
+  const keepsBlanks = /^(?:pre|break-spaces)/.test(whiteSpace);
+  if (keepsBlanks && outer.closest('pre, code')) return false;
   const text = nodeValue(first) ?? '';
   const around = outerNode(first);
   // A large first letter belongs to its word.
@@ -36,7 +37,7 @@ function standApart(first: Node, second: Node): boolean {
   const a = placeOf(first, text.length - lengthOf(/[\p{L}\p{N}]+$/u, text), text.length);
   const b = placeOf(second, 0, lengthOf(/^[\p{L}\p{N}]+/u, next));
   const isOneLine = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > Math.min(a.height, b.height) / 2;
-  if (!isOneLine) return hasOwnLines(first, second) || hasOwnLines(second, first);
+  if (!isOneLine) return !keepsBlanks && (hasOwnLines(first, second) || hasOwnLines(second, first));
   const least = Math.max(3, Number.parseFloat(fontSize) * 0.2) + (Number.parseFloat(letterSpacing) || 0);
   return Math.max(b.left - a.right, a.left - b.right) > least;
 }

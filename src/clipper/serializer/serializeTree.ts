@@ -2,6 +2,7 @@ import { sourceRuns } from '../../common/trust/addresses';
 import {
   attributes,
   computedStyleOf,
+  contains,
   getAttribute,
   isElement,
   nodeName,
@@ -56,13 +57,17 @@ interface Frame {
   hidesTexts: boolean;
 }
 
-/** The page may add and drop children in a pause: the walk goes on behind the last one, or where it was. */
+/**
+ * The page may add and drop children in a pause: the walk goes on behind the last one, or where it was. Where the
+ * page has put boxes around them, the rest is looked for from the start.
+ */
 function nextChild(frame: Frame): Node | undefined {
-  const { children, last, following } = frame;
+  const { element, children, last, following } = frame;
   if (last && children[frame.i - 1] !== last) {
     const now = Array.from(children);
     const place = now.includes(last) ? now.indexOf(last) + 1 : now.indexOf(following as Node);
     if (place >= 0) frame.i = place;
+    else if (contains(element, last)) frame.i = 0;
   }
   frame.last = children[frame.i++];
   frame.following = children[frame.i];
@@ -164,6 +169,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
   const address = pageAddress(context.window);
   let text = '';
   const stack: Frame[] = [];
+  const visited = new WeakSet<Node>();
   const gaps = new WordGaps();
   const whole = lengthOf(root);
 
@@ -273,6 +279,8 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       stack.pop();
       continue;
     }
+    if (visited.has(child)) continue;
+    visited.add(child);
     if (nodeType(child) === 3) {
       if (top.hidesTexts) continue;
       const part = textInRange(child, range);

@@ -9,7 +9,7 @@ function describe(value: unknown): string {
 
 /** A frame of the call stack: the name of the function that runs there. */
 const callerName = (stack: string | undefined, depth: number): string =>
-  /(?:at (?:new )?(?:\w+\.)*([\w$]+) \(|^(?:.*\/)?([\w$]+)@)/.exec(
+  /(?:at (?:new )?(?:\w+\.)*(?=[\w$]+ \()|^(?:.*\/)?(?=[\w$]+@))([\w$]+)/.exec(
     (stack ?? '').split('\n').filter(line => /^\s*at |@/.test(line))[depth] ?? '',
   )?.[1] ?? '__anonymous__';
 
