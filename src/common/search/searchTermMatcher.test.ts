@@ -29,6 +29,7 @@ test('a plain term stands for itself', () => {
   expect(found(plainTermMatcher('a.b'), 'A.B axb')).toEqual(['A.B']);
   expect(found(plainTermMatcher('(1|2)[^$]\\'), '(1|2)[^$]\\')).toEqual(['(1|2)[^$]\\']);
   expect(found(plainTermMatcher(/a.b/), 'axb')).toEqual(['axb']);
+  expect(found(plainTermMatcher('a b'), 'a\u00a0b a b a\nb')).toEqual(['a\u00a0b', 'a b']);
 });
 
 test('characters that later Unicode versions made letters end a word', () => {

@@ -62,9 +62,10 @@ export function noteSearchMatcher(text: string, caseSensitive = false): TermMatc
 /** The pattern in which each character of the term stands for itself. */
 export const escapeRegexChars = (term: string): string => term.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
 
-/** Finds the term as it is written, in any letter case unless told otherwise. */
+/** Finds the term as it is written, in any letter case unless told otherwise. No blank looks unlike another. */
 export function plainTermMatcher(term: string | RegExp, caseSensitive = false): TermMatcher {
-  const source = term instanceof RegExp ? term.source : escapeRegexChars(term);
+  const source =
+    term instanceof RegExp ? term.source : escapeRegexChars(term).replace(/[ \u00a0]/g, '[ \u00a0]');
   return {
     regex: new RegExp(source, caseSensitive ? 'g' : 'gi'),
     getTextRange: match => [match.index, match.index + match[0].length],
