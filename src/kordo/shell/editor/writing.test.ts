@@ -319,6 +319,15 @@ test.each<[command: string, before: Node[], after: string]>([
   expect(view.dom.querySelectorAll('.p-content')).toHaveLength(after.match(/\bp\(/g)!.length);
 });
 
+test.each<[keys: string, before: Parameters<typeof p>[0], after: string]>([
+  ['{Control>}{Delete}{/Control}', ['a |bc', make('date', [], { timestamp: 1 }), 'd'], 'p(a  date()d)'],
+  ['{Control>}{Backspace}{/Control}', ['a', make('capsuletext', []), 'bc| d'], 'p(a capsuletext()| d)'],
+])('%s deletes a word, and leaves the chip beside it', async (keys, before, after) => {
+  await write(p(before));
+  await userEvent.keyboard(keys);
+  await expect.poll(() => shown()).toBe(after);
+});
+
 test('the host puts the caret back to the end of a line', async () => {
   await write(p('|one'), p('two'));
   page.VQ.execCommand('selection', JSON.stringify({ anchor: 4, head: 4 }));

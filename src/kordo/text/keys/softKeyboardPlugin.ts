@@ -63,6 +63,27 @@ function deleteLineStart(view: EditorView, event: InputEvent): boolean {
   return true;
 }
 
+/** The web view takes a chip or a locked text for a part of the word beside it, and would delete both. */
+function deleteWord(view: EditorView, event: InputEvent): boolean {
+  const { doc, tr, selection } = view.state;
+  const [, direction] = /^deleteWord(.)/.exec(event.inputType) ?? [];
+  const [range] = direction && selection.empty ? event.getTargetRanges() : [];
+  if (!range) return false;
+  const { head } = selection;
+  const from = view.posAtDOM(range.startContainer, range.startOffset);
+  const to = view.posAtDOM(range.endContainer, range.endOffset);
+  let edge: number | undefined;
+  doc.nodesBetween(from, to, ({ isInline, isText, nodeSize }, pos) => {
+    if (!isInline || isText) return;
+    if (direction === 'F' && pos > head) edge ??= pos;
+    if (direction === 'B' && pos + nodeSize < head) edge = pos + nodeSize;
+  });
+  if (edge === undefined) return false;
+  event.preventDefault();
+  view.dispatch(tr.delete(Math.min(head, edge), Math.max(head, edge)).scrollIntoView());
+  return true;
+}
+
 /**
  * Keyboards on the screen don't say which key was pressed, but what the web view is about to do. Between
  * blocks it would move elements that aren't text, and text would be lost: our keys do it instead.
@@ -122,7 +143,8 @@ export function softKeyboardPlugin(): Plugin {
           const key = keyFor(event as InputEvent, view.state.selection);
           // A new line ends a composition; whatever else happens within one is the input method's.
           if (view.composing && key?.key !== 'Enter') return false;
-          if (!key) return deleteLineStart(view, event as InputEvent);
+          if (!key)
+            return deleteLineStart(view, event as InputEvent) || deleteWord(view, event as InputEvent);
           event.preventDefault();
           press(view, key);
           return true;
