@@ -297,10 +297,7 @@ export class TableKeys extends BasePlugin {
   override handleBeforeExecCommand({ command }: CommandEvent): void {
     if (command !== 'undo' && command !== 'redo') return;
     this.tableOffsets = this.tables.map(table => table.querySelector('.container')?.scrollLeft ?? 0);
-    // Where nothing brings the selection back, as in a shared note, one writes on in the cell.
-    const cell = isParked(this.editor!.getRange()) ? getActiveCell() : null;
     clear();
-    if (cell) this.editor!.selection.selectEnd(cell);
     this.state.lastRangeState = null;
     this.selectable = false;
   }

@@ -270,6 +270,20 @@ test('a key replaces the active one of several selected cells', async () => {
   expect(savedContent(editor!)).not.toMatch(/selected|cursor-proxy/);
 });
 
+test.each(['x', '{Control>}{Backspace}{/Control}x'])(
+  'who types %s when the app has locked the note for a moment writes in the cell that was active',
+  async keys => {
+    const table = await open('ab', 'cd');
+    const [, , first, last] = cellsForNode(table);
+    document.getSelection()!.setBaseAndExtent(startContent(first), 0, startContent(last), 1);
+    await expect.poll(() => isActive(table)).toBe(true);
+    editor!.execCommand('active', false);
+    editor!.execCommand('active', true);
+    await userEvent.keyboard(keys);
+    expect(grid(table)).toEqual(['ab', keys === 'x' ? 'cdx' : 'cx']);
+  },
+);
+
 test.each(['{Backspace}', '{Delete}'])('%s empties all selected cells', async key => {
   const table = await open('abc', 'def');
   const cells = cellsForNode(table);

@@ -194,6 +194,7 @@ export function create(
 }
 
 function end(state: TableSelectionState): void {
+  const written = isParked(currentRange()) ? getWrittenCell() : null;
   clearTimeout(state.activationTimer ?? undefined);
   for (const { node } of infosOf(state.matrix)) {
     node.classList.remove('selected');
@@ -204,6 +205,8 @@ function end(state: TableSelectionState): void {
   state.cursorProxy.remove();
   state.vqTable.classList.remove('multirange');
   selection = null;
+  // The caret would be left between the cells, where a key may take the table apart.
+  if (written?.isConnected) state.multirange.editor.selection.selectEnd(written);
 }
 
 function selectRect(grid: Matrix, rect: RectIndexes, selected = true): void {
