@@ -95,7 +95,7 @@ export default defineConfig({
         test: {
           ...unit.test,
           name: 'webkit-unit',
-          setupFiles: [...unit.test.setupFiles, 'scripts/webKitLeftOut.ts'],
+          setupFiles: [...unit.test.setupFiles, 'scripts/webKitFirstKey.ts', 'scripts/webKitLeftOut.ts'],
           maxWorkers: 3,
           sequence: { groupOrder: 2 },
           retry,
