@@ -51,7 +51,8 @@ export function refreshSlug(
     return slug;
   }
   editor.realtime?.switchAssociation(slug, fresh);
-  slug.after(fresh);
+  // In this order who writes behind it stays there, and a selection keeps it.
+  slug.before(fresh);
   slug.remove();
   return fresh;
 }

@@ -181,6 +181,20 @@ test.each([
   expect(slugs()[0].checkVisibility({ opacityProperty: true })).toBe(true);
 });
 
+test('who writes behind a document while it is downloaded stays there', async () => {
+  await open('<div>a<vq-media hash="bb22" type="application/pdf" />b</div>', 'mac');
+  editor.field.focus();
+  const [line] = editor.field.children;
+  document.getSelection()!.setBaseAndExtent(line, 0, line, 2);
+  for (const state of ['loading', 'loaded']) {
+    editor.execCommand('resources', { action: 'update', hash: 'bb22', state });
+    expect(editor.getRange()!.cloneContents().querySelectorAll('.vq-media')).toHaveLength(1);
+  }
+  editor.getRange()!.collapse(false);
+  await userEvent.keyboard('x');
+  expect(savedContent(editor)).toBe('<div>a<vq-media hash="bb22" type="application/pdf" />xb</div>');
+});
+
 test('a picture that has come stays through undo and redo', async () => {
   editor = await startEditor(`<vq-note><div>a</div><div>${stored[0]}</div></vq-note>`);
   editor.field.focus();
