@@ -141,6 +141,17 @@ test('an answer that is undone while it grows stays away, and the host hears onc
   expect(shape(view).replace('|', '')).toBe('p(mine) p()');
 });
 
+test('an answer is undone whole, though one has written in its line before it came', async () => {
+  open(p('mine'), p('|'));
+  run('aiRequest', { scenarioName: 's', description: { input: 'ask' } });
+  view.dispatch(view.state.tr.insertText('own'));
+  await gateway.say('one\n\ntwo\n\nthree');
+  await vi.waitFor(() => expect(told.at(-1)).toMatchObject(['aiStatusChange', { status: 'complete' }]));
+  expect(shape(view).replace('|', '')).toBe('p(mine) p(own) p(one) p(two) p(three)');
+  undo(view.state, view.dispatch);
+  expect(shape(view).replace('|', '')).toBe('p(mine) p(own)');
+});
+
 test('a page opens for an answer; what the host inserts meanwhile, and the caret of who writes in it, stay', async () => {
   expect(run('aiRequest', { scenarioName: 's', description: { input: 'ask' } })).toBe(true);
   await gateway.send('CONTENT', { text: 'one' });

@@ -140,6 +140,7 @@ export class AIBlockManager extends AIGatewayClient {
     const all = this._findCurrentAIBlockInfo(requestId);
     const place = all && this.rangeOf(all, replaced);
     let end: number;
+    let isOwnStep = false;
     if (place) {
       const last = Selection.near(doc.resolve(Math.max(all.end - 1, 0)), -1);
       // Whoever writes elsewhere meanwhile keeps the caret there.
@@ -149,12 +150,15 @@ export class AIBlockManager extends AIGatewayClient {
       this.isFollowed = this.isCaretAt();
       const { from, to } = this.insertionRange();
       this.forgetPlace();
+      // Somebody has written into the line that was made for it, or deleted that: no other step would take it away.
+      isOwnStep = from === to && !this.step;
       tr.replaceWith(from, to, [...nodes]);
       end = from + nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
     }
     // Behind a table the caret would be in the next line, as if its user wrote there.
     if (this.isFollowed) tr.setSelection(Selection.near(tr.doc.resolve(Math.max(end - 1, 0)), -1));
-    if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
+    if (isOwnStep) this.view.dispatch(asUndoStep(tr));
+    else if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
   }
 
   private rangeOf(all: BlockRange, written?: readonly Node[]): { start: number; end: number } {
