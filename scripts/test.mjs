@@ -1,13 +1,15 @@
 /** `npm test`: everything that has to hold before a change lands, on a machine that has only Node.js. */
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { findChromium } from './chromium.mjs';
 import { findWebKit, webKitPackages } from './webKit.mjs';
 
 const root = path.resolve(import.meta.dirname, '..');
-const reports = mkdtempSync(path.join(tmpdir(), 'reports-'));
+/** Takes the reports, and whatever the tests and their browsers put aside. */
+const temporary = mkdtempSync(path.join(tmpdir(), 'test-'));
+process.env.TMPDIR = temporary;
 /** A running `npm start` serves `dist/`, which a build empties first. */
 process.env.DIST ||= '.build-test';
 let passed = 0;
@@ -71,7 +73,7 @@ function count({ name, assertionResults }) {
  * get another go when all others have ended, with room around them; what fails then has failed.
  */
 async function test(name, projects, only = [], isLastGo = false) {
-  const report = path.join(reports, `${name}.json`);
+  const report = path.join(temporary, `${name}.json`);
   console.log(`… ${name}`);
   const ok = await run(name, 'npx', [
     ...['vitest', 'run', ...only],
@@ -149,5 +151,10 @@ await test('pages', ['e2e']);
 if (findWebKit()) await test('WebKit', ['webkit', 'webkit-unit'], ['e2e/webKit/', ...unitsInWebKit]);
 else console.log(`- WebKit: left out, as it needs Debian's ${webKitPackages.join(' and ')}`);
 
+try {
+  rmSync(temporary, { recursive: true, maxRetries: 5 });
+} catch {
+  // A browser that is still closing holds a file.
+}
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed ? 1 : 0;
