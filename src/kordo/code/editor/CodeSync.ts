@@ -57,8 +57,8 @@ export class CodeSync {
       markStep(tr, update.transactions);
     }
     if (update.view.hasFocus && !update.transactions.some(made => made.annotation(blurMark))) {
-      const { anchor, head } = update.state.selection.main;
-      const selection = TextSelection.create(tr.doc, start + anchor, start + head);
+      const { from, to } = update.state.selection.main;
+      const selection = TextSelection.create(tr.doc, start + from, start + to);
       if (!selection.eq(tr.selection)) tr.setSelection(selection);
       if (update.selectionSet || update.focusChanged) this.onDispatch?.(update.view, tr);
     }

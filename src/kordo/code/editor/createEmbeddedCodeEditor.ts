@@ -46,12 +46,7 @@ interface Internals {
     /** What the pointer selects while it is held. */
     mouseSelection: { destroy(): void } | null;
   };
-  observer: {
-    delayedFlush: number;
-    forceFlush(): void;
-    readSelectionRange(): void;
-    onSelectionChange(event: Event): void;
-  };
+  observer: { delayedFlush: number; forceFlush(): void; readSelectionRange(): void };
 }
 
 /** On older Android the framework waits for a frame before it reads a word that has just been composed. */
@@ -73,9 +68,9 @@ function settleBeforeKey(view: CodeView, event: KeyboardEvent): void {
 }
 
 /** On a busy phone a word comes before the news of where a tap has put the caret. */
-function takeInMovedCaret(view: CodeView, event: KeyboardEvent): void {
-  const { observer } = view as unknown as Internals;
-  if (!view.compositionStarted) observer.onSelectionChange(event);
+function takeInMovedCaret(view: CodeView): void {
+  if (!browserChecks.isWebKit && !view.compositionStarted)
+    (view as unknown as Internals).observer.forceFlush();
 }
 
 /**
@@ -269,7 +264,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
     passOnWords(editor);
     const beforeKey = (event: KeyboardEvent) => {
       settleBeforeKey(editor, event);
-      takeInMovedCaret(editor, event);
+      takeInMovedCaret(editor);
       enterAtOnce(editor, event);
     };
     dom.addEventListener('keydown', beforeKey, true);
