@@ -294,6 +294,31 @@ test.each(['win', 'android'])(
   },
 );
 
+test.each(['win', 'android'])(
+  'who goes on by a command while a word is composed writes the next one there: %s',
+  async client => {
+    const editor = await openClient(browser, client);
+    const keyboard = await editor.page.context().newCDPSession(editor.page);
+    const place = { anchor: 8, head: 8, focus: true };
+    for (const command of [
+      'callout',
+      'blockquote',
+      'inserthorizontalrule',
+      'inserttodo',
+      'date',
+      'selection',
+    ]) {
+      await open(editor, '<div>top</div><div>end</div>', command);
+      await select(editor.page, text(4, 4));
+      for (const text of ['n', 'ni']) await write(keyboard, text);
+      await editor.call('execCommand', command, command === 'selection' ? place : undefined);
+      for (const text of ['h', 'ha']) await write(keyboard, text);
+      await commit(keyboard);
+      await expect.poll(() => editor.content(), { message: command }).toMatch(/topni<[^你]*>你/);
+    }
+  },
+);
+
 test('a word that is accepted as it is, after a command has changed its line, stands there once', async () => {
   const editor = await openClient(browser, 'android');
   const keyboard = await editor.page.context().newCDPSession(editor.page);
@@ -442,6 +467,24 @@ test('Enter in code counts on a slow Android phone, where the next letters come 
     await write();
     await expect.poll(() => editor.content(), { message: way }).toMatch(/one\nnew\ntwo\s*<.*>new<.*>end</s);
   }
+});
+
+test('a word that Android begins in code before the page hears of the tap stands where that was', async () => {
+  const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone, hasTouch: true });
+  await editor.initialize();
+  const { page } = editor;
+  await open(editor, `<div>top</div>${codeBlock('one', 'two')}<div>end</div>`, 'tapped');
+  const line = page.locator('.cm-line').nth(1);
+  await line.waitFor();
+  await page.evaluate(() =>
+    addEventListener('click', ({ target }) => {
+      target!.dispatchEvent(new KeyboardEvent('keydown', { keyCode: 229, bubbles: true }));
+      Object.assign(window, { place: (window as any).VQ.getEditor().view.state.selection.head });
+    }),
+  );
+  const { x, y } = (await line.boundingBox())!;
+  await page.touchscreen.tap(x + 200, y + 5);
+  await expect.poll(() => page.evaluate('window.place')).toBe(13);
 });
 
 test('what comes after the app has copied a code block on a phone goes where the writer is, not over the block', async () => {

@@ -302,6 +302,23 @@ test.each(['Kordo', 'Dravo'])(
   },
 );
 
+test.each(['insertunorderedlist', 'heading'])(
+  'in Kordo one writes on in a line that %s changes while a word is composed',
+  async command => {
+    await open('Kordo');
+    await browser.press('Control+Shift+u', '"4f"');
+    await call('execCommand', command, 'h1');
+    // A moment later the line has the focus again.
+    await expect
+      .poll(() => browser.run(() => (document.activeElement as HTMLElement).isContentEditable))
+      .toBe(true);
+    await browser.press('"60"');
+    await compose();
+    await browser.press('"!"');
+    await expect.poll(saved).toEqual(['oneu4f60你!', 'two']);
+  },
+);
+
 test('in Kordo a word goes on to which another device has added words on either side', async () => {
   await open('Kordo');
   await browser.press('Control+Shift+u', '"4f"');

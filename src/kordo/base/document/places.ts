@@ -34,6 +34,12 @@ export function besideBox(selection: Selection): Selection {
 export const startsWithLine = (block: Node | null): boolean =>
   !!block && (block.isTextblock ? !block.type.spec.isolating : isList(block));
 
+/** A line that changes its kind, or goes into a box or a list, is drawn anew. */
+export const kindOfLine = ($place: ResolvedPos): string =>
+  Array.from({ length: $place.depth }, (_, i) => $place.node(i + 1))
+    .map(({ type, attrs }) => type.name + attrs.level)
+    .join();
+
 /** What goes over the edge of a text block; the web view may delete within a line as it likes. */
 export const leavesLine = (selection: Selection, isAtEdge: typeof isAtStart): boolean => {
   const $caret = caretIn(selection);

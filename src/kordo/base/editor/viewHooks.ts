@@ -63,6 +63,8 @@ declare module 'prosemirror-view' {
     getNoteWidth?(this: P): { noteWidth: number; fullWidth: number };
     /** The note's size has changed. */
     handleResize?(this: P, view: EditorView, noteWidth: number, fullWidth: number): boolean | undefined;
+    /** A change is about to be drawn. */
+    beforeDraw?(this: P, view: EditorView, next: EditorState): void;
     /** A click in a note that can't be edited. */
     handleReadOnlyClick?(this: P, view: EditorView, event: MouseEvent): boolean | undefined;
 

@@ -1,26 +1,18 @@
-import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
+import type { Node, Schema } from 'prosemirror-model';
 import { EditorState, Selection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { browserChecks } from '../../../common/dom/browserChecks';
-import { leaveWord } from '../../../common/dom/inputMethod';
 import { getLogger } from '../../../common/log/loggers';
 import { applyFoldedBlocks, closeFoldedBlocks } from '../../base/blocks/foldedBlocks';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { eventBus } from '../../base/config/eventBus';
+import { kindOfLine } from '../../base/document/places';
 import { ChangeState } from '../../base/editor/ChangeState';
 import type { EditorInstance } from '../../base/editor/editorInstance';
-import {
-  asNewStart,
-  drawAnew,
-  keepLineInPlace,
-  leaveComposition,
-  takeInMovedCaret,
-  unobserved,
-} from '../../base/editor/frameworkInternals';
+import { asNewStart, keepLineInPlace, takeInMovedCaret } from '../../base/editor/frameworkInternals';
+import { leaveComposedLine } from '../../base/editor/leaveComposedLine';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asUpkeep, showsVersion } from '../../base/editor/sharedMetas';
-import { writeOnSoon } from '../../base/editor/writeOnSoon';
 import { domRectAtPos } from '../../base/geometry/domGeometry';
 import { setContentLoaded, showCounter } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
@@ -93,30 +85,17 @@ function isComposing({ composing, state }: EditorView): boolean {
 
 /** The text in which one writes stands in the new line, too, and that is of the same kind and place: there a word goes on. */
 function keepsText({ $head: before }: Selection, { mapping, selection: { $head } }: Transaction): boolean {
-  const { parent, parentOffset, depth } = $head;
-  const kindOf = ($place: ResolvedPos) =>
-    Array.from({ length: depth }, (_, i) => $place.node(i + 1)).map(
-      ({ type, attrs }) => type.name + attrs.level,
-    );
-  if (mapping.map(before.start(), -1) !== $head.start()) return false;
-  if (before.depth !== depth || `${kindOf(before)}` !== `${kindOf($head)}`) return false;
+  const { parent, parentOffset } = $head;
+  if (mapping.map(before.start(), -1) !== $head.start() || kindOfLine(before) !== kindOfLine($head))
+    return false;
   const { focusNode, focusOffset } = getSelection()!;
   const line = parent.textBetween(0, parent.content.size, '', '\ufffc');
   return focusNode instanceof Text && line.startsWith(focusNode.data, parentOffset - focusOffset);
 }
 
-/** The line in which a word may be composed is about to be another. */
-function leaveLine(view: EditorView): void {
-  if (!view.composing || !browserChecks.isWebKit) return;
-  leaveComposition(view);
-  unobserved(view, () => leaveWord(view.dom));
-  drawAnew(view);
-  writeOnSoon(view);
-}
-
 /** Shows the document as an edit that can be undone: one looks at its start, or at what it has selected. */
 function replaceDoc(view: EditorView, { doc, selection }: EditorState, hidden?: HiddenElementsStep): void {
-  leaveLine(view);
+  leaveComposedLine(view);
   const { tr } = view.state;
   if (hidden) tr.step(hidden);
   applyFoldedBlocks(tr.replaceWith(0, tr.doc.content.size, doc.content));
@@ -134,7 +113,7 @@ function showDoc(view: EditorView, { doc, selection }: EditorState, isMarked: bo
   const copy = closeFoldedBlocks(doc);
   const keepsWord = newerCopies().showNewerCopy(tr, copy, isComposing(view) ? earlierForms(view.state) : []);
   const isSameLine = tr.selection.$head.parent === view.state.selection.$head.parent;
-  if (!isSameLine && !keepsText(view.state.selection, tr)) leaveLine(view);
+  if (!isSameLine && !keepsText(view.state.selection, tr)) leaveComposedLine(view);
   const draw = () => view.dispatch(asUpkeep(tr).setMeta(pluginKeys.ySync, { isChangeOrigin: true }));
   const [$before, $now] = [view.state.selection.$head, tr.selection.$head];
   if (isMarked) tr.setSelection(selection.getBookmark().resolve(tr.doc));

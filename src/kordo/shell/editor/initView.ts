@@ -197,6 +197,7 @@ export function initView(editor: ViewOwner): { view: EditorView; router: Router 
       const tr = passOver(asked, this.state);
       keepFormat(tr, this.state);
       const { state: next, transactions } = beginAtChange(this, tr).applyTransaction(tr);
+      this.someProp('beforeDraw', tell => tell(this, next));
       this.updateState(next);
       for (const change of transactions) followChange(this, change);
       endWaitingForResource(this, tr);

@@ -1,10 +1,13 @@
 import { type EditorState, Plugin } from 'prosemirror-state';
 import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { ResumedWord } from '../../../common/dom/ResumedWord';
 import { joinUndoStep } from '../../base/commands/undoSteps';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
-import { takeInTypedText } from '../../base/editor/frameworkInternals';
+import { kindOfLine } from '../../base/document/places';
+import { leaveComposition, takeInTypedText, unobserved } from '../../base/editor/frameworkInternals';
+import { leaveComposedLine } from '../../base/editor/leaveComposedLine';
 
 interface Extent {
   from: number;
@@ -39,6 +42,18 @@ function follow(parts: Extent[], mapping: Mappable): Extent[] {
   return left;
 }
 
+/** The web view would go on in the word, wherever the caret is: it lets go of letters that are written anew. */
+function leaveLetters(view: EditorView): void {
+  leaveComposition(view);
+  const text = document.getSelection()?.focusNode;
+  if (!(text instanceof Text) || browserChecks.isWebKit) return;
+  const { data } = text;
+  unobserved(view, () => {
+    text.data = '';
+    text.data = data;
+  });
+}
+
 /**
  * A word that is composed on, or accepted, after a command has drawn its line anew, or has put something behind or
  * between its letters, stands there once.
@@ -68,10 +83,11 @@ export function resumedWordPlugin(): Plugin {
     state: {
       init: () => [],
       /** Where the composed word stands: a command may have led the caret on, or parted the word. */
-      apply({ mapping }, parts, _before, state) {
+      apply({ mapping }, parts, before, state) {
         const whole = atCaret(state, composed);
         if (whole) return [whole];
-        return composed ? follow(parts, mapping) : [];
+        const last = atCaret(before, composed);
+        return composed ? follow(last ? [last] : parts, mapping) : [];
       },
     },
     view(view) {
@@ -84,6 +100,13 @@ export function resumedWordPlugin(): Plugin {
       return {};
     },
     props: {
+      beforeDraw(view, next) {
+        if (!view.composing) return;
+        const parts = plugin.getState(next) ?? [];
+        const { $head, head } = next.selection;
+        if (parts.length && !parts.some(({ from, to }) => from <= head && head <= to)) leaveLetters(view);
+        else if (kindOfLine($head) !== kindOfLine(view.state.selection.$head)) leaveComposedLine(view);
+      },
       handleDOMEvents: {
         compositionstart() {
           for (const range of left) range.drop();
