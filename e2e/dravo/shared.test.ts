@@ -231,20 +231,32 @@ test('all see the same rules, though another has joined the lines between which 
   timeout: 60_000,
 }, async () => {
   const { writers } = await share(lines('one', 'two'));
-  await crossing(
-    writers,
-    async writer => {
-      await writer.select('one', 'after');
-      await writer.host.exec('inserthorizontalrule');
-    },
-    joins('two'),
-  );
-  for (const { host } of [...writers].reverse()) {
-    await host.exec('undo');
-    await settled(writers);
-    await areCopiesEqual(writers);
+  const rules: Act = async writer => {
+    await writer.select('one', 'after');
+    await writer.host.exec('inserthorizontalrule');
+  };
+  for (const order of [writers, [...writers].reverse()]) {
+    await crossing(writers, rules, joins('two'));
+    for (const { host } of order) {
+      await host.exec('undo');
+      await settled(writers);
+      await areCopiesEqual(writers);
+    }
+    expect(await settled(writers)).toEqual(['one', 'two']);
   }
-  expect(await settled(writers)).toEqual(['one', 'two']);
+});
+
+test('who takes back a word has the old one whole, though another has deleted the new one and brought it back', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(lines('one two three', 'end'));
+  const [a, b] = writers;
+  await replaces('three', 'XYZ')(a);
+  await settled(writers);
+  await runs('XYZ', 'delete', 'undo')(b);
+  expect(await settled(writers)).toEqual(['one two XYZ', 'end']);
+  await a.host.exec('undo');
+  expect(await settled(writers)).toEqual(['one two three', 'end']);
 });
 
 test('who writes over a word behind which another parts the line takes that back whole', {
@@ -590,6 +602,21 @@ test('a dragged line stands once, and takes along what others write in it', {
   for (const { host } of writers) expect(await host.saved()).toContain('checked="true"');
   await b.page.keyboard.type(' two');
   expect(await settled(writers)).toEqual(list('bee', 'cee', 'dee', '0ay one two'));
+  await a.host.exec('undo');
+  await expect.poll(() => settled(writers), patiently).toEqual(list('0ay one two', 'bee', 'cee', 'dee'));
+
+  await a.host.exec('redo');
+  expect(await settled(writers)).toEqual(list('bee', 'cee', 'dee', '0ay one two'));
+  // Slow keys make more than one step.
+  const stepsTo = async (command: string, line: string) => {
+    const next = async () => {
+      await b.host.exec(command);
+      return settled(writers);
+    };
+    await expect.poll(next, patiently).toEqual(list('bee', 'cee', 'dee', line));
+  };
+  await stepsTo('undo', '0ay');
+  await stepsTo('redo', '0ay one two');
   await a.host.exec('undo');
   await expect.poll(() => settled(writers), patiently).toEqual(list('0ay one two', 'bee', 'cee', 'dee'));
 

@@ -38,7 +38,10 @@ function searchPairs(olds: readonly string[], nows: readonly string[]): Pair[] {
   return [];
 }
 
-/** How many keys two lists share at the start, and beyond those at the end; `atEnd` of these count first. */
+/**
+ * How many keys two lists share at the start, and beyond those at the end. With `atEnd`, only so many at the end
+ * can be shared, and those count first.
+ */
 export function sharedEnds(olds: readonly string[], nows: readonly string[], atEnd = 0): [number, number] {
   const most = Math.min(olds.length, nows.length);
   let [start, end] = [0, 0];
@@ -47,7 +50,7 @@ export function sharedEnds(olds: readonly string[], nows: readonly string[], atE
   };
   growEnd(Math.min(atEnd, most));
   while (start < most - end && olds[start] === nows[start]) start++;
-  growEnd(most - start);
+  if (!atEnd) growEnd(most - start);
   return [start, end];
 }
 

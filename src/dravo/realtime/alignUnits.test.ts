@@ -39,6 +39,7 @@ test.each([
   ['a\u00a0\n', 'a b|\n', 'a +\n'],
   ['left right\n', 'left\n|\u00a0right\n', 'left+\u00a0right\n'],
   ['one\ntwo\nthree\n', 'two\nthree\none\n', 'two\nthree\n++++'],
+  ['one two\nmore\n', 'two\nmore one|\n', 'two\nmore++++\n'],
   ['x red cat y\n', 'z tree cat w\n', '+ ++++ cat +\n'],
 ])('%j to %j keeps %j', (before, after, kept) => {
   const text = after.replace('|', '');

@@ -25,6 +25,9 @@ function restoreEntries(old: Item, back: Item | undefined): void {
   }
 }
 
+/** It has no words: those before it are of a line whose own end somebody has deleted. */
+const isRule = (end: Item) => /(^|,)hr /.test(String(mapIn(end)?.get('path')));
+
 /** What stands in a line before its end. */
 function wordsBefore(end: Item): Item[] {
   const words: Item[] = [];
@@ -51,6 +54,8 @@ export class SharedHistory<Selection> {
   private readonly manager: UndoManager;
   /** Ends that an undo has brought back between words that stood in one line without them. */
   private readonly splitting = new WeakSet<Item>();
+  /** What the running step brings back where it was, as the line that a drag had moved. */
+  private readonly returning = new Set<LetterId>();
 
   constructor(private readonly text: SharedText) {
     this.manager = new UndoManager([text.units, text.looks, text.formats.changes], {
@@ -76,8 +81,10 @@ export class SharedHistory<Selection> {
     try {
       // In one change, or others would draw what has come back before they know what it is.
       const step = text.doc.transact(transaction => {
-        const taken = manager[direction]();
-        if (taken && direction === 'undo') this.takeBackMoved(taken.insertions);
+        const next = manager[`${direction}Stack`].at(-1);
+        this.noteReturning(transaction, next?.deletions);
+        const isMoved = direction === 'undo' && next && this.takeBackMoved(next);
+        const taken = isMoved ? next : manager[direction]();
         if (taken) this.recordReturns(transaction, taken.deletions);
         if (taken) this.recordRemovals(transaction, taken.insertions, taken.deletions);
         // The manager files a change when it ends, by what it is doing then.
@@ -90,13 +97,29 @@ export class SharedHistory<Selection> {
     }
   }
 
-  /** What this user wrote and this page has since moved to where it belongs. */
-  private takeBackMoved(insertions: Deletions): void {
-    const { text } = this;
+  private noteReturning(transaction: Transaction, deletions: Deletions | undefined): void {
+    this.returning.clear();
+    if (!deletions) return;
+    iterateDeletedStructs(transaction, deletions, item => {
+      if (item instanceof Item && mapIn(item)) this.returning.add(this.text.originOf(letterId(item.id)));
+    });
+  }
+
+  /**
+   * Since this user wrote it, it may have been moved, or deleted and brought back by somebody else. The library knows
+   * nothing of that, and would go on to the step before. True: there was such a thing, and the step is taken back.
+   */
+  private takeBackMoved({ insertions }: { insertions: Deletions }): boolean {
+    const { text, manager } = this;
     const isMoved = ({ id, origin }: SharedUnit) =>
-      id !== origin && sharedId(id).client === text.doc.clientID && isDeleted(insertions, sharedId(origin));
+      id !== origin && isDeleted(insertions, sharedId(origin)) && this.mayGo(itemOf(text.doc, id)!);
     const moved = text.read().units.filter(isMoved);
-    if (moved.length) text.erase(moved.map(({ id }) => id));
+    if (!moved.length) return false;
+    const earlier = manager.undoStack.splice(0, manager.undoStack.length - 1);
+    manager.undo();
+    manager.undoStack.unshift(...earlier);
+    text.erase(moved.map(({ id }) => id));
+    return true;
   }
 
   private recordReturns(transaction: Transaction, deletions: Deletions): void {
@@ -140,6 +163,7 @@ export class SharedHistory<Selection> {
     // What an end or an object is made with goes when that goes.
     if (item.parent instanceof SharedMap && item.parent._item) return item.left !== null;
     if (item.parent !== units || !mapIn(item)?.get('opens')) return true;
+    if (isRule(item) || this.returning.has(this.text.originOf(letterId(item.id)))) return true;
     if (this.manager.redoing && this.splitting.has(item)) return true;
     return wordsBefore(item).every(({ id }) => id.client === doc.clientID);
   }
