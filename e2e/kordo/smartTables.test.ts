@@ -456,6 +456,18 @@ test('on a phone a figure is chosen by its value, also in a note that was read-o
   expect((await heads())[0].countType).toBe('sum');
 });
 
+test('no key makes a second line where no text is written, nor over a whole column', async () => {
+  await open(smart([type('number'), type('createTime')], ['1 ', '2 ']));
+  for (const column of [0, 1]) {
+    await cell(column).click();
+    for (const key of ['Shift+Enter', 'Control+Enter']) await page.keyboard.press(key);
+    await head(column).click({ position: { x: 30, y: 15 } });
+    await page.locator('.selectedCell').nth(1).waitFor();
+    await page.keyboard.press('Enter');
+  }
+  expect(await page.locator('vq-note td .contentDOM > *').count()).toBe(4);
+});
+
 test('Tab behind a merged cell makes a row with the types of the columns', async () => {
   const table = smart([text, text, type('number')], ['a b 1']);
   const last = `<tr><td colspan="2"><p>c</p></td><td style="--vq-typeInfo:${json(type('number'))};"><p>2</p></td></tr>`;

@@ -1,4 +1,4 @@
-import type { Command, Selection } from 'prosemirror-state';
+import type { Command } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import { throttledKey } from '../../base/commands/throttledKey';
 import { isInOneTextblock } from '../../base/document/places';
@@ -20,21 +20,17 @@ const inSmartTable =
 /** Cells of plain tables. */
 export const tableCellKeymap = (): Record<string, Command> => ({ Tab: go(1), 'Shift-Tab': go(-1) });
 
-/** A cell is selected after its value was picked on a phone. */
-const isInOneCell = (selection: Selection): boolean =>
-  selection instanceof CellSelection
-    ? selection.$anchorCell.pos === selection.$headCell.pos
-    : isInOneTextblock(selection);
-
 /** Only text goes on in a new line; other cells may answer the key. */
 const enter: Command = ({ selection }, _dispatch, view) => {
   const { $from } = selection;
   const depth = cellDepth($from);
-  if (!isInOneCell(selection) || !depth || !findSmartTable($from)) return false;
+  const areCells = selection instanceof CellSelection;
+  if (!(areCells || isInOneTextblock(selection)) || !depth || !findSmartTable($from)) return false;
   const cell = view?.nodeDOM($from.before(depth));
   const type = $from.node(depth).attrs.typeInfo?.type;
   const isText = !type || type === 'text';
-  if (cell instanceof Element) {
+  // A cell is selected after its value was picked on a phone. Several have no picker.
+  if (cell instanceof Element && !(areCells && selection.ranges.length > 1)) {
     // A picker would close again if its cell were still on its way into sight.
     if (!isText) cell.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' });
     drawnBy<{ _onEnter?(): void }>(cell)?.spec?._onEnter?.();
@@ -47,4 +43,6 @@ export const smartTableKeymap = (): Record<string, Command> => ({
   Tab: inSmartTable(go(1)),
   'Shift-Tab': inSmartTable(go(-1)),
   Enter: throttledKey(enter),
+  'Shift-Enter': throttledKey(enter),
+  'Mod-Enter': throttledKey(enter),
 });
