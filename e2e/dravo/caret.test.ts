@@ -80,7 +80,7 @@ test('a letter that comes before the page hears of an arrow lands behind the rul
   expect(await host.saved()).toContain('Xyz');
 });
 
-/** A word as Android's keyboards write it: letter by letter ("+": on from where it is), then at once with what ends it. */
+/** A word as Android's keyboards write it: letter by letter ("+": on from where it is; "=": no more), then at once with what ends it. */
 test.each([
   [['foo…', '!bold', 'foo ', 'bar '], 'foo{ bar }'],
   [['foo ', '!bold', 'bar ', 'baz '], 'foo {bar baz }'],
@@ -88,7 +88,10 @@ test.each([
   [['!bold', 'fo…', '!bold', 'foo ', 'bar '], '{fo}o bar '],
   [['fo…', '!bold', 'foo ', 'bar '], 'fo{o bar }'],
   [['fo…', '!insertunorderedlist', '+foo ', 'bar '], 'foo bar '],
+  [['fo…', '!insertunorderedlist', '=fo', 'bar '], 'fobar '],
   [['f…', '!insertunorderedlist', 'foo '], 'ffoo '],
+  [['top', 'ArrowLeft', 'fo…', '!insertunorderedlist', '+foo ', 'bar '], 'tofoo bar p'],
+  [['top', 'ArrowLeft', 'fo…', '!uppercase', '+foo '], 'TOfoo P'],
   [['fo…', '!locked for a moment', '+foo '], 'foo '],
 ])('on Android %j gives %s', async (steps, expected) => {
   host = await DravoShellPage.open(browser);
@@ -104,10 +107,15 @@ test.each([
       await host.exec(step.slice(1));
       continue;
     }
-    const word = step.replace(/^\+|[ …]$/g, '');
-    for (let length = step.startsWith('+') ? word.length : 1; length <= word.length; length++)
-      await composeWord(session, word.slice(0, length));
-    if (!step.endsWith('…')) await session.send('Input.insertText', { text: step.replace('+', '') });
+    if (step.startsWith('Arrow')) {
+      await host.page.keyboard.press(step);
+      continue;
+    }
+    const word = step.replace(/^[+=]|[ …]$/g, '');
+    if (!step.startsWith('='))
+      for (let length = step.startsWith('+') ? word.length : 1; length <= word.length; length++)
+        await composeWord(session, word.slice(0, length));
+    if (!step.endsWith('…')) await session.send('Input.insertText', { text: step.replace(/^[+=]/, '') });
   }
   const saved = (await host.saved())!.replace(/<b>/g, '{').replace(/<\/b>/g, '}');
   expect(saved.replace(/<[^>]*>/g, '')).toBe(expected);

@@ -25,6 +25,11 @@ export class ResumedWord {
     return data.length > letters.length && data.startsWith(letters) ? letters : '';
   }
 
+  /** Accepted as it stands, the word comes as mere text. One letter can as well be the next. */
+  accepts(data: string): boolean {
+    return data.length > 1 && data === this.word;
+  }
+
   /** The word is done, or something else is written. */
   end(): void {
     this.word = '';

@@ -1,11 +1,15 @@
 import { ResumedWord } from '../../../common/dom/ResumedWord';
+import { isTextNode } from '../../base/dom/nodeKinds';
 import { blockAncestor, textsIn } from '../../base/dom/walkNodes';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { fromInfo, selectRange } from '../../base/range/rangePoints';
+import { fromInfo, selectFromInfo, selectRange } from '../../base/range/rangePoints';
 
 /** A word that is composed on after a command has drawn its line anew stands there once. */
 export class ResumedWordListener extends BasePlugin {
   private readonly word = new ResumedWord(letters => this.rangeBeforeCaret(letters) !== null);
+
+  /** Chromium has reckoned the caret's place behind the new word from the end of the letters that give way to it. */
+  private start: Range | null = null;
 
   constructor() {
     super('dravo.listeners.ResumedWordListener');
@@ -20,7 +24,8 @@ export class ResumedWordListener extends BasePlugin {
     if (!text) return null;
     const end = text === startContainer ? startOffset : text.length;
     const start = end - letters.length;
-    return text.data.slice(Math.max(start, 0), end) === letters
+    // A command may have changed their case.
+    return text.data.slice(Math.max(start, 0), end).toLowerCase() === letters.toLowerCase()
       ? fromInfo({ container: text, offset: start }, { container: text, offset: end })
       : null;
   }
@@ -33,14 +38,30 @@ export class ResumedWordListener extends BasePlugin {
   override handleCompositionUpdate({ data }: CompositionEvent): void {
     const letters = this.word.update(data);
     const range = letters && this.rangeBeforeCaret(letters);
-    if (range) selectRange(range);
+    if (!range) return;
+    this.start = range.cloneRange();
+    selectRange(range);
+  }
+
+  override handleInput({ data }: InputEvent): void {
+    const { start } = this;
+    this.start = null;
+    if (!start || !data) return;
+    const { startContainer, startOffset } = start;
+    const text = startContainer.childNodes[startOffset] ?? startContainer;
+    const offset = (text === startContainer ? startOffset : 0) + data.length;
+    if (isTextNode(text) && offset <= text.length) selectFromInfo({ container: text, offset });
   }
 
   override handleCompositionEnd(): void {
     this.word.end();
   }
 
-  override handleBeforeInput({ inputType }: InputEvent): void {
-    if (!/Composition/.test(inputType)) this.word.end();
+  override handleBeforeInput(event: InputEvent): void {
+    const { inputType, data, isComposing } = event;
+    if (/Composition/.test(inputType)) return;
+    const isText = inputType === 'insertText' && !isComposing && data;
+    if (isText && this.word.accepts(data) && this.rangeBeforeCaret(data)) event.preventDefault();
+    this.word.end();
   }
 }

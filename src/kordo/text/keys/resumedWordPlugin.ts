@@ -130,12 +130,10 @@ export function resumedWordPlugin(): Plugin {
         beforeinput(view, event): boolean {
           const { inputType, data, isComposing } = event;
           if (/Composition/.test(inputType)) return false;
-          // Accepted as it stands, the word comes as mere text. One letter can as well be the next.
           const isThere =
             !isComposing &&
             inputType === 'insertText' &&
-            composed.length > 1 &&
-            data === composed &&
+            word.accepts(data ?? '') &&
             isText(view, plugin.getState(view.state) ?? [], composed);
           composed = '';
           word.end();
