@@ -1,4 +1,4 @@
-import { computedStyleOf } from '../page/dom';
+import { computedStyleOf, queryAll } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
 import { isLargePicture, isPictureToCome } from '../utils/waitingPicture';
 import { partsOf } from './shownTree';
@@ -7,6 +7,7 @@ import { partsOf } from './shownTree';
 const leastText = 25;
 export const leastParagraph = 80;
 const pictureWorth = 100;
+const leastChapter = 200;
 
 /** What an element shows, counted in letters. */
 export interface Content {
@@ -62,12 +63,17 @@ const isLine = (element: Element) => !element.querySelector(':not(a, b, br, em, 
 
 const sizeOf = (line: Element) => Number.parseFloat(computedStyleOf(line).fontSize);
 
-/** The headings that are the article's title. Without any it is the largest line that says what the page's name says. */
+/**
+ * The headings that are the article's title. Without any it is the largest line that says what the page's name says,
+ * and on a page that has the site's name, the largest heading.
+ */
 export function titlesIn(elements: readonly Element[]): ReadonlySet<Element> {
   const titles = elements.filter(isTitle);
   if (titles.length > 0) return new Set(titles);
   const name = lettersOf(document.title);
-  const lines = elements.filter(element => isLine(element) && saysName(element, name) && !leadsAway(element));
+  const own = elements.filter(element => !leadsAway(element));
+  const named = own.filter(element => isLine(element) && saysName(element, name));
+  const lines = named.length > 0 ? named : own.filter(({ localName }) => localName === 'h2');
   const size = Math.max(...lines.map(sizeOf));
   return new Set(lines.filter(line => sizeOf(line) === size).slice(0, 1));
 }
@@ -143,6 +149,8 @@ export function linesOf(
       content.length += inner.length;
       content.linked += inner.linked;
       content.pictures += inner.pictures;
+      content.hasHeading ||= inner.hasHeading;
+      content.hasOwnHeading ||= inner.hasOwnHeading;
     } else content.inner.push(inner);
   }
   const { length, inner } = content;
@@ -151,25 +159,51 @@ export function linesOf(
   return content;
 }
 
+export const headings = 'h1, h2, h3, h4, h5, h6';
+
+/** Lists of places, books or tools tell of each under a name that leads to it; a teaser says less. */
+const tells = (size: number, chapters = 1) => size >= leastChapter * Math.max(chapters, 1);
+
 /** Adds up the lines and the parts, but for the strangers among these. */
 export function addUp(content: Content, strangers: ReadonlySet<Content>): void {
   content.all = content.size = content.length;
   content.away = leadingAway(content);
   content.worth = worthOfLines(content);
-  let isTeased = false;
+  let linked = content.away;
+  /** What stands under a heading that names another page. */
+  let chapter: Content[] | undefined;
+  const endChapter = () => {
+    const size = (chapter ?? []).reduce((sum, part) => sum + part.size, 0);
+    for (const part of chapter ?? []) {
+      content.teased += tells(size) ? 0 : part.size;
+      content.away += tells(size) ? part.away : part.size;
+    }
+  };
   for (const part of content.inner) {
     content.all += part.all;
     if (strangers.has(part)) continue;
-    if (isHeading(part.element)) isTeased = isTeaser(part);
+    if (isHeading(part.element)) {
+      endChapter();
+      chapter = isTeaser(part) ? [] : undefined;
+    }
     content.hasHeading ||= part.hasHeading;
     content.hasOwnHeading ||= part.hasOwnHeading;
     content.size += part.size;
-    content.teased += isTeased ? part.size : part.teased;
-    content.away += isTeased ? part.size : part.away;
+    linked += part.away;
+    if (chapter) chapter.push(part);
+    else {
+      content.teased += part.teased;
+      content.away += part.away;
+    }
     content.worth += part.worth;
   }
-  if (content.hasHeading && !content.hasOwnHeading) content.teased = content.away = content.size;
-  if (!leadsOn(content.element)) return;
-  const { size } = content;
+  endChapter();
+  const { size, element } = content;
+  if (content.hasHeading && !content.hasOwnHeading) {
+    const isTold = tells(size, queryAll(element, headings).length);
+    content.teased = isTold ? 0 : size;
+    content.away = isTold ? linked : size;
+  }
+  if (!leadsOn(element)) return;
   Object.assign(content, { length: size, linked: size, away: size, worth: -size, pictures: 0, inner: [] });
 }

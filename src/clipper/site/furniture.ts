@@ -1,4 +1,5 @@
 import { leadsAway, textLength } from '../page/leadsAway';
+import { headings } from './Content';
 import type { QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
 
@@ -20,8 +21,6 @@ export const namesOf = (element: Element) => `${element.getAttribute('class') ??
 
 /** Headings, paragraphs and code are named after what they say: a "comment" there is part of the article. */
 const boxes = 'div, section, article, aside, nav, header, footer, form, ul, ol';
-
-const headings = 'h1, h2, h3, h4, h5, h6';
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '');
 

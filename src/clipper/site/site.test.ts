@@ -287,6 +287,18 @@ test.each([
     10,
   ],
   [
+    'tells of places under names that lead to their own pages, before teasers whose pictures lead on, too',
+    `${menu}<main><div class="text"><h2>Twice</h2>${tides}${`<div><a href="/ada"><h3>Twice</h3></a>${tides.repeat(3)}</div>`.repeat(3)}
+      ${`<div><h3><a href="http://sea.test/">Twice</a></h3>${tides.repeat(3)}</div>`.repeat(3)}${tides}</div>
+      <div class="more"><h2>Menu</h2>${`<div><a href="/moon"><img width="300" height="200"><h3>Moon</h3></a>${other}</div>`.repeat(3)}</div></main>`,
+    27,
+  ],
+  [
+    'ends before the next one, which comes as one reads on',
+    `<div><article class="post"><h1>Twice</h1>${tides.repeat(5)}</article><article class="post"><h1><a href="/moon">Moon</a></h1>${other.repeat(5)}</article></div>`,
+    6,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,

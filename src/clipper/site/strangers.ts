@@ -1,6 +1,7 @@
 import { isElement } from '../page/dom';
+import { leadsAway } from '../page/leadsAway';
 import { hasPicture } from '../utils/waitingPicture';
-import { type Content, isHeading, isTeaser, leastParagraph } from './Content';
+import { type Content, headings, isHeading, isTeaser, leastParagraph } from './Content';
 import { partsOf } from './shownTree';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
@@ -34,6 +35,18 @@ function isKin(one: Element, other: Element): boolean {
 }
 
 const isNamed = (element: Element) => kindsOf(element).length > 0;
+
+/** Sites go on with their next article, in a box of the same name and under a title that leads to it. */
+function isNext(box: Element, titled: Element): boolean {
+  const title = box.querySelector(headings);
+  return (
+    title !== null &&
+    title.localName === titled.querySelector(headings)?.localName &&
+    leadsAway(title) &&
+    (isNamed(box) || box.localName === 'article') &&
+    isKin(box, titled)
+  );
+}
 
 /** Menus and teasers. A list that says something of each name it links is neither. */
 export const isAway = ({ size, away }: Content) => away * 5 > size * 3;
@@ -140,7 +153,9 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
     titleAt >= 0 &&
     (part.hasTitle || (titleAt < part.at && (part.at < main.at || !followsText(part, inner)))) &&
     namesSome(part);
+  const titled = parts.find(({ hasTitle }) => hasTitle);
   const isApart = (part: Content) =>
+    (titled !== undefined && isNext(part.element, titled.element)) ||
     columnsOf(part.element) !== columnsOf(main.element) ||
     (isAway(part) && !isAway(main) && !namesAuthors(part)) ||
     (part.isOver && !main.isOver) ||
