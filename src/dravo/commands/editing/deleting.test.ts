@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 
@@ -191,7 +191,10 @@ test('an empty line at the top of a cell is no way into the next cell', async ()
   ]);
 });
 
-test('a keyboard that names no key deletes by the same rules', async () => {
+test.each([
+  ['a keyboard that names no key', true],
+  ['a menu, or a Mac’s Control and H,', false],
+])('%s deletes by the same rules', async (_, implicitBackspace) => {
   const press = () => {
     const event = new InputEvent('beforeinput', {
       inputType: 'deleteContentBackward',
@@ -200,16 +203,21 @@ test('a keyboard that names no key deletes by the same rules', async () => {
     });
     return editor.field.dispatchEvent(event);
   };
-  const list = '<ul><li><div>a</div></li></ul>';
-  await open(list, 'a');
-  expect(press()).toBe(true);
-  editor.cleanup();
-  await open(list, 'a', 'before', { implicitBackspace: true });
+  await open('<ul><li><div>a</div></li></ul>', 'a', 'before', { implicitBackspace });
   expect(press()).toBe(false);
   expect(savedContent(editor)).toContain('<div>a</div>');
   expect(editor.field.querySelector('li')).toBeNull();
   placeCaret(editor, 'a', 'after');
   expect(press()).toBe(true);
+});
+
+test('a Mac’s Control and K joins the next line to a heading without the page’s looks', async () => {
+  await open('<h1>one</h1><div>two</div>', 'one', 'after');
+  await cdp().send('Input.dispatchKeyEvent', {
+    ...{ type: 'rawKeyDown', key: 'k', code: 'KeyK', windowsVirtualKeyCode: 75, modifiers: 2 },
+    commands: ['DeleteToEndOfParagraph'],
+  });
+  expect(savedContent(editor)).toBe('<h1>onetwo</h1>');
 });
 
 const afterTable = `<div>a</div>${table}<div>text</div>`;

@@ -21,16 +21,31 @@ export class DeleteListener extends BasePlugin {
   /** What a card of the newer editor hides before its address goes with the letter on either side, too. */
   private hidden: [Element, card: Element][] = [];
   private isWordDeleted = false;
+  private pressedKey = '';
 
   constructor() {
     super('dravo.listeners.DeleteListener');
   }
 
   override handleKeyDown(event: KeyboardEvent): boolean {
+    this.pressedKey = event.key;
     if (event.key !== 'Backspace') return false;
     const isDone = this.editor!.execCommand('delete', undefined, { native: true }, true);
     if (isDone) event.preventDefault();
     return isDone;
+  }
+
+  override handleKeyUp(): void {
+    this.pressedKey = '';
+  }
+
+  /** A Mac deletes by Control and H or D, too, and browsers by a menu or by voice: the rules hold for all of them. */
+  private isDoneByCommand({ inputType, cancelable, isComposing }: InputEvent): boolean {
+    const editor = this.editor!;
+    const [, direction] = /^deleteContent(Backward|Forward)$/.exec(inputType) ?? [];
+    if (!direction || !cancelable || isComposing || editor.config.implicitBackspace) return false;
+    if (['Backspace', 'Delete'].includes(this.pressedKey)) return false;
+    return editor.execCommand('delete', undefined, { native: true, forward: direction === 'Forward' }, true);
   }
 
   private rememberFormatting(range: Range | null): void {
@@ -47,14 +62,19 @@ export class DeleteListener extends BasePlugin {
     if (command === 'delete') this.rememberFormatting(this.editor!.getRange());
   }
 
-  override handleBeforeInput(event: InputEvent): void {
+  override handleBeforeInput(event: InputEvent): boolean {
+    if (this.isDoneByCommand(event)) {
+      event.preventDefault();
+      return true;
+    }
     // A phone's keyboard deletes the word that it composes as if it wrote nothing in its place.
     this.isWordDeleted = event.inputType === 'insertCompositionText' && event.data === '';
     if (this.isWordDeleted) this.rememberFormatting(this.editor!.getRange());
-    if (!event.inputType?.startsWith('delete')) return;
+    if (!event.inputType?.startsWith('delete')) return false;
     const [range] = event.getTargetRanges();
     if (range) holdBlanks(range);
     this.rememberFormatting((range && liveRange(range)) ?? this.editor!.getRange());
+    return false;
   }
 
   override handleAfterExecCommand({ command }: CommandEvent): void {

@@ -14,6 +14,7 @@ import { PlainContent } from '../../commands/information/PlainContent';
 import { Stats } from '../../commands/information/Stats';
 import { AutoCorrectListener } from '../../commands/listeners/AutoCorrectListener';
 import { DeleteListener } from '../../commands/listeners/DeleteListener';
+import { DeletionReachListener } from '../../commands/listeners/DeletionReachListener';
 import { EnterListener } from '../../commands/listeners/EnterListener';
 import { ForwardDeleteListener } from '../../commands/listeners/ForwardDeleteListener';
 import { ImplicitBackspace } from '../../commands/listeners/ImplicitBackspace';
@@ -25,7 +26,6 @@ import { SelectionListener } from '../../commands/listeners/SelectionListener';
 import { SmartScrollListener } from '../../commands/listeners/SmartScrollListener';
 import { TabListener } from '../../commands/listeners/TabListener';
 import { TextInputListener } from '../../commands/listeners/TextInputListener';
-import { WordDeletionListener } from '../../commands/listeners/WordDeletionListener';
 import { Indent, Outdent, Tab } from '../../commands/lists/indentCommands';
 import { List } from '../../commands/lists/List';
 import { ListListener } from '../../commands/lists/ListListener';
@@ -117,7 +117,7 @@ const listeners: (new () => BasePlugin)[] = [
   RuleListener,
   TypeBehindListener,
   TodoLineListener,
-  WordDeletionListener,
+  DeletionReachListener,
   SelectedLinesListener,
   CryptEdgeListener,
   DragDropListener,

@@ -6,16 +6,16 @@ import { liveRange, selectRange } from '../../base/range/rangePoints';
 const holdsText = (range: Range) => String(range).replaceAll(zeroWidthSpace, '') !== '';
 
 /**
- * A key that deletes a word takes nothing of another line, and no picture, file, check box or break along: to the browsers
- * these are blanks between words.
+ * A key that deletes a word, or the rest of a line, takes nothing of another line. And a word takes no picture, file, check
+ * box or break along: to the browsers these are blanks between words.
  */
-export class WordDeletionListener extends BasePlugin {
+export class DeletionReachListener extends BasePlugin {
   constructor() {
-    super('dravo.listeners.WordDeletionListener');
+    super('dravo.listeners.DeletionReachListener');
   }
 
   override handleBeforeInput(event: InputEvent): boolean {
-    if (!event.inputType.startsWith('deleteWord')) return false;
+    if (!/^delete(Word|SoftLine|HardLine)/.test(event.inputType)) return false;
     const reached = this.reachedBy(event);
     if (!reached) return false;
     event.preventDefault();
@@ -35,12 +35,12 @@ export class WordDeletionListener extends BasePlugin {
     const isBeyond = !line.contains(reached.commonAncestorContainer);
     if (!line.contains(reached.startContainer)) reached.setStart(line, 0);
     if (!line.contains(reached.endContainer)) reached.setEnd(line, line.childNodes.length);
-    const parting = [...line.querySelectorAll(`br, ${contentSelector}`)].filter(each =>
-      reached.intersectsNode(each),
+    const parting = [...line.querySelectorAll(`br, ${contentSelector}`)].filter(
+      each => event.inputType.startsWith('deleteWord') && reached.intersectsNode(each),
     );
     const forward = event.inputType.endsWith('Forward');
     const nearest = parting.at(forward ? 0 : -1);
-    if (!nearest) return isBeyond ? reached : null;
+    if (!nearest) return isBeyond ? (holdsText(reached) ? reached : caret) : null;
     const word = reached.cloneRange();
     if (forward) word.setEndBefore(nearest);
     else word.setStartAfter(nearest);
