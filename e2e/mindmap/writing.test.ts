@@ -12,6 +12,7 @@ import {
   OutlinePage,
   payloadOf,
   root,
+  vqmlOf,
 } from '../outline/outlinePage';
 
 let browser: Awaited<ReturnType<typeof launch>>;
@@ -402,6 +403,29 @@ test.each(['mindmap', 'outline'] as const)(
     await editor.exec('undo');
     await editor.press('"x"');
     expect(await editor.shape()).toBe('Root(xa b)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
+  'one can undo and redo what one did before somebody else changed the map, and that alone (%s)',
+  async view => {
+    const editor = await open(view);
+    if (view === 'outline') await editor.write('b');
+    else await editor.exec('navigateto', 'b');
+    await editor.exec('deletenode');
+    await write(editor, view, ' mine');
+    await editor.saved();
+    const newer = root(node('a', { name: 'their a mine' }), node('c'));
+    await editor.exec('content', JSON.stringify({ content: vqmlOf(newer) }));
+    for (const [command, shape] of [
+      ['undo', 'Root(their a c)'],
+      ['undo', 'Root(their a b c)'],
+      ['redo', 'Root(their a c)'],
+      ['redo', 'Root(their a mine c)'],
+    ]) {
+      await editor.exec(command);
+      expect(await editor.shape()).toBe(shape);
+    }
   },
 );
 

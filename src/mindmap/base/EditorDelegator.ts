@@ -7,6 +7,9 @@ export type CommandTable = {
   queryValue: { readonly [name: string]: (name: string) => unknown };
 };
 
+/** Does to the newest tree what was done to an earlier one: what others have changed since stays. */
+export type CarryOver = (newest: MindMapRoot, before: MindMapRoot, after: MindMapRoot) => MindMapRoot;
+
 /**
  * What the page requires of a core, the thing that shows the tree and edits it. Records may come as
  * their JSON text, as the host sends them.
@@ -18,7 +21,8 @@ export interface EditorDelegator {
   queryCommandValue(name: string): unknown;
   /** An empty record while the core has no tree. */
   getData(): MindMapRoot | Record<string, never>;
-  update(tree: MindMapRoot): void;
+  /** Shows another tree. With a way to carry them over, the steps made so far can still be undone. */
+  update(tree: MindMapRoot, carryOver?: CarryOver): void;
   /** Removes what the core put into the page. */
   cleanup(): void;
   canUndo(): boolean;

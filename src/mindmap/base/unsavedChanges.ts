@@ -84,17 +84,17 @@ export class UnsavedChanges {
   }
 
   /** Makes a change for the user. Who asks meanwhile what was done hears of it already. */
-  follow(before: Iterable<MindMapNode>, tree: MindMapNode, change: () => void): void {
+  follow(before: Iterable<MindMapNode>, treeNow: () => MindMapNode, change: () => void): void {
     const outer = this.noteRunning;
     this.noteRunning = () => {
       outer?.();
-      this.noteChange(before, tree);
+      this.noteChange(before, treeNow());
     };
     try {
       change();
     } finally {
       this.noteRunning = outer;
-      this.noteChange(before, tree);
+      this.noteChange(before, treeNow());
     }
   }
 

@@ -1,5 +1,5 @@
 import { addressAsksForAI, getAIServiceStatus } from '../base/ai/getAIServiceStatus';
-import type { CommandTable, EditorDelegator } from '../base/EditorDelegator';
+import type { CarryOver, CommandTable, EditorDelegator } from '../base/EditorDelegator';
 import type { EventHandler } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { PLATFORM } from '../base/pageConstants';
@@ -107,8 +107,8 @@ export class MindMap implements EditorDelegator {
     return JSON.parse(JSON.stringify(layout.getData()));
   }
 
-  update(data: MindMapRoot): void {
-    this.layout?.openDocument(openTree(data));
+  update(data: MindMapRoot, carryOver?: CarryOver): void {
+    this.layout?.openDocument(openTree(data), carryOver);
   }
 
   getRootNodeTitle(): string {

@@ -45,7 +45,11 @@ export class NodeChanges {
     const { layout } = this;
     if (!layout.canWrite) return false;
     const before = rememberTree(layout.data);
-    unsavedChanges.follow([...before.values()], layout.data, () => change(before));
+    unsavedChanges.follow(
+      [...before.values()],
+      () => layout.data,
+      () => change(before),
+    );
     layout.renderer.followUp();
     return true;
   }

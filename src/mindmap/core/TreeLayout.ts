@@ -1,5 +1,6 @@
 import { NoteLife } from '../../common/note/NoteLife';
 import { endAIWork } from '../base/ai/aiWork';
+import type { CarryOver } from '../base/EditorDelegator';
 import { EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteChanges } from '../base/noteChanges';
@@ -397,8 +398,14 @@ export class TreeLayout {
     this.setThemeData(data.treeTheme ?? TREE_THEMES.ZTV_THEME0);
   }
 
+  /** Before another tree comes: what was done in this one can still be undone. */
+  keepSteps(carryOver: CarryOver): void {
+    const { previous, next } = this.handler.history;
+    for (const entry of [...previous, ...next]) entry.former ??= { tree: this.data, carryOver };
+  }
+
   /** Shows another tree in place of this one. Nothing of the one before goes into it; who works in it goes on. */
-  openDocument(data: MindMapRoot): void {
+  openDocument(data: MindMapRoot, carryOver?: CarryOver): void {
     const { template, editingNode, treeDirection, nodes } = this;
     const { remarkEditorModal: remark } = template;
     const inRemark = remark?.place;
@@ -418,7 +425,8 @@ export class TreeLayout {
     }
     this.search.end();
     this.dropPlace = null;
-    this.handler.history.clear();
+    if (carryOver && !isNew) this.keepSteps(carryOver);
+    else this.handler.history.clear();
     this.readSettings(data);
     this.renderer.changeContainerBackgroundColor();
     // Who works far from the root doesn't lose sight of it. In another map there is nothing to stay at.

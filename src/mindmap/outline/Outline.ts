@@ -6,7 +6,7 @@ import { NoteLife } from '../../common/note/NoteLife';
 import { parseJson } from '../../common/text/parseJson';
 import { endAIWork } from '../base/ai/aiWork';
 import { addressAsksForAI, getAIServiceStatus } from '../base/ai/getAIServiceStatus';
-import type { CommandTable, EditorDelegator } from '../base/EditorDelegator';
+import type { CarryOver, CommandTable, EditorDelegator } from '../base/EditorDelegator';
 import { type EventHandler, EventManager } from '../base/events/EventManager';
 import type { MindMapConfigs } from '../base/MindMapConfigs';
 import { noteLives } from '../base/noteLives';
@@ -34,6 +34,7 @@ import { endSnapshot, isSnapshotShown, startSnapshot } from './picture/snapshot'
 import { reportChanges } from './reportChanges';
 import * as actions from './store/actions';
 import { appStore, openEditor } from './store/appStore';
+import { formerSteps, withTree } from './store/history';
 import type { OutlineAction } from './store/OutlineAction';
 import { hasSelection } from './store/OutlineState';
 import { reportStatus, track, trackInNote } from './store/report';
@@ -228,27 +229,31 @@ export class Outline implements EditorDelegator {
   getRootNodeTitle(): string {
     return this.getData().name ?? '';
   }
-  update(data: MindMapRoot): void {
+  update(data: MindMapRoot, carryOver?: CarryOver): void {
     removeMarks();
-    keepInPlace(writtenRow() ?? rowInSight(), () => this.replaceTree(readTree(data)));
+    keepInPlace(writtenRow() ?? rowInSight(), () => this.replaceTree(readTree(data), carryOver));
   }
 
-  private replaceTree(tree: MindMapRoot): void {
+  private replaceTree(tree: MindMapRoot, carryOver?: CarryOver): void {
     const state = getState();
+    const current = treeWithWrittenText(state);
+    // What has just been written is a step, too.
+    const stepped = state.text ? withTree(state, current) : state;
+    const steps = carryOver && !tree.initCreated && formerSteps(stepped, carryOver);
     const { editNodeId, closedTexts, text } = state;
     showWayTo(tree, editNodeId);
     const written = findNodeById(editNodeId, tree);
-    const current = findNodeById(editNodeId, treeWithWrittenText(state));
+    const former = findNodeById(editNodeId, current);
     // A row that moves to another parent is drawn anew, and its editor with it.
     const wayTo = (root: MindMapRoot) => pathTo(root, editNodeId).map(({ id }) => id);
     const isInPlace = written && deepEqual(wayTo(tree), wayTo(state.data));
-    if (text && isInPlace && written.html === current?.html && written.name === current?.name) {
+    if (text && isInPlace && written.html === former?.html && written.name === former?.name) {
       // Nothing of it is news: an input method goes on with its word.
       const stored = text.editor.serializing().html;
       const writing = { editNodeId, text: { ...text, stored, isWritten: false } };
       const first = withoutPassing(editNodeId, state.data, tree);
       if (first) dispatch(actions.initialData({ data: first, ...writing }));
-      dispatch(actions.initialData({ data: tree, ...writing }));
+      dispatch(actions.initialData({ data: tree, ...steps, ...writing }));
       if (first) elementOfNode(editNodeId)?.firstElementChild?.scrollIntoView({ block: 'nearest' });
       return;
     }
@@ -262,7 +267,7 @@ export class Outline implements EditorDelegator {
       ...(text && { editFocus: nextPlace ?? ('end' as const) }),
     };
     const selectedGroup = new Set([...state.selectedGroup].filter(id => findNodeById(id, tree)));
-    dispatch(actions.initialData({ data: tree, text: undefined, selectedGroup, ...writing }));
+    dispatch(actions.initialData({ data: tree, ...steps, text: undefined, selectedGroup, ...writing }));
   }
 
   canUndo(): boolean {

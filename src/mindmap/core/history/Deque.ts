@@ -29,4 +29,7 @@ export class Deque<Item> {
   clear(): void {
     this.items = [];
   }
+  [Symbol.iterator](): Iterator<Item> {
+    return this.items[Symbol.iterator]();
+  }
 }

@@ -1,3 +1,5 @@
+import type { CarryOver } from '../../base/EditorDelegator';
+import type { MindMapRoot } from '../../base/tree/treeRecord';
 import type { TreeDirection } from '../layoutConstants';
 import type { RecordChange } from './treeChanges';
 
@@ -44,5 +46,7 @@ export interface NodeChange {
 
 export interface HistoryEntry {
   type: HistoryActionType;
+  /** The tree that the step was made in, once that has given way to another. */
+  former?: { tree: MindMapRoot; carryOver: CarryOver };
   payload: (LookChange | NodeChange) & { changes: readonly RecordChange[] };
 }

@@ -15,25 +15,44 @@ const writingOf = ({ payload }: HistoryEntry) => ('writing' in payload ? payload
 /** What is stored while a text is being written belongs to the step that the first of it began. */
 export function joinEntries(newest: HistoryEntry | undefined, entry: HistoryEntry): HistoryEntry | undefined {
   const writing = writingOf(entry);
-  if (!newest || !writing || writingOf(newest) !== writing) return;
+  if (!newest || newest.former || !writing || writingOf(newest) !== writing) return;
   const changes = joinChanges(newest.payload.changes, entry.payload.changes);
   return { ...entry, payload: { ...entry.payload, changes } };
 }
 
 const labels = { undo: 'tab_with_repeal', redo: 'tab_with_back' };
 
+/** The host's newer tree takes what a step does to the one in which it was made. */
+function applyToNewer(
+  layout: TreeLayout,
+  former: NonNullable<HistoryEntry['former']>,
+  step: () => void,
+): void {
+  const { tree, carryOver } = former;
+  const before = structuredClone(tree);
+  step();
+  const data = carryOver(layout.data, before, tree);
+  if (data === layout.data) return;
+  layout.keepSteps(carryOver);
+  layout.update({ data });
+}
+
 /** Takes a recorded change back, or makes it again. */
-export function applyEntry(layout: TreeLayout, { type, payload }: HistoryEntry, way: 'undo' | 'redo'): void {
+export function applyEntry(layout: TreeLayout, entry: HistoryEntry, way: 'undo' | 'redo'): void {
+  const { type, payload, former } = entry;
   const isUndo = way === 'undo';
-  const side = isUndo ? 'before' : 'after';
+  const change = () => applyChanges(payload.changes, isUndo ? 'before' : 'after');
   // What concerns the whole map leaves the selection alone.
   if ('isTreeLayout' in payload) {
-    applyChanges(payload.changes, side);
-    layout.showLook({
-      treeDirection: isUndo ? payload.prevTreeDirection : payload.currentTreeDirection,
-      pathType: isUndo ? payload.prevPathType : payload.currentPathType,
-      treeTheme: isUndo ? payload.prevTreeTheme : payload.currentTreeTheme,
-    });
+    change();
+    const treeDirection = isUndo ? payload.prevTreeDirection : payload.currentTreeDirection;
+    if (former && treeDirection) layout.changeDirection(treeDirection);
+    else
+      layout.showLook({
+        treeDirection,
+        pathType: isUndo ? payload.prevPathType : payload.currentPathType,
+        treeTheme: isUndo ? payload.prevTreeTheme : payload.currentTreeTheme,
+      });
     return;
   }
   if (layout.clickedNode) layout.clickedNode = null;
@@ -43,7 +62,8 @@ export function applyEntry(layout: TreeLayout, { type, payload }: HistoryEntry, 
   const { id } = payload.data;
   const from = locate(layout.data, id);
   const index = from?.parent?.children?.indexOf(from.record) ?? 0;
-  applyChanges(payload.changes, side);
+  if (former) applyToNewer(layout, former, change);
+  else change();
   if (leading.has(type)) layout.handler.selectStepped(id, from && { ...from, index });
   layout.update();
 }

@@ -6,6 +6,7 @@ import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import type { SelectedLetters } from '../../base/richText/textOffsets';
 import type { WritingPlace } from '../../base/richText/writingPlace';
 import type { BaseUrl, MindMapRoot } from '../../base/tree/treeRecord';
+import type { Step } from './history';
 
 /** Where in a node its editing begins; inside its text, by the letters that follow the selection's ends. */
 export type EditFocus = 'end' | 'start' | 'image' | { lettersBehind: SelectedLetters } | WritingPlace;
@@ -59,8 +60,8 @@ export interface OutlineState {
   isAllNodesSelected: boolean;
   /** In the order of selection. */
   selectedGroup: ReadonlySet<string>;
-  past: readonly MindMapRoot[];
-  future: readonly MindMapRoot[];
+  past: readonly Step[];
+  future: readonly Step[];
   toolbar: Readonly<Record<string, boolean>>;
   isOpenNodeIconSelector: boolean;
   /** `searches` counts those that have ended: their marks go when the texts are drawn anew. */

@@ -1,3 +1,4 @@
+import type { CarryOver } from '../../base/EditorDelegator';
 import { openTree } from '../../base/tree/nodeRecords';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { locate } from '../../base/tree/walkTree';
@@ -153,3 +154,6 @@ export function withUnsavedChanges(
   if (!current.initCreated) delete tree.initCreated;
   return tree;
 }
+
+export const carryOver: CarryOver = (newer, given, current) =>
+  withUnsavedChanges({ newer, given, current }, () => true) ?? newer;
