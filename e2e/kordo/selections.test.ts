@@ -267,6 +267,31 @@ test.each([
   },
 );
 
+test('who writes in the title, or nowhere yet, and presses a line with Shift, begins there and replaces nothing', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  const { page } = editor;
+  await editor.initialize();
+  for (const place of ['nowhere', 'title'])
+    for (const line of ['below', 'code']) {
+      const guid = place + line;
+      await editor.setup(
+        `<vq-note><div>one</div>${codeBlock('code')}<div>below</div><div>end</div></vq-note>`,
+        {
+          guid,
+        },
+      );
+      await page.locator('.cm-line').first().waitFor();
+      if (place === 'title') await page.locator('vq-noteheader textarea').click();
+      const pressed = page.locator('#vq-note').getByText(line, { exact: true });
+      await pressed.click({ position: { x: 1, y: 8 }, modifiers: ['Shift'] });
+      await page.keyboard.type('X');
+      const lines = await page.evaluate(() =>
+        VQ.getEditor().view.state.doc.children.map(node => node.textContent.trim()),
+      );
+      expect(lines).toEqual(['one', 'code', 'below', 'end'].map(text => (text === line ? `X${text}` : text)));
+    }
+});
+
 const objectsOf = (markup: string) =>
   markup.match(/<(?:img|vq-media|vq-crypt|svg)\b|--vq-type:(?:bookmark|baidu)|title="wemeet"/g)?.sort() ?? [];
 

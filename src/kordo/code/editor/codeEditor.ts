@@ -31,12 +31,15 @@ export interface LoadedCodeEditor extends EmbeddedCodeEditor {
 function onPress(view: EditorView, code: CodeView, press: MouseEvent, pos: number | undefined): boolean {
   const { tr, doc, selection } = view.state;
   if (press.button !== 0 || pos === undefined) return false;
-  // With Shift one selects from where the note's selection begins: the code knows only where its own caret was.
-  if (press.shiftKey && !code.hasFocus && view.dom.contains(document.activeElement)) {
-    const offset = code.posAtCoords({ x: press.clientX, y: press.clientY }, false);
-    view.dispatch(tr.setSelection(TextSelection.between(selection.$anchor, doc.resolve(pos + 1 + offset))));
-    view.focus();
-    return true;
+  if (press.shiftKey && !code.hasFocus) {
+    const anchor = code.posAtCoords({ x: press.clientX, y: press.clientY }, false);
+    // With Shift one selects from where the note's selection begins: the code knows only where its own caret was.
+    if (view.dom.contains(document.activeElement)) {
+      view.dispatch(tr.setSelection(TextSelection.between(selection.$anchor, doc.resolve(pos + 1 + anchor))));
+      view.focus();
+      return true;
+    }
+    code.dispatch({ selection: { anchor } });
   }
   // Code in which the note's selection begins takes no focus, so a click has to end that selection first.
   if (code.dom.closest('.selection-start'))

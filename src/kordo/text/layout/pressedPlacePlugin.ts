@@ -1,7 +1,23 @@
 import { Plugin, Selection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { focusedTitleField } from '../../base/editor/noteHeader';
+import { isUnplaced } from '../../base/writer/beginAt';
 
 /** How far a hand moves that means to press. */
 const still = 5;
+
+/**
+ * With Shift one selects from where one writes. Who hasn't written in the note yet, or writes in its title, begins here:
+ * all up to the note's start or end would be selected, and the next letter would replace it.
+ */
+function beginHere(view: EditorView, { clientX: left, clientY: top }: MouseEvent): void {
+  const { state, dom } = view;
+  if (!view.editable || dom.contains(document.activeElement)) return;
+  const place = isUnplaced(state) || focusedTitleField() ? view.posAtCoords({ left, top }) : null;
+  if (!place) return;
+  view.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(place.pos))));
+  view.focus();
+}
 
 /**
  * The line that is pressed can move away, as when a long memo above it is left and shows whole. A hand is never quite
@@ -11,7 +27,9 @@ export const pressedPlacePlugin = (): Plugin =>
   new Plugin({
     props: {
       handleDOMEvents: {
-        mousedown(view, { clientX, clientY, button, detail, shiftKey }) {
+        mousedown(view, press) {
+          const { clientX, clientY, button, detail, shiftKey } = press;
+          if (button === 0 && shiftKey) beginHere(view, press);
           if (button !== 0 || detail > 1 || shiftKey) return false;
           // One may scroll on while one selects.
           const inNote = (y: number) => y - view.dom.getBoundingClientRect().top;
