@@ -582,13 +582,16 @@ it.each(['member', 'multipleSelect'])(
 it('counts pasted figures that have commas, as spreadsheets show them, and leaves other text as it is', async () => {
   const lines = ['-1,200.50', '1,300', 'May 3,000', '1,2'];
   await open(smart([type('number')], [[''], [''], [''], [''], ['']]));
-  const paste = (row: number, content: Node) => {
-    view.dispatch(view.state.tr.setSelection(caretIn([row, 0])));
-    pasteIntoCells(view, new Slice(Fragment.from(content), 0, 0));
-  };
-  paste(0, block('table', ...lines.map(line => block('tr', block('td', p(line))))));
-  // A single cell comes as mere words from some.
-  paste(4, p('2,000,000'));
+  const paste = (content: Node) => pasteIntoCells(view, new Slice(Fragment.from(content), 0, 0));
+  view.dispatch(view.state.tr.setSelection(caretIn([0, 0])));
+  paste(block('table', ...lines.map(line => block('tr', block('td', p(line))))));
+  // A single cell comes as mere words from some. They also replace a number that is selected.
+  for (const figure of ['1,000,000', '2,000,000']) {
+    const start = cellPos(4, 0) + 2;
+    const end = start + view.state.doc.resolve(start).parent.content.size;
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, start, end)));
+    paste(p(figure));
+  }
   expect(texts()).toBe('-1200.50 / 1300 / May 3,000 / 1,2 / 2000000');
   expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 3, sum: '2,000,099.5' });
 });
