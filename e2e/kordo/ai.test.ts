@@ -445,7 +445,7 @@ test.each([
     await call(page, 'execCommand', 'redo');
     expect(await content(page)).toBe(answered);
 
-    // So it is while it grows, and before its first words, be the line an empty one or its own.
+    // So it is while it grows, and before its first words, be the line an empty one, its own, or its own above an empty one.
     await undo();
     await page.evaluate(`told.length = 0`);
     await call(page, 'execCommand', ...request);
@@ -453,8 +453,8 @@ test.each([
     await undo();
     await hears(page, 'aiStatusChange');
     expect(await text()).toBe(asked);
-    for (const below of [false, true]) {
-      if (below) await page.getByText('Below').last().click();
+    for (const line of ['', 'Below', 'Above']) {
+      if (line) await page.getByText(line).last().click();
       await page.evaluate(`{
         told.length = 0;
         VQ.execCommand(...${JSON.stringify(request)});

@@ -63,6 +63,8 @@ export class AIBlockManager extends AIGatewayClient {
   private rendering?: Rendering;
   /** Where the caret was when an answer was asked for that goes into the note. */
   private askedAt?: KeptRange;
+  /** The note as it was then. */
+  protected askedIn?: Node;
   /** In a shared note, the step that made room for the answer. */
   private step?: object;
   /** The selected text that the conversation is about, as it was when that began. */
@@ -86,6 +88,7 @@ export class AIBlockManager extends AIGatewayClient {
     this.forgetPlace();
     const { state } = this.view;
     this.askedAt = keepRange(this.view, state.selection.to);
+    this.askedIn = state.doc;
     this.step = pluginKeys.yUndo.getState(state)?.undoManager.longStep();
   }
 

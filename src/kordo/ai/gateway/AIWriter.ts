@@ -122,13 +122,16 @@ export class AIWriter extends AIBlockManager {
     }, aiConstants.firstEventTimeout);
   }
 
-  /** Takes back a question that has changed nothing in the note yet. Answers whether there was one. */
+  /**
+   * Undo takes back a question that has no answer in the note yet. In a shared note nobody could tell the line that was
+   * made for that from an empty one beside it. Answers whether there is no such line to undo.
+   */
   withdraw(): boolean {
-    const { status, requestParams, unchanged, view } = this;
+    const { status, requestParams, unchanged, askedIn, view } = this;
     if (status !== AIWriteStatus.Requesting || !requestParams?.writeToView) return false;
-    if (view.state.doc !== unchanged) return false;
+    if (view.state.doc !== askedIn) return false;
     this.trigger('removed');
-    return true;
+    return askedIn === unchanged;
   }
 
   /** Abandons the answer that is under way. */
