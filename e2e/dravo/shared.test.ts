@@ -411,6 +411,30 @@ test('a row and a column that cross make one table, which stays as it is', { tim
   expect(await settled(writers)).toEqual(['top', ...cells, 'end']);
 });
 
+test('a new table or column stays whole when its maker takes it back while others write in it', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(lines('one two') + table(['aa', 'bb'], ['cc', 'dd']) + lines('end'));
+  const [a, b] = writers;
+  const fill = async (cell: number, text: string) => {
+    await settled(writers);
+    await b.page.locator('vq-note td').nth(cell).click();
+    await b.page.keyboard.type(text);
+    await settled(writers);
+    await a.host.exec('undo');
+  };
+  await a.select('aa', 'after');
+  await a.host.exec('inserttablecol', 'after');
+  await fill(1, 'BBB');
+  const cells = ['aa', 'BBB', 'bb', 'cc', '', 'dd'].map(text => `td:${text}`);
+  expect(await settled(writers)).toEqual(['one two', ...cells, 'end']);
+
+  await a.select('one', 'after');
+  await a.host.exec('inserttable', { rows: 1, columns: 2 });
+  await fill(0, 'CCC');
+  expect(await settled(writers)).toEqual(['one', 'td:CCC', 'td:', 'two', ...cells, 'end']);
+});
+
 test('selected rows stay the selected ones while the host saves and others add rows', {
   timeout: 60_000,
 }, async () => {

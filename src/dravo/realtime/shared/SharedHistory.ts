@@ -56,6 +56,8 @@ export class SharedHistory<Selection> {
   private readonly splitting = new WeakSet<Item>();
   /** What the running step brings back where it was, as the line that a drag had moved. */
   private readonly returning = new Set<LetterId>();
+  /** Others write in the table, row or column that the running step would take away. */
+  private isTableUsed = false;
 
   constructor(private readonly text: SharedText) {
     this.manager = new UndoManager([text.units, text.looks, text.formats.changes], {
@@ -82,7 +84,9 @@ export class SharedHistory<Selection> {
       // In one change, or others would draw what has come back before they know what it is.
       const step = text.doc.transact(transaction => {
         const next = manager[`${direction}Stack`].at(-1);
+        this.isTableUsed = false;
         this.noteReturning(transaction, next?.deletions);
+        this.isTableUsed = next !== undefined && this.isWrittenInTable(next.insertions);
         const isMoved = direction === 'undo' && next && this.takeBackMoved(next);
         const taken = isMoved ? next : manager[direction]();
         if (taken) this.recordReturns(transaction, taken.deletions);
@@ -103,6 +107,19 @@ export class SharedHistory<Selection> {
     iterateDeletedStructs(transaction, deletions, item => {
       if (item instanceof Item && mapIn(item)) this.returning.add(this.text.originOf(letterId(item.id)));
     });
+  }
+
+  private isWrittenInTable(insertions: Deletions): boolean {
+    const { text } = this;
+    const isTaken = (id: LetterId) => isDeleted(insertions, sharedId(id));
+    return text
+      .read()
+      .units.some(
+        ({ id, origin, path }) =>
+          path.some(({ tag }) => tag === 'td') &&
+          (isTaken(id) || isTaken(origin)) &&
+          !this.mayGo(itemOf(text.doc, id)!),
+      );
   }
 
   /**
@@ -162,7 +179,10 @@ export class SharedHistory<Selection> {
     const { units, doc } = this.text;
     // What an end or an object is made with goes when that goes.
     if (item.parent instanceof SharedMap && item.parent._item) return item.left !== null;
-    if (item.parent !== units || !mapIn(item)?.get('opens')) return true;
+    if (item.parent !== units) return true;
+    // With some of its cells gone, the others would stand in wrong columns, and the words before it in a cell.
+    if (this.isTableUsed && isEnd(item)) return false;
+    if (!mapIn(item)?.get('opens')) return true;
     if (isRule(item) || this.returning.has(this.text.originOf(letterId(item.id)))) return true;
     if (this.manager.redoing && this.splitting.has(item)) return true;
     return wordsBefore(item).every(({ id }) => id.client === doc.clientID);
