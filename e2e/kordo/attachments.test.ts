@@ -143,6 +143,24 @@ test('a rename is told once, and is one step', async () => {
   expect(await editor.notifications('rename')).toHaveLength(3);
 });
 
+test.each([
+  ['between lines', (file: string) => `${file}<div>After</div>`, 'xAfter'],
+  ['at the end', (file: string) => file, 'Twox'],
+])(
+  'who has only read a note and names a file that goes meanwhile writes on where it was: %s',
+  async (_, end, expected) => {
+    editor = await openClient(browser, 'mac');
+    const vqml = `<vq-note><div>One</div><div>Two</div>${end(media('pdf'))}</vq-note>`;
+    await editor.setup(vqml, { resources: Object.values(resources) });
+    await editor.page.getByText('a.pdf').hover();
+    await button('Rename').click();
+    await editor.page.keyboard.type('name');
+    await editor.call('execCommand', 'resources', [{ action: 'delete', hash: resources.pdf.hash }]);
+    await editor.page.keyboard.type('x');
+    expect(await editor.content()).toContain(`>${expected}<`);
+  },
+);
+
 test.each([true, false])(
   'the words of an attached text are selected, not its block; editable: %s',
   async editable => {

@@ -6,11 +6,12 @@ import type { BlockPlace } from '../views/blockActions';
 /** Nobody has put the caret anywhere yet: it stands where no one may be looking. */
 export const isUnplaced = ({ selection, doc }: EditorState): boolean => selection.eq(Selection.atStart(doc));
 
-/** The first line from here on, for somebody who has only read so far. */
+/** The first line from here on, else the last one before, for somebody who has only read so far. */
 function lineFrom(view: EditorView, pos: number): Selection | null {
   const { state } = view;
   if (!view.editable || !isUnplaced(state) || view.hasFocus()) return null;
-  const line = Selection.findFrom(state.doc.resolve(pos), 1, true);
+  const $pos = state.doc.resolve(pos);
+  const line = Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true);
   return line?.$from.parent === state.selection.$from.parent ? null : line;
 }
 

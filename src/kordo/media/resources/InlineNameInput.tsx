@@ -5,6 +5,7 @@ import { useOpenEdit } from '../../../common/note/useNote';
 import { platform } from '../../base/config/platform';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import type { BlockPlace } from '../../base/views/blockActions';
+import { beginAt } from '../../base/writer/beginAt';
 import { goOnAfterLock } from '../../base/writer/goOnAfterLock';
 import { goOnWriting } from '../../base/writer/goOnWriting';
 
@@ -47,6 +48,7 @@ export function InlineNameInput(props: InlineNameInputProps) {
       goOnWriting(props.block);
     } else if (event.type.includes('drag')) event.preventDefault();
   });
+  const begin = useEffectEvent(() => beginAt(props.block));
   const finish = useEffectEvent((text: string) => props.onInputDone?.(text));
   const inField = (run?: (text: string) => void) => () => field.current && run?.(field.current.value);
   const close = () => {
@@ -61,6 +63,7 @@ export function InlineNameInput(props: InlineNameInputProps) {
     if (!input) return;
     const listen = (event: Event) => hear(event, input.value);
     for (const type of events) input.addEventListener(type, listen);
+    begin();
     input.focus();
     return () => {
       for (const type of events) input.removeEventListener(type, listen);
