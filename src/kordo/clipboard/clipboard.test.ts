@@ -176,6 +176,12 @@ test.each([
     'doc(todolist(li(p("a"))), ul(li(p("b")), ul(li(p("c")))), todolist(li(p("d"))))',
   ],
   [
+    'breaks in a line, and tasks, of a program that marks its slices, too',
+    '<p data-pm-slice="0 0 []">a<br>b</p><ul><li data-checked="true"><label><input type="checkbox" checked><span></span></label><div><p>c</p></div></li></ul>',
+    'doc(p("a"), p("b"), todolist(li(p("c"))))',
+  ],
+  ['a page’s own notes on its text', '<p><span data-type="date">5 May</span></p>', 'doc(p("5 May"))'],
+  [
     'bold text beside a table in an item',
     '<ul><li><span style="font-weight:700">a</span>b<table><tr><td style="font-weight:bold">c</td></tr></table></li></ul>',
     'doc(ul(li(p(bold("a"), "b"))), table(tr(td(p(bold("c"))))))',
@@ -195,6 +201,12 @@ test.each([
   ['hidden parts', '<p>a<span style="display:none">b</span></p>', 'doc(p("a"))'],
 ])('%s', (_, html, expected) => {
   expect(paste(editor(), html)).toBe(expected);
+});
+
+test('a list counts from the number that it shows, and not from where it stands in an assistant’s answer', () => {
+  const view = editor();
+  paste(view, '<ol data-start="22"><li data-start="22">a</li></ol><p>b</p><ol start="3"><li>c</li></ol>');
+  expect(getVQML(view.state.doc, schema).match(/<ol[^>]*>/g)).toEqual(['<ol>', '<ol start="3">']);
 });
 
 test.each([

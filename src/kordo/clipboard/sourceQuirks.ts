@@ -101,6 +101,9 @@ export function repairSourceQuirks(root: ParentNode): void {
     if (getStyleProperty(style, 'display') === 'none' || getStyleProperty(style, 'mso-hide') === 'all')
       element.remove();
   }
+  // Pages keep notes of their own under these names, as where in an assistant's answer a list began.
+  for (const list of root.querySelectorAll('ol[data-start]')) list.removeAttribute('data-start');
+  for (const phrase of root.querySelectorAll('span[data-type]')) phrase.removeAttribute('data-type');
   removePageBackground(root);
   for (const element of root.querySelectorAll('[style]')) removeIdleDeclarations(element);
   for (const underline of root.querySelectorAll('a[href] u')) underline.replaceWith(...underline.childNodes);
