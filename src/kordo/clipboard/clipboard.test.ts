@@ -235,6 +235,7 @@ test.each([
     '|:--:|---:|',
   ].map(text => [`- ${text}`, `doc(ul(li(p(${JSON.stringify(text)}))))`]),
   ['24. a\n31. b\n32. c', 'doc(ol(li(p("a"))), ol(li(p("b")), li(p("c"))))'],
+  ['1. 5. 2026\n2026. 5. 6. b', 'doc(p("1. 5. 2026"), p("2026. 5. 6. b"))'],
   ['1. a\n1.\n1. c', 'doc(ol(li(p("a")), li(p), li(p("c"))))'],
   ['-\n#\n# a', 'doc(ul(li(p)), p("#"), h("a"))'],
   [

@@ -15,7 +15,8 @@ interface Marker {
 
 const markers: [RegExp, (match: RegExpExecArray) => Omit<Marker, 'end'>][] = [
   [
-    /(\d{1,9})([.)])(?=[ \t]|$)/y,
+    // Several in a row are a date, as "1. 5. 2026".
+    /(\d{1,9})([.)])(?=[ \t]|$)(?![ \t]+\d+[.)](?:[ \t]|$))/y,
     ([, value, delimiter]) => ({ kind: 'ordered', key: delimiter, value: Number(value) }),
   ],
   [
