@@ -2,7 +2,16 @@ import { deepEqual } from '../../common/data/deepEqual';
 import type { MindMapNode, MindMapRoot } from './tree/treeRecord';
 import { walkTree } from './tree/walkTree';
 
-const fields = ['name', 'html', 'remark', 'relatedUrl', 'relatedImage', 'icons', 'direction'] as const;
+const fields = [
+  'name',
+  'html',
+  'remark',
+  'relatedUrl',
+  'relatedImage',
+  'icons',
+  'direction',
+  'isFolded',
+] as const;
 
 /** What a user does to a node: sets a field, puts it somewhere, or removes it. */
 export type Deed = keyof MindMapRoot | 'place' | 'removal';

@@ -4,7 +4,7 @@ import { openTree } from '../../base/tree/nodeRecords';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { locate, walkTree } from '../../base/tree/walkTree';
 import { UnsavedChanges } from '../../base/unsavedChanges';
-import { isNoNews, withUnsavedChanges } from './withUnsavedChanges';
+import { carryOver, isNoNews, withUnsavedChanges } from './withUnsavedChanges';
 
 const shape = ({ name, children }: MindMapNode): string =>
   name + (children?.length ? `(${children.map(shape).join(' ')})` : '');
@@ -627,3 +627,39 @@ test('whatever two change at once: each node stands once, and all that either ha
     { numRuns: 300 },
   );
 });
+
+test('undo and redo leave what others have written and deleted since', () => {
+  const step = fc.tuple(fc.constantFrom('write', 'add', 'remove', 'move'), fc.nat(20), fc.nat(20));
+  const someSteps = fc.array(step, { minLength: 1, maxLength: 4 });
+  const wordsOf = (root: MindMapRoot): string[] => shape(root).match(/[+n]\d+/g) ?? [];
+  fc.assert(
+    fc.property(someSteps, someSteps, (mine, theirs) => {
+      const current = tree();
+      make(current, mine);
+      const newer = structuredClone(current);
+      make(newer, theirs);
+      const undone = carryOver(newer, current, tree());
+      const redone = carryOver(undone, tree(), current);
+      const own = wordsOf(current);
+      const news = wordsOf(newer).filter(word => !own.includes(word));
+      for (const root of [undone, redone])
+        expect(wordsOf(root).filter(word => news.includes(word))).toHaveLength(news.length);
+      for (const { id } of walkTree(current))
+        if (!locate(newer, id)) expect(locate(undone, id)).toBeUndefined();
+    }),
+    { numRuns: 300 },
+  );
+});
+
+test.each([true, false])(
+  'a branch that one has folded, or opened, stays so when a newer tree comes: %s',
+  isFolded => {
+    const [open, folded] = [tree(), tree()];
+    const [{ children }] = folded.children!;
+    Object.assign(folded.children![0], { isFolded: true, _children: children, children: null });
+    const [given, current] = isFolded ? [open, folded] : [folded, open];
+    const newer = structuredClone(given);
+    newer.children!.at(-1)!.name = 'theirs';
+    expect(shape(merged(newer, given, current))).toBe(`1(a${isFolded ? '' : '(b c(d))'} e(f) g theirs)`);
+  },
+);

@@ -2,8 +2,11 @@ import type { CarryOver } from '../../base/EditorDelegator';
 import { openTree } from '../../base/tree/nodeRecords';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { locate } from '../../base/tree/walkTree';
-import type { Deed } from '../../base/unsavedChanges';
+import { type Deed, UnsavedChanges } from '../../base/unsavedChanges';
 import { openMixedSides } from '../../core/layout/sides';
+import { toggleChildren } from '../../core/layout/toggleChildren';
+import { TREE_DIRECTION } from '../../core/layoutConstants';
+import { hasFoldedChildren } from '../../outline/tree/findNodeById';
 import { isSame, isSameTree } from './isSameTree';
 import { below, byId, insert, lists, parentsOf, remove } from './treeRows';
 import { weaveNodes } from './weaveNodes';
@@ -148,6 +151,11 @@ export function withUnsavedChanges(
       });
   };
   removeGone(tree);
+  for (const [id, node] of here) {
+    const [was, is] = [known, there].map(nodes => hasFoldedChildren(nodes.get(id) ?? node));
+    if (was === is && is !== hasFoldedChildren(node) && hasDone(id, 'isFolded'))
+      toggleChildren(there.get(id)!, TREE_DIRECTION.RIGHT);
+  }
   openMixedSides(tree);
   if (isSameTree(tree, openTree(trees.newer))) return;
   // A map is new until its first text is written: who writes in it goes on.
@@ -155,5 +163,12 @@ export function withUnsavedChanges(
   return tree;
 }
 
-export const carryOver: CarryOver = (newer, given, current) =>
-  withUnsavedChanges({ newer, given, current }, () => true) ?? newer;
+/** A node that others have deleted stays away, and one that they have kept stays as they left it. */
+export const carryOver: CarryOver = (newer, given, current) => {
+  const [there, known] = [newer, given].map(byId);
+  const step = new UnsavedChanges();
+  step.noteChange(known.values(), current);
+  const hasDone = step.sinceSaved();
+  const isDone: typeof hasDone = (id, deed) => there.has(id) === known.has(id) && hasDone(id, deed);
+  return withUnsavedChanges({ newer, given, current }, isDone) ?? newer;
+};
