@@ -738,6 +738,13 @@ describe('copying', () => {
     expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe('ask Ann today');
   });
 
+  test('cards and formulas leave their addresses and source in plain text', () => {
+    const card = '<a style="--vq-type:bookmark;" href="https://a.test/">https://a.test/</a>';
+    const formula = '<img style="--vq-mathblock:true;--vq-latex:eF4y;"/>';
+    const view = editor(`<vq-note><div>a</div>${card}${formula}<hr/><div>b</div></vq-note>`);
+    expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe('a\nhttps://a.test/\nx^2\n\nb');
+  });
+
   test('each line is one in plain text, an empty one too, whatever it stands in', () => {
     const { p, h, ul, li, callout, blockquote } = schema.nodes;
     const around = { p: [], h: [], ul: [li, ul], callout: [callout], blockquote: [blockquote] };

@@ -1,24 +1,30 @@
-import type { Slice } from 'prosemirror-model';
+import type { Node, Slice } from 'prosemirror-model';
 import { inertDocument, parseInert } from '../../common/dom/inertDocument';
 import { chipText } from '../base/text/chipText';
+import { decodeLatex } from '../base/text/latexCodec';
 import { cleaning } from '../base/vqml/cleaning.carried';
 import { formsAsBlocks } from '../base/vqml/staging/formsAsBlocks';
+
+/** A card is its address where there is only text, and a formula its source. */
+const blockText = ({ attrs }: Node): string =>
+  attrs.href || attrs.meetingLink || (attrs.latex ? decodeLatex(attrs.latex) : '');
 
 /** The plain text of copied content: a line for each block that has text, and for each that can't. */
 export function clipboardTextSerializer(slice: Slice): string {
   let text = '';
   let written = false;
   slice.content.descendants(node => {
+    if (node.isBlock) {
+      if (written) text += '\n';
+      written = false;
+    }
     // Of a locked text that is open, others get what the user sees.
-    const shown = node.text ?? (node.attrs.revealed ? node.attrs.plaintext : chipText(node));
+    const shown =
+      node.text ?? (node.attrs.revealed ? node.attrs.plaintext : chipText(node) || blockText(node));
     if (shown) {
       text += shown;
       written = true;
-    } else if (node.isBlock) {
-      if (written) text += '\n';
-      written = false;
-      if (!node.content.size) text += '\n';
-    }
+    } else if (node.isBlock && !node.content.size) text += '\n';
   });
   return text;
 }

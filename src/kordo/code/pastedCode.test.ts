@@ -18,6 +18,11 @@ test.each([
     `<meta charset="utf-8"><div style="${editor}"><div><span>a</span></div><br><div>&nbsp; b</div></div>`,
     'a\n\n  b',
   ],
+  [
+    'the older editor',
+    '<div style="--vq-codeblock: true;"><div>a</div><div><br></div><div>b</div></div>',
+    'a\n\nb',
+  ],
   ['this editor', '<div style="--vq-codeblock:true;">a<br>\nb</div>', 'a\nb'],
 ])('pasted code keeps its lines from %s', (_, html, expected) => {
   expect(parseInert(transformPastedHTML(html)).lastElementChild?.textContent).toBe(expected);

@@ -23,7 +23,9 @@ function flatten(element: HTMLElement): boolean {
   if (element.matches(codeBlockSelector)) {
     for (const br of element.querySelectorAll('br'))
       if (br.nextSibling?.nodeValue?.startsWith('\n')) br.remove();
-    setCode(element, codeOfElements(element));
+    const code = codeOfElements(element);
+    // Where each line is an element, the last one ends with the code.
+    setCode(element, element.lastChild?.nodeName === 'DIV' ? code.replace(/\n$/, '') : code);
     return true;
   }
   const isPre = element.localName === 'pre';
