@@ -371,6 +371,10 @@ test.each(['the note before has closed', 'a file is being named', 'one writes in
       await scrollAway();
     }
     const word = when.startsWith('the note') ? 'line 9' : 'line 45';
+    // Above the lines a toolbar comes, and then what the file looks like.
+    await expect
+      .poll(() => browser.run(() => !!document.querySelector('.cm-line, .resource-frame')))
+      .toBe(true);
     const place = await endOf(word);
     await browser.point(...place);
     await browser.press('"!"');

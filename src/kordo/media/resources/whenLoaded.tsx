@@ -33,7 +33,7 @@ export function whenLoaded(View: ComponentType<NodeViewProps>): ComponentType<No
         <NodeAwareness decorations={decorations} />
         {/* biome-ignore lint/a11y/noStaticElementInteractions: hears of the end of a field within. */}
         <div ref={lazyRef} onBlur={redraw}>
-          {lazyVisible ? content : <div style={{ height: 37 }} />}
+          {lazyVisible ? content : <div className="resource-unseen" />}
         </div>
       </>
     );
