@@ -203,6 +203,16 @@ describe('what the browser carries', () => {
     expect(await saved()).toBe(before);
   });
 
+  test('a line that is selected to the start of the next one stays when one sweeps from there', async () => {
+    await dravo.show(lines('one', 'two', 'three'));
+    await line('one').click();
+    await dravo.page.keyboard.press('Home');
+    await dravo.page.keyboard.press('Shift+ArrowDown');
+    const { x, y, height } = await boxOf('two');
+    await drag([x + 1, y + height / 2], await endOf('three'));
+    expect(await saved()).toBe(lines('one', 'two', 'three'));
+  });
+
   test('on Windows a picture that is dragged out is a download', async () => {
     const resources = {
       aa: { hash: 'aa', mime: 'text/plain', url: 'vq-resource://database/a', filename: 'a:b.txt' },

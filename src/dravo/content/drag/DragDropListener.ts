@@ -1,4 +1,5 @@
 import { linkFor } from '../../base/dom/links';
+import { isTextNode } from '../../base/dom/nodeKinds';
 import { type DragState, dragtypes, type Pointer } from '../../base/drag/DragState';
 import type { Editor } from '../../base/editor/Editor';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
@@ -158,7 +159,11 @@ export class DragDropListener extends BasePlugin<Partial<typeof win>> {
     }
     clearHint(this.state);
     if (editor.getRange()?.collapsed !== false && linkFor(target) === target) selectNodeContents(target);
-    if (!this.begin(target, event, true)) return false;
+    if (!this.begin(target, event, true)) {
+      // The browser takes a selection along also from the letter behind its end.
+      if (isTextNode(target)) event.preventDefault();
+      return false;
+    }
     // The browser's own form has all computed styles, and none of the editor's marks.
     if (this.state.dragType === dragtypes.NATIVE)
       event.dataTransfer?.setData('text/html', copy(editor, { html: true }).html);
