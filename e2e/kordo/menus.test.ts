@@ -397,6 +397,20 @@ test('a word selected by the mouse gets the bar of formats', async () => {
   await expect.poll(() => page.getByRole('toolbar').count()).toBe(1);
 });
 
+test('the bar of formats goes when one goes on in code, over which it stood', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await editor.setup(`<vq-note>${codeBlock('code')}<div>text</div></vq-note>`);
+  const bar = page.locator('[class*=formatBar]');
+  await page.locator('#vq-note').getByText('text').dblclick();
+  await bar.waitFor();
+  await page
+    .locator('.cm-line')
+    .first()
+    .click({ position: { x: 1, y: 1 } });
+  await bar.waitFor({ state: 'detached' });
+});
+
 test('the outline follows the note, and leads to its headings', async () => {
   const editor = await open();
   const { page } = editor;

@@ -3,6 +3,7 @@ import { type MouseEvent, useContext, useLayoutEffect, useRef } from 'react';
 import { EventAction, EventLabel } from '../../../common/analytics/vocabulary';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import { inCodeblock } from '../../base/blocks/codeBlocks';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons as icons } from '../../base/widgets/editorIcons';
@@ -145,8 +146,13 @@ function Bar({ from }: { from: number }) {
 
 /** The bar that stands over a text selection on the desktop. */
 export function FormatBar() {
+  const { view } = useContext(viewContext);
   const canWrite = useCanWrite();
-  const isShown = useStoreValue(state => canWrite && state.selectMenu.show && !state.convertMenu.show);
+  // Who has gone from selected text into code finds no formats there.
+  const isInCode = () => !!view && inCodeblock(view.state.selection.$anchor);
+  const isShown = useStoreValue(
+    state => canWrite && state.selectMenu.show && !state.convertMenu.show && !isInCode(),
+  );
   const from = useStoreValue(state => state.selectMenu.from);
   return isShown && from !== null && <Bar from={from} />;
 }
