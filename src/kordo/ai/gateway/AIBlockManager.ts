@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { asUndoStep } from '../../base/commands/undoSteps';
@@ -12,6 +12,7 @@ import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { textDiff } from '../../base/text/textDiff';
 import { giveSelectionBack, lendSelection } from '../../base/writer/lendSelection';
@@ -42,6 +43,20 @@ const selectedText = ({ selection }: EditorState): string => {
   return content.textBetween(0, content.size, ' ');
 };
 
+/** The blocks that are selected from the first one's start to the last one's end, with the list that holds no more. */
+function wholeBlocks({ $from, $to, from, to }: Selection): { start: number; end: number } | null {
+  const range = $from.blockRange($to);
+  if (!range) return null;
+  let { depth, start, end } = range;
+  if (from - start !== $from.depth - depth || end - to !== $to.depth - depth) return null;
+  for (; depth && !$from.node(depth).type.spec.isolating; depth--) {
+    if (start !== $from.start(depth) || end !== $from.end(depth)) break;
+    start--;
+    end++;
+  }
+  return { start, end };
+}
+
 /** The same words in other letters are nothing new. */
 function addedText(old: string, text: string): string {
   const change = textDiff(old.toLowerCase(), text.toLowerCase());
@@ -50,6 +65,14 @@ function addedText(old: string, text: string): string {
 
 /** Blocks that `selectAIWriteBlock` looks into. */
 const isLine = (node: Node) => hasRole(node, 'line');
+
+/** The lines at both ends go on in those that are selected, and so do the items of a list in one of its kind. */
+function opened(nodes: readonly Node[], { $from, $to }: Selection): Slice {
+  const open = (node: Node, $side: ResolvedPos) =>
+    (node.isTextblock && isLine(node)) || (isList(node) && node.type === innermostList($side)?.type);
+  const { content, openStart, openEnd } = Slice.maxOpen(Fragment.from(nodes));
+  return new Slice(content, open(nodes[0], $from) ? openStart : 0, open(nodes.at(-1)!, $to) ? openEnd : 0);
+}
 
 /**
  * The assistant's hand in the note: it writes answers there and finds what it wrote. "removed" tells that the
@@ -264,23 +287,23 @@ export class AIBlockManager extends AIGatewayClient {
   replace(blocks: readonly AIResultBlock[]): void {
     const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
-    const open = (node: Node) => (node.isTextblock && isLine(node) ? 1 : 0);
     const all = this.view.state.selection;
     // Somebody has written something else over the text that this was to replace.
     if (all.empty && all.$to.parent.content.size) {
       this.insert(blocks);
       return;
     }
-    const selection = open(nodes[0]) ? besideBox(all) : all;
+    const slice = opened(nodes, all);
+    const selection = slice.openStart ? besideBox(all) : all;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
     giveSelectionBack();
-    const { tr, schema } = this.view.state;
+    const { tr } = this.view.state;
     tr.setSelection(selection);
     const added = addedText(this.asked ?? now, now);
-    const content = schema.topNodeType.create(null, nodes);
-    const slice = content.slice(open(nodes[0]), content.content.size - open(nodes.at(-1)!), true);
-    tr.replaceSelection(slice);
+    const whole = !slice.openStart && !slice.openEnd && wholeBlocks(selection);
+    if (whole) tr.replaceRange(whole.start, whole.end, slice);
+    else tr.replaceSelection(slice);
     const end = tr.mapping.map(to);
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
     if (added) tr.insertText(` ${added}`, end);

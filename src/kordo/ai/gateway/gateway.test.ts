@@ -401,6 +401,7 @@ test('what an answer takes back stays where somebody has written in it', () => {
 /** At once, behind the answer. */
 const typeOn = () => view.dispatch(view.state.tr.insertText('!', view.state.selection.to));
 
+const list = (...items: string[]) => block('ul', ...items.map(text => block('li', p(text))));
 const answer = () => parseAIMarkdownResult('x\n\ny', { requestId: 'r' });
 
 test.each([
@@ -429,6 +430,10 @@ test.each([
   ['a line', [p('|line|'), p('b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|))) p(b)'],
   ['a word', [p('a |word| b')], '- x', 'p(a |) ul(li(p(x))) p(| b)'],
   ['a word', [p('a |word| b')], '---\n\nx', 'p(a |) hr p(x| b)'],
+  ['an item', [list('|one|', 'b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
+  ['two items', [list('|one', 'two|', 'b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
+  ['two items', [list('|one', 'two|', 'b')], '1. x\n2. y', 'ul(ol(li(p(|x)) li(p(y|))) li(p(b)))'],
+  ['an item', [list('|one|', 'b')], '---', 'hr ul(li(p(|b)))'],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
