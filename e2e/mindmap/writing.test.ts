@@ -430,6 +430,19 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'words that a key has undone are redone by the toolbar, and one writes on there (%s)',
+  async view => {
+    const editor = await open(view);
+    await write(editor, view, ' one');
+    await editor.press('ControlOrMeta+z');
+    expect(await editor.shape()).toBe('Root(a b)');
+    await editor.page.getByRole('button', { name: 'Redo' }).click();
+    await editor.press('" two"');
+    expect(await editor.shape()).toBe('Root(a one two b)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'letters that are taken back after a save stay away when a newer tree comes (%s)',
   async view => {
     const editor = await open(view);

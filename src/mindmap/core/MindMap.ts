@@ -119,7 +119,7 @@ export class MindMap implements EditorDelegator {
     return this.layout?.handler.history.canBack() ?? false;
   }
   canRedo(): boolean {
-    return this.layout?.handler.history.canForward() ?? false;
+    return this.layout?.handler.canRedo() ?? false;
   }
   undo(): void {
     this.layout?.handler.handleUndo();

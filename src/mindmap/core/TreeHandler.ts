@@ -397,11 +397,16 @@ export class TreeHandler {
     this.step('redo');
   }
 
+  canRedo(): boolean {
+    return this.history.canForward() || Boolean(store.getState().richTextEditor?.history.redos.length);
+  }
+
   private step(way: 'undo' | 'redo'): void {
     const { layout, history } = this;
-    // Behind the remark editor the map stays as it is.
-    if (layout.template.remarkEditorModal) {
-      store.getState().richTextEditor?.[way]();
+    const { richTextEditor } = store.getState();
+    // Behind the remark editor the map stays as it is. What keys have undone in a text is redone there.
+    if (layout.template.remarkEditorModal || (way === 'redo' && richTextEditor?.history.redos.length)) {
+      richTextEditor?.[way]();
       return;
     }
     // What has been written may leave nothing to redo: the text stays open.

@@ -38,6 +38,7 @@ import { formerSteps, withTree } from './store/history';
 import type { OutlineAction } from './store/OutlineAction';
 import { hasSelection } from './store/OutlineState';
 import { reportStatus, track, trackInNote } from './store/report';
+import { canRedo } from './store/selectors';
 import { treeWithWrittenText, writtenText } from './store/writtenText';
 import { themeFor } from './themeFor';
 import { findNodeById, hasFoldedChildren } from './tree/findNodeById';
@@ -274,7 +275,7 @@ export class Outline implements EditorDelegator {
     return getState().past.length > 0 || writtenText(getState()) !== undefined;
   }
   canRedo(): boolean {
-    return getState().future.length > 0;
+    return canRedo(getState());
   }
   undo(): void {
     this.waiting?.();

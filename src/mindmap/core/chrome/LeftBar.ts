@@ -80,7 +80,7 @@ export class LeftBar {
         icon: mindMapIcons.redo,
         i18nKey: 'Toolbar.redo',
         className: 'toolbar__node-redo',
-        isEnabled: () => handler.history.canForward(),
+        isEnabled: () => handler.canRedo(),
         run: () => handler.handleRedo(),
       },
       {

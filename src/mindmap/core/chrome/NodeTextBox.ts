@@ -3,7 +3,7 @@ import type { Untie } from '../../../common/note/NoteLife';
 import { Editor, rehearseEditing, useFocusedEditor, useSelectAllEditor } from '../../base/richText/Editor';
 import { menuLabel } from '../../base/richText/menuLabel';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
-import { tellWriting } from '../../base/richText/tellWriting';
+import { hearWriting, tellWriting } from '../../base/richText/tellWriting';
 import { allLetters, wholeText } from '../../base/richText/textOffsets';
 import {
   chooseMarks,
@@ -92,6 +92,7 @@ export class NodeTextBox {
     this.text = text;
     this.untie = note.edits.open({ write: () => text.write(), close: () => handler.handleNodeEditEnd() });
     tellWriting(editor, eventManager);
+    hearWriting(editor, () => this.layout.template.showTools());
     store.setState({ richTextEditor: editor });
   }
 

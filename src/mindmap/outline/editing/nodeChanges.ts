@@ -64,10 +64,10 @@ export function byButton(change: () => void): void {
   });
 }
 
-/** A toolbar's undo or redo ends the editing. */
+/** A toolbar's undo or redo ends the editing, unless it redoes what keys have undone there. */
 export const stepByToolbar = (step: 'undo' | 'redo'): void =>
   byButton(() => {
-    dispatch(actions.cancelAllSelectedNodes());
+    if (step === 'undo' || !openEditor()?.history.redos.length) dispatch(actions.cancelAllSelectedNodes());
     dispatch(step === 'undo' ? actions.undo() : actions.redo());
   });
 

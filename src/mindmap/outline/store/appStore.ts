@@ -32,6 +32,13 @@ const takeTextIn: Middleware<object, OutlineState> = store => next => action => 
   return next(action);
 };
 
+/** What keys have undone in the text is redone there, whoever asks. */
+const redoText: Middleware<object, OutlineState> = store => next => action => {
+  const { text } = store.getState();
+  const isInText = (action as OutlineAction).type === Global.REDO && text?.editor.history.redos.length;
+  return isInText ? text.editor.redo() : next(action);
+};
+
 /** Where somebody was writing in a tree when it became another. */
 const places = new WeakMap<MindMapRoot, Place>();
 type Place = [id: string, place: WritingPlace];
@@ -111,7 +118,7 @@ function reduceAndNote(state: OutlineState | undefined, action: OutlineAction): 
 /** The outline's state: one for the page, whichever outline it shows. */
 export const appStore = legacy_createStore(
   reduceAndNote,
-  applyMiddleware(keepCaret, takeTextIn, goBack, keepOrder, announce),
+  applyMiddleware(keepCaret, redoText, takeTextIn, goBack, keepOrder, announce),
 );
 
 /** The editor of the node that is being written. */

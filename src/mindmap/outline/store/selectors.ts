@@ -18,4 +18,5 @@ export const toolbarStatusSelector = (state: OutlineState) => state.toolbar;
 /** What is being written can be taken back too. */
 export const canUndo = (state: OutlineState) =>
   undoStackSelector(state).length > 0 || Boolean(state.text?.isWritten);
-export const canRedo = (state: OutlineState) => redoStackSelector(state).length > 0;
+export const canRedo = (state: OutlineState) =>
+  redoStackSelector(state).length > 0 || Boolean(state.text?.editor.history.redos.length);
