@@ -8,6 +8,9 @@ const item = (level: number, sign: string, text: string, list = 'l0') =>
 const slideItem = (margin: number, text: string) =>
   `<div style="margin-left:${margin}in;text-indent:-.25in;mso-line-break-override:none"><span><span style="mso-special-format:bullet">•</span></span>${text}</div>`;
 
+const onlineItem = (level: number, tag: string, text: string, start = 1) =>
+  `<div class="ListContainerWrapper"><${tag} start="${start}"><li data-listid="1" data-aria-level="${level}">${text}</li></${tag}></div>`;
+
 test.each([
   [
     'a nested numbering',
@@ -40,6 +43,11 @@ test.each([
     'a heading between items',
     `${item(1, '·', 'A')}<h1>H</h1>${item(2, '·', 'B')}`,
     '<ul>A</ul><h1>H</h1><ul><ul>B</ul></ul>',
+  ],
+  [
+    'items that are lists of their own, from an office program in a browser',
+    onlineItem(1, 'ol', 'A') + onlineItem(2, 'ul', 'B') + onlineItem(1, 'ol', 'C', 2),
+    '<ol>A<ul>B</ul>C</ol>',
   ],
   ['the bullets of a slide', slideItem(0.25, 'A') + slideItem(0.75, 'B'), '<ul>A<ul>B</ul></ul>'],
 ])('%s', (_, html, expected) => {

@@ -122,6 +122,25 @@ class OpenLists {
   }
 }
 
+/** In a browser they write each item as a list of its own, which tells its level: it becomes such a paragraph, too. */
+function readOnlineItems(root: ParentNode): void {
+  for (const item of root.querySelectorAll<HTMLLIElement>('li[data-listid][data-aria-level]')) {
+    const list = item.closest<HTMLOListElement>('ol, ul');
+    if (!list) continue;
+    const around = list.closest('.ListContainerWrapper') ?? list;
+    const { listid, ariaLevel } = item.dataset;
+    const line = item.ownerDocument.createElement('div');
+    const sign = item.ownerDocument.createElement('span');
+    line.setAttribute('style', `mso-list:l${listid} level${ariaLevel}`);
+    sign.setAttribute('style', 'mso-list:ignore');
+    sign.textContent = list.localName === 'ol' ? `${list.start}.` : '•';
+    line.append(sign, ...item.childNodes);
+    item.remove();
+    around.before(line);
+    if (!around.querySelector('li')) around.remove();
+  }
+}
+
 /**
  * Office programs write lists as paragraphs that say how deep they stand, with their sign as text: they become
  * lists again. `continuesItem` tells which other paragraphs right after an item are more of it.
@@ -131,6 +150,7 @@ export function rebuildPastedLists(
   root: ParentNode,
   continuesItem: (line: HTMLElement) => boolean = () => false,
 ): boolean {
+  readOnlineItems(root);
   const lists = new OpenLists();
   let found = false;
   for (const line of root.querySelectorAll<HTMLElement>('div[style*="mso"], p[style*="mso"]')) {

@@ -136,7 +136,7 @@ export const clipboardPlugin = (): Plugin =>
       handleDOMEvents: { copy: askHost('copy'), cut: askHost('cut'), paste: askHostToPaste },
       transformPastedHTML(html) {
         const markup = formsAsBlocks(html);
-        const isOfWord = /mso|<o:p/i.test(markup);
+        const isOfWord = /mso|<o:p|data-listid/i.test(markup);
         const { normalizeWordLists, repairGradientLinks } = clipboardMarkup();
         return repairGradientLinks(isOfWord ? normalizeWordLists(markup) : markup);
       },

@@ -119,5 +119,6 @@ export function repairSourceQuirks(root: ParentNode): void {
   // A spreadsheet gives its tables no width but that of their columns.
   for (const table of root.querySelectorAll<HTMLElement>('table[style*="width"]'))
     if (Number.parseInt(table.style.width, 10) === 0) table.style.width = '';
-  for (const br of root.querySelectorAll('br.Apple-interchange-newline')) br.remove();
+  for (const end of root.querySelectorAll('br.Apple-interchange-newline, .TextRun:not(:empty) ~ .EOP'))
+    end.remove();
 }
