@@ -527,6 +527,18 @@ test("a double click on an entry of a cell's menu selects no word that stands be
   expect(await page.evaluate(() => String(getSelection()))).toBe('');
 });
 
+test('a table that is wider than the paper is printed whole', async () => {
+  await open({ width: 400 });
+  const last = async () => {
+    const { x, width } = await box(cell('c'));
+    return x + width;
+  };
+  expect(await last()).toBeGreaterThan(900);
+  await page.emulateMedia({ media: 'print' });
+  expect(await last()).toBeLessThan(900);
+  await page.emulateMedia({ media: 'screen' });
+});
+
 test('the host hears of a picture that is to be annotated', async () => {
   await open();
   expect(await run('annotate', { url: 'files/a.png' })).toBe(true);
