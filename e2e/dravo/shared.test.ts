@@ -377,6 +377,39 @@ test('several people write in one task list, and no task is lost, in the note or
   await areCopiesEqual(writers);
 });
 
+test('who takes back a new task list, or the parting of one, leaves the tasks that others have added there', {
+  timeout: 60_000,
+}, async () => {
+  const list = '<div><img src="x.png" style="-vq-tasks: a,b;" /></div>';
+  const { writers } = await share(lines('one') + list + lines('two'), 2, { config: { tasks: true } });
+  const [a, b] = writers;
+  const data = ['a', 'b'].map(id => ({ id, title: id }));
+  for (const { host } of writers) await host.exec('task', { action: 'update', data });
+  const listsOf = async ({ host }: Writer) =>
+    Array.from((await host.saved())!.matchAll(/-vq-tasks: ([^;]*)/g), ([, ids]) => ids.split(','));
+  const told = async ({ host }: Writer, action: string) =>
+    (await host.sent('task')).flatMap(each => (each.action === action ? (each.data as any[]) : []));
+  const press = async ({ page }: Writer, title: string, keys: string[]) => {
+    await page.locator('textarea[data-of-note]').getByText(title).click();
+    for (const key of ['End', ...keys]) await page.keyboard.press(key);
+  };
+  await press(a, 'a', ['Enter', 'Enter']);
+  await a.select('two', 'after');
+  await a.host.exec('task', { action: 'init' });
+  await settled(writers);
+  const [{ id: passing }, { id: own }] = await told(a, 'create');
+  await b.host.exec('task', { action: 'update', data: [{ id: own, title: 'own' }] });
+  for (const title of ['b', 'own']) await press(b, title, ['Enter']);
+  await settled(writers);
+  const theirs = (await told(b, 'create')).map(({ id }) => id);
+  for (const writer of writers)
+    expect(await listsOf(writer)).toEqual([['a'], ['b', theirs[0]], [own, theirs[1]]]);
+  while (await a.host.exec('undo'));
+  await settled(writers);
+  for (const writer of writers) expect(await listsOf(writer)).toEqual([['a', 'b'], [theirs[0]], [theirs[1]]]);
+  expect(new Set(await told(a, 'remove'))).toEqual(new Set([passing, own]));
+});
+
 test('a comment stays on its word, in code of the newer editor and while somebody drags the word', {
   timeout: 60_000,
 }, async () => {

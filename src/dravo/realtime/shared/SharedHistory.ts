@@ -2,6 +2,7 @@ import { Item, isDeleted, iterateDeletedStructs, Map as SharedMap, type Transact
 import { itemOf, type LetterId, letterId, sharedId } from '../../../common/collab/letterIds';
 import { isEnd, type SharedText, type SharedUnit } from './SharedText';
 import { stretchesOf } from './stretches';
+import { hasTasksOfOthers, isTask } from './taskLists';
 
 /** The origin of the changes that this user can take back. */
 export const ownChange = Symbol('own change');
@@ -174,17 +175,23 @@ export class SharedHistory<Selection> {
     this.manager.destroy();
   }
 
+  private holdsOthersTasks(item: Item): boolean {
+    const stored = mapIn(item);
+    return stored !== undefined && hasTasksOfOthers(stored, this.text.doc.clientID);
+  }
+
   /** A line that this user began stays while others' words are in it; they would run into the next one. */
   private mayGo(item: Item): boolean {
     const { units, doc } = this.text;
-    // What an end or an object is made with goes when that goes.
-    if (item.parent instanceof SharedMap && item.parent._item) return item.left !== null;
+    // What an end or an object is made with goes when that goes; but of a list that others write in, one's own tasks go.
+    if (item.parent instanceof SharedMap && item.parent._item) return item.left !== null || isTask(item);
     if (item.parent !== units) return true;
+    if (this.holdsOthersTasks(item)) return false;
     // With some of its cells gone, the others would stand in wrong columns, and the words before it in a cell.
     if (this.isTableUsed && isEnd(item)) return false;
     if (!mapIn(item)?.get('opens')) return true;
     if (isRule(item) || this.returning.has(this.text.originOf(letterId(item.id)))) return true;
     if (this.manager.redoing && this.splitting.has(item)) return true;
-    return wordsBefore(item).every(({ id }) => id.client === doc.clientID);
+    return wordsBefore(item).every(word => word.id.client === doc.clientID && !this.holdsOthersTasks(word));
   }
 }

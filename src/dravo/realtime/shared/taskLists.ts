@@ -1,4 +1,4 @@
-import type { Map as SharedMap } from 'yjs';
+import type { Item, Map as SharedMap } from 'yjs';
 
 /*
  * A task list is one object, and which tasks it has stands in its markup. Two people may add some at once, so each
@@ -32,6 +32,15 @@ export function writeTasks(stored: SharedMap<unknown>, before: string, now: stri
   }
   return ids.filter(id => !olds.includes(id));
 }
+
+/** The item says that a list has a certain task. */
+export const isTask = ({ parentSub }: Item): boolean => parentSub?.startsWith(prefix) === true;
+
+/** Others have added tasks to a list of this client's. */
+export const hasTasksOfOthers = (stored: SharedMap<unknown>, client: number): boolean =>
+  [...stored._map.values()].some(
+    item => isTask(item) && item.id.client !== client && typeof stored.get(item.parentSub!) === 'string',
+  );
 
 export const withTasks = (markup: string, ids: readonly string[]): string =>
   markup.replace(idsInMarkup, (_, name) => name + ids.join());
