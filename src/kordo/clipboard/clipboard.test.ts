@@ -724,6 +724,18 @@ test('only images that the host knows are pasted', () => {
   expect(paste(editor(), { values, resources })).toBe('doc(p("a"), image, p)');
 });
 
+test.each([
+  ['width="100%"', null],
+  ['style="width: 100%; height: auto;"', null],
+  ['style="width: 300pt;"', '400px'],
+  ['width="150"', '150px'],
+])('a picture of a page is as wide as there, or as it is itself: %s', (size, expected) => {
+  const view = editor();
+  const resources = [{ hash: 'h4', mime: 'image/png', url: 'file:///4' }];
+  paste(view, { values: [{ type: 'text/html', value: `<p>a</p><img src="file:///4" ${size}>` }], resources });
+  expect(view.state.doc.child(1).attrs.width).toBe(expected);
+});
+
 describe('copying', () => {
   test('text carries the marker of this editor and of its slice', () => {
     const { html, plain } = copy(editor('<p>abc</p>'), 1, 3);
