@@ -144,7 +144,7 @@ export function softKeyboardPlugin(): Plugin {
           // A new line ends a composition; whatever else happens within one is the input method's.
           if (view.composing && key?.key !== 'Enter') return false;
           if (!key)
-            return deleteLineStart(view, event as InputEvent) || deleteWord(view, event as InputEvent);
+            return deleteWord(view, event as InputEvent) || deleteLineStart(view, event as InputEvent);
           event.preventDefault();
           press(view, key);
           return true;
