@@ -728,6 +728,7 @@ test.each([
   ['width="100%"', null],
   ['style="width: 100%; height: auto;"', null],
   ['style="width: 300pt;"', '400px'],
+  ['style="width: 10em;"', '160px'],
   ['width="150"', '150px'],
 ])('a picture of a page is as wide as there, or as it is itself: %s', (size, expected) => {
   const view = editor();

@@ -113,10 +113,10 @@ export function repairSourceQuirks(root: ParentNode): void {
   for (const column of root.querySelectorAll<HTMLElement>('col[width]'))
     column.style.width ||= `${column.getAttribute('width')}px`;
   for (const part of root.querySelectorAll<HTMLElement>(':is(table, col, td, th, img)[style*="width"]')) {
-    const [, points] = /^([\d.]+)pt$/.exec(part.style.width) ?? [];
-    if (points) part.style.width = `${Math.round(Number(points) / 0.75)}px`;
+    const [, width, unit] = /^([\d.]+)(pt|r?em)$/.exec(part.style.width) ?? [];
+    if (width) part.style.width = `${Math.round(Number(width) * (unit === 'pt' ? 4 / 3 : 16))}px`;
   }
-  // Notes count a picture's width in pixels: "100%" of a page would be a hundred of them.
+  // Notes count a picture's width in pixels: "100%" would be a hundred of them.
   for (const picture of root.querySelectorAll('img')) {
     if (!picture.style.width.endsWith('px')) picture.style.width = '';
     if (picture.getAttribute('width')?.endsWith('%')) picture.removeAttribute('width');
