@@ -7,7 +7,8 @@ import { partsOf } from './shownTree';
 const leastText = 25;
 export const leastParagraph = 80;
 const pictureWorth = 100;
-const leastChapter = 200;
+export const leastChapter = 200;
+const leastVerses = 8;
 
 /** What an element shows, counted in letters. */
 export interface Content {
@@ -69,7 +70,8 @@ const sizeOf = (line: Element) => Number.parseFloat(computedStyleOf(line).fontSi
  */
 export function titlesIn(elements: readonly Element[]): ReadonlySet<Element> {
   const titles = elements.filter(isTitle);
-  if (titles.length > 0) return new Set(titles);
+  const naming = titles.filter(namesPage);
+  if (titles.length > 0) return new Set(naming.length > 0 ? naming : titles);
   const name = lettersOf(document.title);
   const own = elements.filter(element => !leadsAway(element));
   const named = own.filter(element => isLine(element) && saysName(element, name));
@@ -104,11 +106,15 @@ const isTerse = (element: Element) => /^(?:h\d|t[dh]|d[td])$/.test(element.local
 const isDatum = ({ element, length }: Content) =>
   /^(?:t[dh]|d[td])$/.test(element.localName) && length < leastParagraph;
 
-const leadingAway = (content: Content) => (isDatum(content) ? 0 : content.linked);
+/** Each line of a song may lead to a note on it; those of a menu have no words beside them. */
+const isSong = ({ element, length, linked }: Content) =>
+  linked * 2 > length && length - linked >= leastText && element.querySelectorAll('br').length >= leastVerses;
+
+const leadingAway = (content: Content) => (isDatum(content) || isSong(content) ? 0 : content.linked);
 
 function worthOfLines(content: Content): number {
   const { element, length, linked, pictures } = content;
-  if (linked * 2 > length) return -leadingAway(content);
+  if (linked * 2 > length && !isSong(content)) return -leadingAway(content);
   return (length >= leastText || isTerse(element) ? length : 0) + pictures * pictureWorth;
 }
 

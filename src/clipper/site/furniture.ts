@@ -1,5 +1,5 @@
 import { leadsAway, textLength } from '../page/leadsAway';
-import { headings } from './Content';
+import { headings, leastParagraph } from './Content';
 import type { QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
 
@@ -17,7 +17,12 @@ export type Patterns = Pick<
 
 export const anyOf = (...patterns: string[]) => new RegExp(patterns.filter(Boolean).join('|') || '(?!)', 'i');
 
-export const namesOf = (element: Element) => `${element.getAttribute('class') ?? ''} ${element.id}`;
+/** What they say of a text: what it tells of, or how large it is. */
+const subjects = /foot(?:age|ball|wear)|extract|commentary|extra-?(?:large|small|wide)/gi;
+
+const classOf = (element: Element) => (element.getAttribute('class') ?? '').replace(subjects, '');
+
+export const namesOf = (element: Element) => `${classOf(element)} ${element.id.replace(subjects, '')}`;
 
 /** Headings, paragraphs and code are named after what they say: a "comment" there is part of the article. */
 const boxes = 'div, section, article, aside, nav, header, footer, form, ul, ol';
@@ -51,6 +56,17 @@ function isPartOfText(box: Element): boolean {
   return /header/i.test(names) && heading !== null && textLength(heading) * 2 > textLength(box);
 }
 
+const sumOf = (elements: Iterable<Element>) => [...elements].reduce((sum, part) => sum + textLength(part), 0);
+
+/** Boxes are also named after the column that stands in them, beside the text, and after the menu of a restaurant. */
+function holdsArticle(box: Element): boolean {
+  const names = namesOf(box);
+  if (/menu/i.test(names)) return sumOf(box.querySelectorAll('a, button')) * 2 < textLength(box);
+  if (!/header|sidebar|extra/i.test(names)) return false;
+  const paragraphs = [...box.querySelectorAll('p')].filter(part => textLength(part) >= leastParagraph);
+  return paragraphs.some(({ parentElement }, i) => parentElement === paragraphs[i + 2]?.parentElement);
+}
+
 /** Tells by its class and id which box is likely no part of an article: comments, menus, recommendations. */
 export function furnitureTest(patterns: Patterns): (element: Element) => boolean {
   const zhihu = isSite('zhihu');
@@ -67,7 +83,7 @@ export function furnitureTest(patterns: Patterns): (element: Element) => boolean
     if (!element.matches(boxes) || element.closest('pre, code')) return false;
     if (element.matches('nav, [role=navigation]')) return true;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
-    if (!isNamed(namesOf(element)) || isPartOfText(element)) return false;
-    return isNamed(element.getAttribute('class') ?? '') || !isChapter(element);
+    if (!isNamed(namesOf(element)) || isPartOfText(element) || holdsArticle(element)) return false;
+    return isNamed(classOf(element)) || !isChapter(element);
   };
 }

@@ -299,6 +299,39 @@ test.each([
     6,
   ],
   [
+    'has boxes that are named after football, a menu of meals or a column at their side',
+    `<div><h1>Twice</h1>${tides}${tides}</div><div class="football">${tides}${tides}</div>
+      <div class="menu"><div class="menu-item">Twice</div></div><div class="has-sidebar"><div>${tides.repeat(3)}</div>
+      <div class="sidebar">${'<p><a href="/moon">Menu</a></p>'.repeat(3)}</div></div>`,
+    9,
+  ],
+  [
+    'is a song whose lines lead to notes on them',
+    `<div>${'<a href="/moon">Menu</a> '.repeat(5)}</div><div><h1>Twice</h1>${tides}</div><div>[The first part of it]<br>${'<a href="/ada">Twice a day the sea leaves</a><br>'.repeat(8)}</div>`,
+    10,
+  ],
+  [
+    'is a list of links',
+    `<div>${'<a href="/moon">Menu</a> '.repeat(5)}</div><div><h1>Twice</h1><ul>${'<li><a href="/ada">Twice a day the sea leaves</a></li>'.repeat(9)}</ul></div>
+      <div class="more">${'<a href="/moon">Menu</a> '.repeat(25)}<p>Menu</p></div>`,
+    10,
+  ],
+  [
+    'is a list of links without a title',
+    `<div><ul>${'<li><a href="/ada">Twice a day the sea leaves</a></li>'.repeat(9)}</ul></div>`,
+    9,
+  ],
+  [
+    'is a row of posts, some of them short',
+    `${menu}<div>${[3, 3, 1, 1].map(length => `<div class="post"><h2><a href="/ada">Twice</a></h2>${tides.repeat(length)}</div>`).join('')}</div>`,
+    12,
+  ],
+  [
+    'is interrupted by what the site sends by letter',
+    `<h1>Twice</h1>${tides}<div>${other}<input type="email"></div>${tides}`,
+    3,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,
@@ -333,18 +366,21 @@ test('an article whose title links to it is no teaser, though one came by a long
   expect(content).not.toContain('Moon');
 });
 
-test('the article’s title is the heading that the page is named after, not that of the site', () => {
-  const [here, title] = [location.href, document.title];
-  history.replaceState(null, '', '/tides');
-  document.title = 'Twice - Paper';
-  document.body.innerHTML = `<div><h1><a href="/">Paper</a></h1>${menu}</div><div><div><h2>Twice</h2></div>
+test.each(['Paper', '<a href="/">Paper</a>'])(
+  'the article’s title is the heading that the page is named after, not "%s"',
+  site => {
+    const [here, title] = [location.href, document.title];
+    history.replaceState(null, '', '/tides');
+    document.title = 'Twice - Paper';
+    document.body.innerHTML = `<div><h1>${site}</h1>${'<a href="/moon">Menu</a> '.repeat(5)}</div><div><div><h2>Twice</h2></div>
     <div class="text">${tides.repeat(5)}</div><div><a href="/sea">The sea</a> <a href="/moon">The moon</a></div></div>`;
-  const { content } = extension.clipArticle();
-  history.replaceState(null, '', here);
-  document.title = title;
-  expect(content.match(/Twice/g)).toHaveLength(6);
-  expect(content).not.toMatch(/Paper|Menu/);
-});
+    const { content } = extension.clipArticle();
+    history.replaceState(null, '', here);
+    document.title = title;
+    expect(content.match(/Twice/g)).toHaveLength(6);
+    expect(content).not.toMatch(/Paper|Menu/);
+  },
+);
 
 test('without a heading the article’s title is the largest line that says what the page is named', () => {
   const { title } = document;

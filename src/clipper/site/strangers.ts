@@ -1,7 +1,7 @@
 import { isElement } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
 import { hasPicture } from '../utils/waitingPicture';
-import { type Content, headings, isHeading, isTeaser, leastParagraph } from './Content';
+import { type Content, headings, isHeading, isTeaser, leastChapter, leastParagraph } from './Content';
 import { partsOf } from './shownTree';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
@@ -66,11 +66,17 @@ function hasParagraphs(inner: readonly Content[], isPage: boolean): boolean {
 const introduces = ({ element }: Content) =>
   isHeading(element) || /[:：]\s*$/.test(element.textContent ?? '');
 
+const longestOffer = 500;
+
+/** Sites offer their next articles by letter. */
+const asksForAddress = ({ element, size }: Content) =>
+  size < longestOffer && element.querySelector('input[type=email]') !== null;
+
 /** Amid the paragraphs, links to other articles interrupt the text, unless it announces them. */
 function interrupts(part: Content, inner: readonly Content[]): boolean {
   const at = inner.indexOf(part);
   return (
-    isAway(part) &&
+    (isAway(part) || asksForAddress(part)) &&
     inner.slice(0, at).some(isParagraph) &&
     inner.slice(at).some(isParagraph) &&
     !introduces(inner[at - 1]) &&
@@ -129,7 +135,7 @@ function greatestOf(parts: readonly Content[]): Content {
  * follows the article. The article's own are as long, named alike, or stand among those; so is what comes between
  * its title and the end of the box around both, such as what a recipe takes.
  */
-export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number) {
+export function strangersIn({ inner, length }: Content, isPage: boolean, titleAt: number) {
   const isBox = isBoxIn(isPage);
   const parts = inner.filter(isBox);
   const isText = hasParagraphs(inner, isPage);
@@ -139,8 +145,11 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
       strangers: parts.filter(part => part.isOver || isTeaser(part) || interrupts(part, inner)),
     };
   const main = greatestOf(parts);
-  // All boxes are menus, and the text stands beside them.
-  if (isPage && main.worth < 0) return { isText, strangers: parts.filter(isAway) };
+  if (isPage && main.worth < 0 && !main.hasTitle) {
+    // All boxes are menus, and the text stands beside them, unless the page is a list of links.
+    const hasText = length > 0 || inner.some(part => part.all > 0 && !isAway(part));
+    return { isText, strangers: hasText ? parts.filter(isAway) : [] };
+  }
   const isTitled = titleAt >= 0 && (titleAt < main.at || (main.hasTitle && !isPage));
   /** What follows something that isn't the article's, isn't either. */
   const next = parts.find(part => part.at > main.at && part.all >= leastParagraph && isForeign(part));
@@ -151,13 +160,16 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
     (!main.hasTitle || ((!next || part.at < next.at) && !isBeside(part.element, main.element)));
   const namesAuthors = (part: Content) =>
     titleAt >= 0 &&
-    (part.hasTitle || (titleAt < part.at && (part.at < main.at || !followsText(part, inner)))) &&
+    (part.hasTitle || (titleAt < part.at && (part.at < main.at || main.size < leastChapter))) &&
     namesSome(part);
   const titled = parts.find(({ hasTitle }) => hasTitle);
+  /** Among posts, each under a name that leads to it, some say no more than a teaser does. */
+  const isPost = ({ element, hasHeading, hasOwnHeading }: Content) =>
+    hasHeading && !hasOwnHeading && isKin(element, main.element);
   const isApart = (part: Content) =>
     (titled !== undefined && isNext(part.element, titled.element)) ||
     columnsOf(part.element) !== columnsOf(main.element) ||
-    (isAway(part) && !isAway(main) && !namesAuthors(part)) ||
+    (isAway(part) && !isAway(main) && !namesAuthors(part) && !(isPost(main) && isPost(part))) ||
     (part.isOver && !main.isOver) ||
     (isBeside(part.element, main.element) &&
       !part.hasTitle &&
@@ -167,7 +179,7 @@ export function strangersIn({ inner }: Content, isPage: boolean, titleAt: number
     if (part === main || !isBox(part)) return part === main || part.worth >= leastParagraph;
     const isOwn =
       isKin(part.element, main.element) ||
-      part.worth * 3 > Math.min(main.worth, main.size) ||
+      part.worth * 3 > Math.min(Math.abs(main.worth), main.size) ||
       isUnderTitle(part) ||
       namesAuthors(part);
     return isOwn && !isApart(part);
