@@ -327,6 +327,23 @@ test('the title takes the focus that the host gives it in one go with the start 
   await expect.poll(() => titleOf(editor).evaluate(field => field === document.activeElement)).toBe(true);
 });
 
+test.each([
+  ['the next note', `VQ.setup({ guid: 'n2', title: 'Next', vqml })`],
+  ['writing', `VQ.execCommand('active', true)`],
+])('the title takes the focus that the host gives it in one go with %s', async (_, opening) => {
+  const editor = await EditorPage.open(browser, 'mac');
+  onTestFinished(() => editor.page.close());
+  await editor.initialize({ rte: { showNoteHeader: true } });
+  await editor.setup(note('Body'), { title: 'Next', editable: opening.includes('setup') });
+  await editor.page.getByText('Next').last().waitFor();
+  await editor.page.evaluate(
+    `{ const vqml = ${JSON.stringify(note('Body'))}; ${opening}; VQ.execCommand('focusheader'); }`,
+  );
+  await expect.poll(() => titleOf(editor).evaluate(field => field === document.activeElement)).toBe(true);
+  await editor.page.keyboard.type('!');
+  expect(await titleOf(editor).inputValue()).toBe('Next!');
+});
+
 test('a title is stored on, though the browser never told that a word in it was finished', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   await editor.initialize({ rte: { showNoteHeader: true } });

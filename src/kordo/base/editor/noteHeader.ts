@@ -16,18 +16,20 @@ export function focusedTitleField(): HTMLTextAreaElement | null {
   return field?.ownerDocument.activeElement === field ? field : null;
 }
 
-/** Puts the caret behind the title; when the page has only just opened, as soon as the row is drawn. */
+/** Puts the caret behind the title; when the row is only just being drawn, as soon as it is. */
 export function focusTitle(): void {
   const field = titleField();
-  if (field) {
-    field.focus();
-    field.setSelectionRange(field.value.length, field.value.length);
-  } else if (noteHeader.element && editorConfig.getConfig().showNoteHeader) {
+  field?.focus();
+  field?.setSelectionRange(field.value.length, field.value.length);
+  // A note that was opened or unlocked in the same go gets a field of its own right after this.
+  queueMicrotask(() => titleField() !== field && focusTitle());
+  const { element } = noteHeader;
+  if (element && !element.firstChild && editorConfig.getConfig().showNoteHeader) {
     const drawn = new MutationObserver(() => {
       drawn.disconnect();
       focusTitle();
     });
-    drawn.observe(noteHeader.element, { childList: true });
+    drawn.observe(element, { childList: true });
     noteLives.current.onEnd(() => drawn.disconnect());
   }
 }
