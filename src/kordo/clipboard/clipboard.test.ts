@@ -860,6 +860,21 @@ describe('copying', () => {
     );
   });
 
+  test.each([
+    ['<p>call </p>', 6, 'p("call sail")'],
+    ['<h1>call </h1>', 6, 'h("call sail")'],
+    ['<p></p>', 1, 'codeblock("sail")'],
+  ])(
+    'a name out of code goes into a line of text, and is code on an empty one: %s',
+    (markup, at, expected) => {
+      const { html, plain } = copy(editor('<div style="--vq-codeblock:true">sail()</div>'), 1, 5);
+      expect(plain).toBe('sail');
+      const view = editor(markup);
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, at)));
+      expect(paste(view, html)).toBe(`doc(${expected})`);
+    },
+  );
+
   test('a code block copies as itself, with its text', () => {
     const view = editor('<div style="--vq-codeblock:true">a  b\nc</div>');
     view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));

@@ -88,6 +88,8 @@ function codeElement({ doc, selection }: EditorState, text: string): Element | n
   const copy = block.node.copy(source ? Fragment.from(doc.type.schema.text(source)) : Fragment.empty);
   const element = ClipboardSerializer.fromSchema(doc.type.schema).serializeNode(copy) as Element;
   element.innerHTML = codeMarkup(source);
+  // A name out of a line of code goes into a line of text.
+  if (!isWhole && !source.includes('\n')) element.setAttribute('data-pm-slice', '1 1 []');
   return element;
 }
 
