@@ -411,6 +411,18 @@ test('the bar of formats goes when one goes on in code, over which it stood', as
   await bar.waitFor({ state: 'detached' });
 });
 
+test('in a narrow window a submenu stays inside, over its menu', async () => {
+  const editor = await open();
+  const { page } = editor;
+  await page.setViewportSize({ width: 420, height: 600 });
+  await editor.setup(`<vq-note>${codeBlock('code')}</vq-note>`);
+  await page.locator('.code-block').hover();
+  await page.locator('.cm-tools button').last().click();
+  await page.getByRole('menuitem', { name: 'Theme' }).hover();
+  const themes = page.getByRole('dialog', { name: 'Theme' });
+  await expect.poll(async () => (await themes.boundingBox())?.x).toBeGreaterThan(0);
+});
+
 test('the outline follows the note, and leads to its headings', async () => {
   const editor = await open();
   const { page } = editor;

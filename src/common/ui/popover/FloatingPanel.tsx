@@ -63,7 +63,8 @@ export function FloatingPanel({
     middleware: [
       offset(8),
       flip(whatIsSeen),
-      shift(whatIsSeen),
+      // A submenu that has no room on either side lies over its menu.
+      shift(() => ({ ...whatIsSeen(), crossAxis: placement.startsWith('right') })),
       size(() => ({
         ...whatIsSeen(),
         apply: ({ availableHeight, elements }) => {
