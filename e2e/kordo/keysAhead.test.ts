@@ -2,6 +2,7 @@
 import { afterAll, expect, test } from 'vitest';
 import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
+import { media, resources } from './kordoMedia.ts';
 
 const browser = await launch();
 afterAll(() => browser.close());
@@ -18,6 +19,7 @@ async function open(more = '') {
   await editor.setup(`<vq-note><div>top</div><div>word</div><div>end</div>${more}</vq-note>`, {
     editable: true,
     realtime: { convertToRTE: true },
+    resources: [resources.picture],
   });
   await page.locator('[data-cmd=searchAndReplace]').waitFor();
   await page.getByText('word', { exact: true }).dblclick();
@@ -63,10 +65,14 @@ const forms: Record<string, (editor: EditorPage) => Promise<unknown>> = {
   'a search': ({ page }) => page.locator('[data-cmd=searchAndReplace]').click(),
   'a comment': run('triggerThreadEditor', {}),
   'the assistant': run('ai'),
+  async 'a picture’s link'({ page }) {
+    await page.locator('.vq-media-image').hover();
+    await page.locator('.hoverMenu').getByRole('button', { name: 'Link' }).click();
+  },
 };
 
 test.each(Object.keys(forms))('the form for %s gets what is typed before it is there', async name => {
-  const { editor, page, form, deliver, text } = await open();
+  const { editor, page, form, deliver, text } = await open(media('picture'));
   await forms[name](editor);
   await page.keyboard.type('sec');
   expect(await text()).toBe('top word end');

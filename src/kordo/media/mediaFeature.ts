@@ -59,6 +59,7 @@ export const mediaFeature: EditorFeature = {
   panels: {
     imageLinkMenu: {
       isShown: state => state.imageLinkMenu.position !== null,
+      field: state => !!state.imageLinkMenu.isPressed && 'text',
       load: async () => (await import('./images/ImageLinkMenu')).ImageLinkMenu,
     },
     imageGallery: {
