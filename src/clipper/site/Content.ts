@@ -1,6 +1,6 @@
 import { computedStyleOf, queryAll } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
-import { isLargePicture, isPictureToCome } from '../utils/waitingPicture';
+import { isPictureToCome, shareOfPicture } from '../utils/waitingPicture';
 import { partsOf } from './shownTree';
 
 /** Shorter ones are labels, dates and buttons. */
@@ -131,7 +131,7 @@ export function linesOf(
     at,
     length: 0,
     linked: 0,
-    pictures: Number(isLargePicture(element) || isPictureToCome(element)),
+    pictures: isPictureToCome(element) ? 1 : shareOfPicture(element),
     all: 0,
     size: 0,
     away: 0,

@@ -20,7 +20,7 @@ export function findContent(
     patterns.positivePattern(),
     isSite('zhihu') ? patterns.positiveForZhihuPattern() : '',
   );
-  const negative = anyOf(patterns.negativePattern());
+  const negative = anyOf(patterns.negativePattern(), 'side-?column');
   const contents = new Map<Element, Content>();
   const strangers = new Set<Element>();
   const elements = shownElements(root);
@@ -66,7 +66,9 @@ export function findContent(
   let place = contents.get(root) as Content;
   for (;;) {
     const { worth, inner, hasTitle } = place;
-    const part = inner.find(part => worth > 0 && part.worth >= worth && !strangers.has(part.element));
+    const part = inner.find(
+      part => worth > 0 && part.worth >= worth && !isHeading(part.element) && !strangers.has(part.element),
+    );
     if (!part) break;
     const isTitled = ({ hasTitle: isIn, hasOwnHeading, at, element }: Content) =>
       hasTitle ? isIn : hasOwnHeading && at <= part.at && !strangers.has(element);

@@ -46,12 +46,24 @@ function isChapter(box: Element): boolean {
   );
 }
 
+const hasTitle = (box: Element) => {
+  const title = box.querySelector('h1');
+  return title !== null && !leadsAway(title);
+};
+
+/** What stands in the head of an article with its title, such as who asks and what, is named after that. */
+function namesWithin(box: Element): string {
+  const head = box.parentElement?.closest('[class*=header i]');
+  // Boxes around the whole page are also named so.
+  const isHead = head && hasTitle(head) && !head.querySelector('nav');
+  return isHead ? namesOf(box).replace(/header/gi, '') : namesOf(box);
+}
+
 /** An article's notes, and boxes that hold its title or a heading, are named like the foot and the head of a page. */
 function isPartOfText(box: Element): boolean {
   const names = namesOf(box);
   if (/footnote/i.test(names)) return true;
-  const title = box.querySelector('h1');
-  if (title && !leadsAway(title)) return true;
+  if (hasTitle(box)) return true;
   const heading = box.querySelector(headings);
   return /header/i.test(names) && heading !== null && textLength(heading) * 2 > textLength(box);
 }
@@ -62,7 +74,7 @@ const sumOf = (elements: Iterable<Element>) => [...elements].reduce((sum, part) 
 function holdsArticle(box: Element): boolean {
   const names = namesOf(box);
   if (/menu/i.test(names)) return sumOf(box.querySelectorAll('a, button')) * 2 < textLength(box);
-  if (!/header|sidebar|extra/i.test(names)) return false;
+  if (!/header|sidebar|extra|recommend/i.test(names)) return false;
   const paragraphs = [...box.querySelectorAll('p')].filter(part => textLength(part) >= leastParagraph);
   return paragraphs.some(({ parentElement }, i) => parentElement === paragraphs[i + 2]?.parentElement);
 }
@@ -72,6 +84,7 @@ export function furnitureTest(patterns: Patterns): (element: Element) => boolean
   const zhihu = isSite('zhihu');
   const unlikely = anyOf(
     patterns.unlikelyCandidatesPattern(),
+    'recommend',
     zhihu ? patterns.unlikelyCandidatesForZhihuPattern() : '',
   );
   const maybe = anyOf(
@@ -83,7 +96,7 @@ export function furnitureTest(patterns: Patterns): (element: Element) => boolean
     if (!element.matches(boxes) || element.closest('pre, code')) return false;
     if (element.matches('nav, [role=navigation]')) return true;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
-    if (!isNamed(namesOf(element)) || isPartOfText(element) || holdsArticle(element)) return false;
+    if (!isNamed(namesWithin(element)) || isPartOfText(element) || holdsArticle(element)) return false;
     return isNamed(classOf(element)) || !isChapter(element);
   };
 }

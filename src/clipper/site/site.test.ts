@@ -332,6 +332,17 @@ test.each([
     3,
   ],
   [
+    'says little',
+    `<div><h1>Twice a day, at noon and at midnight</h1><div><p>Twice at most.</p></div></div>`,
+    2,
+  ],
+  [
+    'begins in its head, and has others that the site recommends behind it',
+    `<main><div class="post-header"><div><h1>Twice</h1></div><div class="post-header-detail">${tides}</div></div>
+      <div class="text">${tides.repeat(5)}</div><div class="recommend-box">${`<div>${other}</div>`.repeat(5)}</div></main>`,
+    7,
+  ],
+  [
     'is an interview',
     `<div>${`<div class="question">${tides}</div><div class="answer">${tides.repeat(5)}</div>`.repeat(2)}</div>`,
     12,
@@ -364,6 +375,14 @@ test('an article whose title links to it is no teaser, though one came by a long
   history.replaceState(null, '', here);
   expect(content.match(/Twice/g)).toHaveLength(2);
   expect(content).not.toContain('Moon');
+});
+
+test('a short text has the small pictures beside it', async () => {
+  const drawn = document.createElement('canvas').toDataURL();
+  const pictures = `<img src="${drawn}" width="110" height="110">`.repeat(3);
+  document.body.innerHTML = `${menu}<div><div>${tides}</div><div>${pictures}</div></div>`;
+  await Promise.all(Array.from(document.images, image => image.decode()));
+  expect(extension.clipArticle().content.match(/<img/g)).toHaveLength(3);
 });
 
 test.each(['Paper', '<a href="/">Paper</a>'])(

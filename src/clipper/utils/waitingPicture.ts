@@ -153,9 +153,17 @@ const isImage = (element: Element): element is HTMLImageElement => /^img$/i.test
 export const isPictureToCome = (element: Element): element is HTMLImageElement =>
   isImage(element) && (element.naturalWidth === 0 || waitingAddress(element) !== undefined);
 
+const largeArea = 50_000;
+
 /** Larger than signs and buttons are. */
 export const isLargePicture = (element: Element): element is HTMLImageElement =>
-  isImage(element) && element.width * element.height >= 50_000;
+  isImage(element) && element.width * element.height >= largeArea;
+
+/** What a picture counts beside a large one: posts show theirs side by side. Faces and signs are smaller. */
+export function shareOfPicture(element: Element): number {
+  const area = isImage(element) ? element.width * element.height : 0;
+  return area < 10_000 ? 0 : Math.min(area / largeArea, 1);
+}
 
 /** Whether it holds a picture that says something, or may do so when it has come. */
 export const hasPicture = (element: Element): boolean =>
