@@ -12,6 +12,10 @@ beforeAll(async () => {
 afterEach(() => host.page.close());
 afterAll(() => browser.close());
 
+async function press(...keys: string[]): Promise<void> {
+  for (const key of keys) await host.page.keyboard.press(key);
+}
+
 const table = `<table><tr><td>${lines('cd')}</td><td>${lines('ef')}</td></tr></table>`;
 const between = { table, rule: '<hr />', line: lines('cd'), list: `<ul><li>${lines('cd')}</li></ul>` };
 
@@ -205,6 +209,43 @@ test.each(['keys', 'an input method'])(
     expect(await host.saved()).toBe(lines('<vq-todo checked="true" />eggs'));
   },
 );
+
+const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+
+test.each<[string, () => Promise<unknown>]>([
+  [
+    'Enter took the text behind a box to the next item',
+    () => press('Control+ArrowLeft', 'Control+ArrowLeft', 'Enter', 'ArrowUp', 'End'),
+  ],
+  [
+    'the end of a line was locked',
+    async () => {
+      await press('Control+Shift+ArrowLeft');
+      const cryptInfo = { id: 'c1', plainText: 'milk' };
+      await host.exec('crypt', { encrypt: { cryptInfo, cipherText: 'A', cipher: 'AES', length: '128' } });
+    },
+  ],
+  [
+    'a picture was dragged behind a line',
+    () =>
+      host.page
+        .locator('vq-note [data-hash="a1"]')
+        .dragTo(host.page.getByText('milk'), { targetPosition: { x: 300, y: 8 } }),
+  ],
+])('once %s, a composed word stays in its line', async (_, act) => {
+  host = await DravoShellPage.open(browser);
+  const image = '<vq-media hash="a1" type="image/png" width="60" />';
+  await host.show(
+    `${lines('top', image)}<ul><li>${lines('<vq-todo checked="false" />fresh milk')}</li></ul>${lines('end')}`,
+    { rte: { resources: { a1: { hash: 'a1', mime: 'image/png', state: 'loaded', url: picture } } } },
+  );
+  await host.typeAfter('milk', '');
+  await act();
+  const session = await host.page.context().newCDPSession(host.page);
+  for (const text of ['e', 'eg']) await composeWord(session, text);
+  await session.send('Input.insertText', { text: 'eg' });
+  expect(await host.saved()).toMatch(/>eg<\/div>.*<div>end<\/div>$/);
+});
 
 const locked = '<div><vq-crypt cipher="AES" length="128" hint="h">AAAA</vq-crypt></div>';
 const crypt = (value: object): HostCall => ['execCommand', 'crypt', value];

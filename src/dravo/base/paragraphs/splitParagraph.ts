@@ -23,6 +23,8 @@ export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
   const content = rest.extractContents();
   const next = twinOf(paragraph);
   next.append(content);
+  // Behind a picture and an empty text, browsers compose a word in the next line.
+  for (const half of [paragraph, next]) half.normalize();
   // A link that ends or begins at the caret leaves nothing on the other side.
   for (const edge of [endContent(paragraph), startContent(next)]) {
     const link = linkFor(edge);

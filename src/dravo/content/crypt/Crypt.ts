@@ -144,6 +144,7 @@ export class Crypt extends SingleCommand {
     selectRange(range);
     editor.execCommand('delete', 'selection');
     editor.getRange()!.insertNode(placeholder);
+    placeholder.parentNode?.normalize();
     placeCaretAfter(placeholder);
     editor.dispatchChange();
     return true;

@@ -40,6 +40,7 @@ function moveInline(node: ChildNode, place: Range, editor: Editor): boolean {
   const target = getAncestor(place.startContainer, isBlockNode, true);
   const placeholder = target && isEmptyContent(target) ? target.querySelector('br') : null;
   place.insertNode(moved);
+  moved.parentNode?.normalize();
   placeholder?.remove();
   keepLineOpen(line);
   const range = selectNode(moved).cloneRange();
