@@ -497,7 +497,10 @@ test('nothing lies on the field in which a comment is written', async () => {
   const [{ page }] = pages;
   await comment(pages[0], 'one', 'Why?');
   await page.getByText('some words').dblclick({ position: { x: 540, y: 10 } });
-  await page.getByRole('button', { name: 'Comment', exact: true }).first().click();
+  // The bar over the words comes a moment later than that of the page, which has the button, too.
+  const buttons = page.getByRole('button', { name: 'Comment', exact: true });
+  await expect.poll(() => buttons.count()).toBe(2);
+  await buttons.first().click();
   await page.getByPlaceholder('Write a comment…').click({ position: { x: 5, y: 5 }, timeout: 5000 });
 });
 
