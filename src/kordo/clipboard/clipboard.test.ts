@@ -863,6 +863,7 @@ describe('copying', () => {
   test.each([
     ['<p>call </p>', 6, 'p("call sail")'],
     ['<h1>call </h1>', 6, 'h("call sail")'],
+    ['<p> is called</p>', 1, 'p("sail is called")'],
     ['<p></p>', 1, 'codeblock("sail")'],
   ])(
     'a name out of code goes into a line of text, and is code on an empty one: %s',

@@ -28,7 +28,7 @@ function onlyLine({ content, openStart, openEnd }: Slice): Node | null {
   let node = content.childCount === 1 ? content.firstChild : null;
   let depth = 1;
   for (; node && !node.isTextblock; depth++) node = node.childCount === 1 ? node.firstChild : null;
-  return hasRole(node, 'line') && Math.min(openStart, openEnd) >= depth ? node : null;
+  return hasRole(node, 'line', 'code') && Math.min(openStart, openEnd) >= depth ? node : null;
 }
 
 /** What follows the caret in a heading goes on with the last of several lines, and stays a heading. */
@@ -40,7 +40,7 @@ function withHeadingEnd(content: Fragment, { type, attrs }: Node): Fragment {
 
 /** What stands around the caret neither gives way to the content nor falls into it. */
 export function fitToCaret(slice: Slice, { $from, $to }: Pick<Selection, '$from' | '$to'>): Slice {
-  // Words before others: a paragraph becomes no heading or item like that from which they come.
+  // Words before others: a paragraph becomes no heading, item or code like that from which they come.
   const line = $from.sameParent($to) && !isAtEnd($to) && hasRole($to.parent, 'line') && onlyLine(slice);
   if (line) return new Slice(line.content, 0, 0);
   const around = findAnyCell($from);
