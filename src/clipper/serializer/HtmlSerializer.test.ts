@@ -429,6 +429,14 @@ test.each([
   expect(await serialize(root, false, range)).toBe(`<table><tbody>${rows}</tbody></table>`);
 });
 
+test.each([
+  '<div></div><noscript><img src="http://b.test/a.jpg"></noscript><img src="http://b.test/a.jpg">',
+  '<noscript><img src="http://b.test/a.jpg"></noscript><div></div><picture><img src="http://b.test/a.jpg"></picture>',
+])('a picture that has come behind the box that keeps its place is there once: %s', async html => {
+  const root = page(`<div>${html}</div>`, 'div div{width:60px;height:30px}');
+  expect((await serialize(root, false)).match(/a\.jpg/g)).toHaveLength(1);
+});
+
 test('a picture that the page has yet to put into an empty box stands there', async () => {
   const root = page(
     `<div><i><noscript><img src="http://b.test/a?w=1&amp;h=2" alt="a"></noscript><span>&nbsp;</span></i>

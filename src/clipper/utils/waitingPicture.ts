@@ -138,9 +138,11 @@ export function pictureToStandIn(
 ): { src: string; width: number; height: number } | undefined {
   if (!/^(?:div|span|figure|i)$/i.test(nodeName(element))) return;
   if (!Array.from(childNodes(element)).every(isNothing)) return;
-  const { firstElementChild, nextElementSibling, previousElementSibling: before } = element;
+  const { firstElementChild, nextElementSibling: next, previousElementSibling: before } = element;
+  const following = isForNoScripts(next) ? next.nextElementSibling : next;
+  const hasCome = following !== null && /^(?:img|picture)$/i.test(nodeName(following));
   // What something else stands before belongs to that.
-  const beside = [firstElementChild, nextElementSibling, before?.previousElementSibling ? null : before];
+  const beside = hasCome ? [] : [firstElementChild, next, before?.previousElementSibling ? null : before];
   const own = waitingAddresses.map(name => getAttribute(element, name)?.trim() ?? '').find(isPictureFile);
   const src = resolved(own ?? beside.map(addressWithoutScripts).find(Boolean), element);
   if (!src) return;
