@@ -344,6 +344,20 @@ test.each([
   expect(await titleOf(editor).inputValue()).toBe('Next!');
 });
 
+test('who is led from the title into the note in one go with its start writes there', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  onTestFinished(() => editor.page.close());
+  await editor.initialize({ rte: { showNoteHeader: true } });
+  await editor.setup(note('Body'), { title: 'Before' });
+  await editor.page.evaluate(
+    `VQ.setup({ guid: 'n2', title: 'Next', vqml: ${JSON.stringify(note('Body'))} });
+    VQ.execCommand('focusheader'); VQ.execCommand('focus');`,
+  );
+  await editor.page.getByText('Next').last().waitFor();
+  await editor.page.keyboard.type('!');
+  expect(await editor.content()).toContain('Body!');
+});
+
 test('a title is stored on, though the browser never told that a word in it was finished', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   await editor.initialize({ rte: { showNoteHeader: true } });

@@ -21,13 +21,16 @@ export function focusTitle(): void {
   const field = titleField();
   field?.focus();
   field?.setSelectionRange(field.value.length, field.value.length);
+  const { activeElement } = document;
+  // Who has gone into the note meanwhile stays there.
+  const goOn = () => [activeElement, document.body].includes(document.activeElement) && focusTitle();
   // A note that was opened or unlocked in the same go gets a field of its own right after this.
-  queueMicrotask(() => titleField() !== field && focusTitle());
+  queueMicrotask(() => titleField() !== field && goOn());
   const { element } = noteHeader;
   if (element && !element.firstChild && editorConfig.getConfig().showNoteHeader) {
     const drawn = new MutationObserver(() => {
       drawn.disconnect();
-      focusTitle();
+      goOn();
     });
     drawn.observe(element, { childList: true });
     noteLives.current.onEnd(() => drawn.disconnect());
