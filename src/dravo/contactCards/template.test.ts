@@ -141,10 +141,13 @@ test('notes have several lines, other values one', async () => {
   template.execCommand('paste', {
     values: [
       { type: 'text/plain', value: 'no' },
-      { type: 'text/html', value: '<b>x</b>\n<img src=x onerror="window.ran=1">y' },
+      {
+        type: 'text/html',
+        value: '<p>Main St <b>1</b><br><img src=x onerror="window.ran=1">Berlin</p><p>DE</p>',
+      },
     ],
   });
-  expect(line().textContent).toContain('x y');
+  expect(line().textContent).toContain('Main St 1 Berlin DE');
   expect('ran' in window).toBe(false);
 });
 

@@ -1,5 +1,6 @@
 import { parseInert } from '../../../common/dom/inertDocument';
 import { runBrowserCommand } from '../../../common/dom/runBrowserCommand';
+import { isBlockNode, isBr } from '../../base/dom/nodeKinds';
 import { plainText } from '../../base/dom/plainText';
 import { closest } from '../../base/dom/walkNodes';
 import { currentRange } from '../../base/range/rangePoints';
@@ -78,8 +79,16 @@ interface PasteValue {
   values?: { type: string; value: string }[];
 }
 
+function textOf(html: string): string {
+  const content = parseInert(html);
+  for (const element of content.querySelectorAll('*')) {
+    if (isBr(element) || isBlockNode(element)) element.after('\n');
+    if (isBlockNode(element)) element.before('\n');
+  }
+  return content.textContent.replace(/^\n+|\n+$/g, '');
+}
+
 function textToPaste(name: string, { type, value, values = [] }: PasteValue): string {
-  const textOf = (html: string) => parseInert(html).textContent ?? '';
   if (value) return name === 'paste' && type === 'html' ? textOf(value) : value;
   const find = (kind: string) => values.find(entry => entry.type.includes(kind) && entry.value)?.value;
   const html = find('html');
