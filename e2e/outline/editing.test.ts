@@ -368,24 +368,6 @@ test('the pointer selects the nodes between its press and its place, and a key r
   }
 });
 
-test('the keys for undo and redo take back what was done to rows, though no text is open then', async () => {
-  const outline = await OutlinePage.open(
-    browser,
-    root(node('a', { children: [node('b')] }), node('c'), node('d')),
-  );
-  await outline.row('a').hover();
-  await outline.row('a', '.outline__folding-icon').click();
-  await outline.selectRows('c', 'd');
-  await outline.press('Backspace');
-  expect(await outline.shape()).toBe('Root(a[b])');
-  await outline.press('Control+z');
-  expect(await outline.shape()).toBe('Root(a[b] c d)');
-  await outline.press('Control+z');
-  expect(await outline.shape()).toBe('Root(a(b) c d)');
-  await outline.press('Control+Shift+z', 'Control+y');
-  expect(await outline.shape()).toBe('Root(a[b])');
-});
-
 test('the caret stays between its letters while rows are split, joined, indented and pressed', async () => {
   const outline = await OutlinePage.load(browser);
   const text = { name: 'b cd', html: '<p><strong>b</strong></p><ul><li>cd</li></ul>' };

@@ -2,12 +2,11 @@ import { flushSync } from 'react-dom';
 import { Editor, type Element, Transforms } from 'slate';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
-import { isHotkey } from '../../base/richText/hotkeys';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import type { Edition } from '../Edition';
 import { editNode, redo, selectAllNodes, undo } from '../store/actions';
-import { appStore, openEditor } from '../store/appStore';
+import { appStore } from '../store/appStore';
 import { reportStatus } from '../store/report';
 import { writtenText } from '../store/writtenText';
 import { getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
@@ -40,29 +39,13 @@ function takeOverHistory(editor: RichTextEditor): void {
   };
 }
 
-type Steps = Pick<RichTextEditor, 'undo' | 'redo'>;
-
 const stepBack =
-  (step: keyof Steps) =>
-  (event: Pick<Event, 'preventDefault' | 'stopPropagation'>, steps: Steps): void => {
+  (step: 'undo' | 'redo'): HotkeyHandler =>
+  (event, editor) => {
     event.preventDefault();
     event.stopPropagation();
-    steps[step]();
+    editor[step]();
   };
-
-const stepKeys = {
-  'mod+z': stepBack('undo'),
-  'shift+mod+z': stepBack('redo'),
-  'mod+y': stepBack('redo'),
-};
-
-const treeSteps: Steps = { undo: () => dispatch(undo()), redo: () => dispatch(redo()) };
-
-/** Rows that were deleted, folded or dragged come back by the same keys, though no text is open then. */
-export function stepByKey(event: KeyboardEvent): void {
-  const [, take] = Object.entries(stepKeys).find(([expression]) => isHotkey(expression, event)) ?? [];
-  take?.(event, openEditor() ?? treeSteps);
-}
 
 /**
  * Phones' keyboards, their gestures for undo and the browser's paste change the text without a key: the same rules
@@ -142,7 +125,9 @@ function keysOf(id: string, edition: Edition): Record<string, HotkeyHandler> {
       event.preventDefault();
       handleSelectAll(editor);
     },
-    ...stepKeys,
+    'mod+z': stepBack('undo'),
+    'shift+mod+z': stepBack('redo'),
+    'mod+y': stepBack('redo'),
     arrowup: move('top'),
     arrowdown: move('bottom'),
   };

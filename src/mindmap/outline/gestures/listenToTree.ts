@@ -8,7 +8,6 @@ import { useFocusedEditor } from '../../base/richText/Editor';
 import { lastSelected } from '../../base/richText/textOffsets';
 import { writeCopiedNodes } from '../../base/tree/copiedNodes';
 import { DRAG_HOTSPOT_CLASS_NAME, NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
-import { stepByKey } from '../editing/itemKeys';
 import { elementOfNode, nodeElementOf, treeContainer } from '../nodeElements';
 import { isSnapshotShown } from '../picture/snapshot';
 import { batchRemoveNodes, cancelAllSelectedNodes, editNode } from '../store/actions';
@@ -51,7 +50,6 @@ function handleKeyDown(event: KeyboardEvent): void {
   else if (event.key === 'Tab') event.preventDefault();
   else if (['Backspace', 'Delete'].includes(event.key) && hasSelection(getState()))
     dispatch(batchRemoveNodes());
-  else stepByKey(event);
 }
 
 /** Selected rows are copied whole, and cut. The clipboard would keep what was copied before. */
