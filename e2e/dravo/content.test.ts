@@ -203,6 +203,14 @@ describe('what the browser carries', () => {
     expect(await saved()).toBe(before);
   });
 
+  test('a link that is dragged into code before anybody writes in the note keeps its words', async () => {
+    await dravo.show(`${lines('see <a href="https://a.example/">the page</a>')}${code('a')}${lines('b')}`, {
+      stayInEditMode: false,
+    });
+    await drag(await centre('vq-note a'), await endOf('a'));
+    expect(await saved()).toContain('<div>athe page</div>');
+  });
+
   test('a line that is selected to the start of the next one stays when one sweeps from there', async () => {
     await dravo.show(lines('one', 'two', 'three'));
     await line('one').click();

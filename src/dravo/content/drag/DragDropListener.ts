@@ -164,9 +164,12 @@ export class DragDropListener extends BasePlugin<Partial<typeof win>> {
       if (isTextNode(target)) event.preventDefault();
       return false;
     }
-    // The browser's own form has all computed styles, and none of the editor's marks.
-    if (this.state.dragType === dragtypes.NATIVE)
-      event.dataTransfer?.setData('text/html', copy(editor, { html: true }).html);
+    if (this.state.dragType === dragtypes.NATIVE) {
+      // The browser's own forms have all computed styles, none of the editor's marks, and a link's address for its words.
+      const { html, plain } = copy(editor, { html: true, plain: true });
+      event.dataTransfer?.setData('text/html', html);
+      event.dataTransfer?.setData('text/plain', plain);
+    }
     return true;
   }
 
