@@ -158,7 +158,7 @@ export const extension = {
       return { place, copy: copyWithout(place, element => strangers.has(element) || isLeftOut(element)) };
     };
     const isHidden = hiddenTest(body);
-    const isFurniture = furnitureTest(bridge());
+    const isFurniture = furnitureTest(bridge(), body);
     const { place, copy } = clipWithout(element => isHidden(element) || isFurniture(element));
     let content = copy;
     if (saysNothing(content)) {

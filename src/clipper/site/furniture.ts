@@ -1,5 +1,5 @@
 import { leadsAway, textLength } from '../page/leadsAway';
-import { headings, leastParagraph } from './Content';
+import { headings, leastParagraph, titlesIn } from './Content';
 import type { QZClipperBridge } from './QZClipperBridge';
 import { isSite } from './sites';
 
@@ -51,12 +51,30 @@ const hasTitle = (box: Element) => {
   return title !== null && !leadsAway(title);
 };
 
+const sumOf = (elements: Iterable<Element>) => [...elements].reduce((sum, part) => sum + textLength(part), 0);
+
+const isMostlyLinks = (box: Element) => sumOf(box.querySelectorAll('a, button')) * 2 >= textLength(box);
+
 /** What stands in the head of an article with its title, such as who asks and what, is named after that. */
-function namesWithin(box: Element): string {
+function isInHead(box: Element): boolean {
   const head = box.parentElement?.closest('[class*=header i]');
   // Boxes around the whole page are also named so.
-  const isHead = head && hasTitle(head) && !head.querySelector('nav');
-  return isHead ? namesOf(box).replace(/header/gi, '') : namesOf(box);
+  return Boolean(head && hasTitle(head) && !head.querySelector('nav'));
+}
+
+const follows = (box: Element, title: Element | undefined) =>
+  title?.compareDocumentPosition(box) === Node.DOCUMENT_POSITION_FOLLOWING;
+
+/** The page's foot may have many columns, but in one box. */
+const hasLikeElsewhere = ({ className, ownerDocument, parentElement }: Element) =>
+  [...ownerDocument.getElementsByClassName(className)].some(like => like.parentElement !== parentElement);
+
+/** A page has one head, above the title, and one foot: others are those of cards, letters and other parts of a text. */
+function namesWithin(box: Element, title: Element | undefined): string {
+  const isPartsHead = follows(box, title) || isInHead(box);
+  const names = isPartsHead ? namesOf(box).replace(/header/gi, '') : namesOf(box);
+  const isPartsFoot = /foot/i.test(names) && !isMostlyLinks(box) && hasLikeElsewhere(box);
+  return isPartsFoot ? names.replace(/foot/gi, '') : names;
 }
 
 /** An article's notes, and boxes that hold its title or a heading, are named like the foot and the head of a page. */
@@ -68,19 +86,18 @@ function isPartOfText(box: Element): boolean {
   return /header/i.test(names) && heading !== null && textLength(heading) * 2 > textLength(box);
 }
 
-const sumOf = (elements: Iterable<Element>) => [...elements].reduce((sum, part) => sum + textLength(part), 0);
-
 /** Boxes are also named after the column that stands in them, beside the text, and after the menu of a restaurant. */
 function holdsArticle(box: Element): boolean {
   const names = namesOf(box);
-  if (/menu/i.test(names)) return sumOf(box.querySelectorAll('a, button')) * 2 < textLength(box);
+  if (/menu/i.test(names)) return !isMostlyLinks(box);
   if (!/header|sidebar|extra|recommend/i.test(names)) return false;
   const paragraphs = [...box.querySelectorAll('p')].filter(part => textLength(part) >= leastParagraph);
   return paragraphs.some(({ parentElement }, i) => parentElement === paragraphs[i + 2]?.parentElement);
 }
 
 /** Tells by its class and id which box is likely no part of an article: comments, menus, recommendations. */
-export function furnitureTest(patterns: Patterns): (element: Element) => boolean {
+export function furnitureTest(patterns: Patterns, root: Element): (element: Element) => boolean {
+  const [title] = titlesIn([...root.querySelectorAll(headings)]);
   const zhihu = isSite('zhihu');
   const unlikely = anyOf(
     patterns.unlikelyCandidatesPattern(),
@@ -96,7 +113,7 @@ export function furnitureTest(patterns: Patterns): (element: Element) => boolean
     if (!element.matches(boxes) || element.closest('pre, code')) return false;
     if (element.matches('nav, [role=navigation]')) return true;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
-    if (!isNamed(namesWithin(element)) || isPartOfText(element) || holdsArticle(element)) return false;
+    if (!isNamed(namesWithin(element, title)) || isPartOfText(element) || holdsArticle(element)) return false;
     return isNamed(classOf(element)) || !isChapter(element);
   };
 }

@@ -348,6 +348,12 @@ test.each([
     12,
   ],
   [
+    'consists of letters, each with a head and a foot of its own',
+    `${menu}<main><h1>Twice</h1>${`<div class="letter"><div class="letter-header">Twice</div>${tides}<div class="letter-footer">Twice</div></div>`.repeat(3)}</main>
+      <div>${`<div class="footer-part">${other}</div>`.repeat(3)}</div>`,
+    10,
+  ],
+  [
     'fades in as one reads',
     `${menu}<div><div>${tides}</div><div style="visibility:hidden">${tides}<b>Twice</b></div>
       <div style="opacity:0">${tides}<div style="position:absolute;opacity:0">${other}</div></div></div>`,
