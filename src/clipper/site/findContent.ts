@@ -2,7 +2,7 @@ import { addUp, type Content, isHeading, leastParagraph, linesOf, titlesIn } fro
 import { anyOf, namesOf, type Patterns } from './furniture';
 import { elementAround, isWithin, shownElements } from './shownTree';
 import { isSite } from './sites';
-import { isAway, isForeign, isMenu, strangersIn } from './strangers';
+import { isAway, isFacts, isForeign, isMenu, strangersIn } from './strangers';
 
 export interface FoundContent {
   place: Element;
@@ -76,6 +76,10 @@ export function findContent(
     // Links to sources and authors can make an article worth less than a part of it, which lacks its title.
     if (titled && titled !== part && (place.element !== root || titled.hasTitle || titled.size > part.size))
       break;
+    // Short lines are worth nothing by themselves, but a list of them beside the text is part of it.
+    const isList = (other: Content) =>
+      other !== part && other.size >= leastParagraph && isFacts(other) && !strangers.has(other.element);
+    if (titleAt >= 0 && inner.some(isList)) break;
     place = part;
   }
 

@@ -151,6 +151,14 @@ test.each([
     6,
   ],
   [
+    'has facts in a column at its side',
+    `${menu}<div class="row"><div class="col-md-8"><h1>Twice</h1>${tides.repeat(5)}</div>
+      <div class="col-md-4"><ul>${'<li>Twice in 25 hours</li>'.repeat(7)}</ul></div>
+      <div class="col-md-2"><ul>${'<li><a href="#ebb">Menu of chapters</a></li>'.repeat(7)}</ul></div></div>
+      <div>${other}</div><div style="position:fixed;top:0">${'<p>Menu of all that we store</p>'.repeat(5)}</div>`,
+    13,
+  ],
+  [
     'has more code than text',
     `${menu}<div>${tides}<div><pre>${'f(a, b, c, d, e, f); '.repeat(30)}</pre></div>${tides.repeat(4)}</div>`,
     5,

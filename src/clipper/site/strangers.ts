@@ -123,6 +123,18 @@ function isBeside(one: Element, other: Element): boolean {
   return a.bottom > b.top + 1 && b.bottom > a.top + 1;
 }
 
+const isShort = ({ length, inner }: Content): boolean => length < leastParagraph && inner.every(isShort);
+
+/** Short lines that lead nowhere say when, where and how much. The site's own have texts or links. */
+export const isFacts = (content: Content): boolean =>
+  !isForeign(content) &&
+  !content.isOver &&
+  isShort(content) &&
+  besideLinks(content.element).replace(/\s+/g, '').length * 3 > content.size;
+
+const areColumns = (one: Element, other: Element) =>
+  (columnsOf(one) !== '' && columnsOf(other) !== '') || isBeside(one, other);
+
 /** Beside a short article with many links, the line that names the page's owner can weigh most. */
 function greatestOf(parts: readonly Content[]): Content {
   const heaviest = parts.reduce((best, part) => (best.weight >= part.weight ? best : part));
@@ -177,6 +189,7 @@ export function strangersIn({ inner, length }: Content, isPage: boolean, titleAt
       !isUnderTitle(part));
   const own = inner.map(part => {
     if (part === main || !isBox(part)) return part === main || part.worth >= leastParagraph;
+    if (titleAt >= 0 && isFacts(part) && areColumns(part.element, main.element)) return true;
     const isOwn =
       isKin(part.element, main.element) ||
       part.worth * 3 > Math.min(Math.abs(main.worth), main.size) ||
