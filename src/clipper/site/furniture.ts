@@ -46,20 +46,21 @@ function isChapter(box: Element): boolean {
   );
 }
 
-const hasTitle = (box: Element) => {
-  const title = box.querySelector('h1');
-  return title !== null && !leadsAway(title);
-};
+/** Whether the page's title is in it, or one of its own. */
+function hasTitle(box: Element, title: Element | undefined): boolean {
+  const own = box.querySelector('h1');
+  return (own !== null && !leadsAway(own)) || (title !== undefined && box.contains(title));
+}
 
 const sumOf = (elements: Iterable<Element>) => [...elements].reduce((sum, part) => sum + textLength(part), 0);
 
 const isMostlyLinks = (box: Element) => sumOf(box.querySelectorAll('a, button')) * 2 >= textLength(box);
 
 /** What stands in the head of an article with its title, such as who asks and what, is named after that. */
-function isInHead(box: Element): boolean {
+function isInHead(box: Element, title: Element | undefined): boolean {
   const head = box.parentElement?.closest('[class*=header i]');
   // Boxes around the whole page are also named so.
-  return Boolean(head && hasTitle(head) && !head.querySelector('nav'));
+  return Boolean(head && hasTitle(head, title) && !head.querySelector('nav'));
 }
 
 const follows = (box: Element, title: Element | undefined) =>
@@ -71,17 +72,17 @@ const hasLikeElsewhere = ({ className, ownerDocument, parentElement }: Element) 
 
 /** A page has one head, above the title, and one foot: others are those of cards, letters and other parts of a text. */
 function namesWithin(box: Element, title: Element | undefined): string {
-  const isPartsHead = follows(box, title) || isInHead(box);
+  const isPartsHead = follows(box, title) || isInHead(box, title);
   const names = isPartsHead ? namesOf(box).replace(/header/gi, '') : namesOf(box);
   const isPartsFoot = /foot/i.test(names) && !isMostlyLinks(box) && hasLikeElsewhere(box);
   return isPartsFoot ? names.replace(/foot/gi, '') : names;
 }
 
 /** An article's notes, and boxes that hold its title or a heading, are named like the foot and the head of a page. */
-function isPartOfText(box: Element): boolean {
+function isPartOfText(box: Element, title: Element | undefined): boolean {
   const names = namesOf(box);
   if (/footnote/i.test(names)) return true;
-  if (hasTitle(box)) return true;
+  if (hasTitle(box, title)) return true;
   const heading = box.querySelector(headings);
   return /header/i.test(names) && heading !== null && textLength(heading) * 2 > textLength(box);
 }
@@ -97,7 +98,7 @@ function holdsArticle(box: Element): boolean {
 
 /** Tells by its class and id which box is likely no part of an article: comments, menus, recommendations. */
 export function furnitureTest(patterns: Patterns, root: Element): (element: Element) => boolean {
-  const [title] = titlesIn([...root.querySelectorAll(headings)]);
+  const [title] = titlesIn([...root.querySelectorAll('*')]);
   const zhihu = isSite('zhihu');
   const unlikely = anyOf(
     patterns.unlikelyCandidatesPattern(),
@@ -113,7 +114,8 @@ export function furnitureTest(patterns: Patterns, root: Element): (element: Elem
     if (!element.matches(boxes) || element.closest('pre, code')) return false;
     if (element.matches('nav, [role=navigation]')) return true;
     const isNamed = (names: string) => unlikely.test(names) && !maybe.test(names);
-    if (!isNamed(namesWithin(element, title)) || isPartOfText(element) || holdsArticle(element)) return false;
+    if (!isNamed(namesWithin(element, title)) || isPartOfText(element, title) || holdsArticle(element))
+      return false;
     return isNamed(classOf(element)) || !isChapter(element);
   };
 }

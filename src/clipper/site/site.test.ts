@@ -419,7 +419,7 @@ test('without a heading the article’s title is the largest line that says what
   const { title } = document;
   document.title = 'Twice a day, seen from the pier_Paper';
   document.body.innerHTML = `<div>${'<a href="/sea">Menu of soups</a> '.repeat(4)}<span>Twice a day, seen from the pier</span></div>
-    <div><div style="font-size:30px">Twice a day, seen <br>from the pier</div></div><div class="text">${tides.repeat(5)}</div>`;
+    <div class="news-header"><div style="font-size:30px">Twice a day, seen <br>from the pier</div>May 4</div><div class="text">${tides.repeat(5)}</div>`;
   const { content } = extension.clipArticle();
   document.title = title;
   expect(content.match(/Twice/g)).toHaveLength(6);
