@@ -67,8 +67,10 @@ const follows = (box: Element, title: Element | undefined) =>
   title?.compareDocumentPosition(box) === Node.DOCUMENT_POSITION_FOLLOWING;
 
 /** The page's foot may have many columns, but in one box. */
-const hasLikeElsewhere = ({ className, ownerDocument, parentElement }: Element) =>
-  [...ownerDocument.getElementsByClassName(className)].some(like => like.parentElement !== parentElement);
+function hasLikeElsewhere({ className, ownerDocument }: Element): boolean {
+  const likes = ownerDocument.getElementsByClassName(className);
+  return likes[0]?.parentElement !== likes[likes.length - 1]?.parentElement;
+}
 
 /** A page has one head, above the title, and one foot: others are those of cards, letters and other parts of a text. */
 function namesWithin(box: Element, title: Element | undefined): string {
