@@ -72,7 +72,10 @@ const readsNote = new Set<string>([
 ] satisfies CommandName[]);
 
 /** Commands by which the host hands over what belongs to the note, whoever may write in it. */
-const handsOver = new Set(['content', 'resources', 'printmode', 'rtecontent']);
+const handsOver = new Set(['content', 'printmode', 'rtecontent']);
+
+/** The same for what goes into the text. An older version on show would take it along when it goes. */
+const handsIntoText = new Set(['resources', 'tovrasil', 'updatepagenum']);
 
 /** Commands that write, or open a form to write with. */
 const asksToWrite = new Set<string>([
@@ -423,8 +426,7 @@ export class KordoEditor implements EditorInstance {
     if (fillsView) this.prepareForContent();
     const input = exec.usesOptions ? { value, options } : value;
     const run = () => exec(name, input, view.state, view.dispatch, view, this) || false;
-    // What is handed over while an older version shows would go into that, and be gone with it.
-    const isHandedOver = handsOver.has(name) && !(name === 'resources' && showsVersion(view.state));
+    const isHandedOver = handsOver.has(name) || (handsIntoText.has(name) && !showsVersion(view.state));
     if (this.note.isShown && !canWrite() && !isHandedOver)
       return !asksToWrite.has(name) && this.runReadOnly(run);
     const result = run();

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { foldedBlockIds } from '../../base/blocks/foldedBlocks';
 import { commandNames } from '../../base/commands/commandNames';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { markerPayload } from '../../base/schema/markerGroupFinder';
 import { describeNote } from '../testing/describeNote';
 import { places, values } from '../testing/everyPlace';
 import { showSelection, silenceConsole } from '../testing/startPage';
@@ -44,6 +45,9 @@ const isHosts = (name: string) => ['content', 'resources', 'active'].includes(na
 const names = commandNames.filter(name => !isHosts(name));
 const run = (name: string) => vq().execCommand(name, values[name] as never);
 
+/** What is marked in a book while the note lies open for reading. */
+const bringsPassage = (name: string) => ['tovrasil', 'updatepagenum'].includes(name);
+
 /** These change how a reader sees the note. */
 const changesView = (name: string) =>
   ['playaudio', 'attachmentstatuschanged', 'snapshotStart'].includes(name);
@@ -51,7 +55,7 @@ const changesView = (name: string) =>
 test.each(Object.entries(places))('no command changes a read-only note: %s', (_place, selection) => {
   open(false);
   const changed: string[] = [];
-  for (const name of names) {
+  for (const name of names.filter(name => !bringsPassage(name))) {
     const view = showSelection(selection);
     const { doc } = view.state;
     const before = markup();
@@ -60,6 +64,17 @@ test.each(Object.entries(places))('no command changes a read-only note: %s', (_p
     if (markup() !== before || !(view.state.doc.eq(doc) || changesView(name))) changed.push(name);
   }
   expect(changed).toEqual([]);
+});
+
+test('a passage that is marked in a book comes into a note that is only read, and is told', () => {
+  open(false);
+  vq().execCommand('tovrasil', { book: 'marked words', guid: 'p' } as never);
+  vq().execCommand('updatepagenum', { guid: 'p', pageNum: 7 } as never);
+  const { doc } = getEditorInstance()!.view.state;
+  expect(doc.child(1).textContent).toBe('marked words');
+  expect(markerPayload(doc.child(1))).toMatchObject({ guid: 'p', pageNum: 7 });
+  vq().cleanup();
+  expect(told()).toBe(1);
 });
 
 test('a read-only note is compared with all that was folded', () => {
