@@ -1,8 +1,10 @@
+import { history, undo } from 'prosemirror-history';
 import { expect, test } from 'vitest';
 import { block, openNote, p, schema, shape } from '../../base/testing/noteView';
 import { mediaFeature } from '../../media/mediaFeature';
 import { type MeetingCommandValue, updateWemeetBlock } from './meeting';
 import { getOnlineVideoInfo } from './OnlineVideoBlockView';
+import { servicesFeature } from './servicesFeature';
 
 const open = (...blocks: ReturnType<typeof p>[]) => openNote([mediaFeature], blocks);
 const run = (view: ReturnType<typeof open>, value: MeetingCommandValue) =>
@@ -24,6 +26,23 @@ test('a meeting is inserted with a line to go on in, changed, and removed wherev
   expect(view.state.doc.childCount).toBe(3);
   run(view, { type: 'del', guid: 'm1' });
   expect(view.state.doc.childCount).toBe(2);
+});
+
+test('undo takes back what is written right after a meeting, and then the meeting alone', () => {
+  const view = openNote([mediaFeature], [p('a|')], [history()]);
+  view.dispatch(view.state.tr.insertText('b'));
+  servicesFeature.commands?.updateWemeetBlock?.execCommand?.({
+    name: 'updateWemeetBlock',
+    value: { type: 'insert', guid: 'm1' },
+    state: view.state,
+    dispatch: view.dispatch.bind(view),
+    view,
+  });
+  view.dispatch(view.state.tr.insertText('c'));
+  undo(view.state, view.dispatch);
+  expect(shape(view)).toBe('p(ab) wemeet p(|)');
+  undo(view.state, view.dispatch);
+  expect(shape(view)).toBe('p(ab|)');
 });
 
 test('a meeting is inserted before bold text', () => {

@@ -70,7 +70,7 @@ function openMeetingService(state: EditorState): false {
 
 /** The host makes, changes, removes and opens a note's meetings. */
 export const updateWemeetBlock: CommandModule<MeetingCommandValue> = {
-  execCommand({ value, state, dispatch, view }) {
+  execCommand({ value, state, dispatch }) {
     const operations = {
       insert: insertMeeting,
       update: updateMeeting,
@@ -80,7 +80,7 @@ export const updateWemeetBlock: CommandModule<MeetingCommandValue> = {
     if (!value || !Object.hasOwn(operations, value.type)) return false;
     if (!dispatch) return true;
     const { tr } = state;
-    if (operations[value.type](tr, state, value)) view.dispatch(tr.scrollIntoView());
+    if (operations[value.type](tr, state, value)) dispatch(tr.scrollIntoView());
     return true;
   },
 };

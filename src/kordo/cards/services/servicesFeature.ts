@@ -25,14 +25,12 @@ const OnlineVideoBlockView = lateComponent(
 
 /** What other services keep: meetings, files on a cloud drive, maps, videos. */
 export const servicesFeature: EditorFeature = {
-  commands: {
+  commands: inUndoSteps({
     updateWemeetBlock,
-    ...inUndoSteps({
-      baidumap: baiduMapCommand,
-      insertBaiduPanContent: baiduPanCommand,
-      onlinevideo: onlineVideoCommand,
-    }),
-  },
+    baidumap: baiduMapCommand,
+    insertBaiduPanContent: baiduPanCommand,
+    onlinevideo: onlineVideoCommand,
+  }),
   nodeViews: {
     wemeet: mediaNodeView(MeetingCard, { class: 'wemeet-container' }),
     baidupan: mediaNodeView(CloudDriveCard, { class: 'baidupan-container readonly' }),
