@@ -83,11 +83,7 @@ export class BlockNoteWriter {
   readonly isWindows: boolean;
   private codeBlocks = 0;
 
-  constructor(
-    private readonly client: string,
-    /** The markup of a formula as the page shows it. */
-    private readonly formulaAt: (pos: number) => string | undefined,
-  ) {
+  constructor(private readonly client: string) {
     this.isWindows = client === 'win';
   }
 
@@ -208,8 +204,8 @@ export class BlockNoteWriter {
     hr: () => '<hr/>',
     sectionbreak: () => '',
     codeblock: this.code,
-    mathblock: (node, pos) =>
-      `<div class="vqcp-kordo-mathblock">${this.formulaAt(pos) ?? escapeText(leafText(node))}</div>`,
+    // What the page shows is nothing without the typesetter's styles.
+    mathblock: node => `<div class="vqcp-kordo-mathblock">${escapeText(leafText(node))}</div>`,
     foreigncontent: node =>
       `<div>${this.textToMarkup(leafText(node).trim()).replaceAll('\n', '<br/>')}</div>`,
     table: this.table,

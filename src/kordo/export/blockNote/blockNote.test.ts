@@ -4,7 +4,6 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { make, marked, openEditor, p } from '../../base/testing/testEditor';
 import { testNote } from '../../base/testing/testNote';
-import { BlockNoteWriter } from './BlockNoteWriter';
 import { toBlockNoteDocument } from './toBlockNoteDocument';
 
 beforeEach(() => {
@@ -59,6 +58,7 @@ test.each<[string, Node[], string]>([
     [make('table', make('tr', [td('30', { typeInfo: { type: 'progressBar', data: { max: 60 } } })]))],
     'right: auto; width: 50%;',
   ],
+  ['a formula by its source', [make('mathblock', [], { latex: 'eDx5' })], '-mathblock">x&lt;y</div>'],
   [
     'a title of code',
     [make('codeblock', 'a < b', { meta: { title: 'a<b' } })],
@@ -86,17 +86,4 @@ it('draws emojis for Windows', () => {
   const data = write(p('a 👨‍👩‍👧 b ❤️ 1 ©'));
   expect(data.match(/<img src="data:image\/png/g)).toHaveLength(2);
   expect(data).toContain(' 1 ©</vq-withemoji>');
-});
-
-it('asks for each formula at its own place', () => {
-  const formula = () => make('mathblock', [], { latex: 'eA==' });
-  const cell = () => make('td', [p('a'), formula()]);
-  const row = () => make('tr', [cell(), cell()]);
-  const doc = make('doc', [p('a'), formula(), make('table', [row(), row()]), p('b'), formula()]);
-  doc.check();
-  const asked: number[] = [];
-  const writer = new BlockNoteWriter('mac', pos => void asked.push(pos));
-  doc.forEach((node, pos) => void writer.write(node, pos, 1));
-  expect(asked).toHaveLength(6);
-  expect(asked.map(pos => doc.nodeAt(pos)?.type.name)).toEqual(asked.map(() => 'mathblock'));
 });

@@ -21,11 +21,7 @@ const xhtml = (content: string) => `
 /** The note as the markup that a desktop host presents. */
 export function toBlockNoteDocument(view: EditorView): { status: true; data: string } {
   const client = platform.getClient();
-  const formulaAt = (pos: number) => {
-    const block = view.nodeDOM(pos);
-    return block instanceof Element ? block.querySelector('math')?.outerHTML : undefined;
-  };
-  const writer = new BlockNoteWriter(client, formulaAt);
+  const writer = new BlockNoteWriter(client);
   const blocks: string[] = [];
   view.state.doc.forEach((node, pos) => {
     if (!isEmptyParagraph(node)) blocks.push(writer.write(node, pos, 1));

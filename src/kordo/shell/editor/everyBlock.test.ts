@@ -29,7 +29,7 @@ test.each(types.map(type => [type.name, type] as const))('both exports know %s',
   const required = Object.entries(type.spec.attrs ?? {}).filter(([, attr]) => !('default' in attr));
   const node = type.createAndFill(Object.fromEntries(required.map(([name]) => [name, ''])))!;
   expect(() => wordExport(schema.nodes.doc.create(null, node))).not.toThrow();
-  expect(() => new BlockNoteWriter('mac', () => undefined).write(node, 0, 1)).not.toThrow();
+  expect(() => new BlockNoteWriter('mac').write(node, 0, 1)).not.toThrow();
 });
 
 describe.each(featureBoxes)('a $type', kind => {
