@@ -129,6 +129,9 @@ test('a copied format is given to what one selects right after the press, also i
     await page.getByText('two').dblclick();
     await expect.poll(() => editor.content()).toContain('<b>two</b>');
   }
+  // After two presses it goes on painting.
+  await page.getByText('one').dblclick();
+  await expect.poll(() => editor.content()).toContain('<b>one</b>');
 });
 
 test('Undo hears of a press right after the first letter', async () => {

@@ -151,7 +151,9 @@ export function FormatBar() {
   // Who has gone from selected text into code finds no formats there.
   const isInCode = () => !!view && inCodeblock(view.state.selection.$anchor);
   const isShown = useStoreValue(
-    state => canWrite && state.selectMenu.show && !state.convertMenu.show && !isInCode(),
+    ({ selectMenu, convertMenu }) =>
+      // It would cover lines that one may want to paint.
+      canWrite && selectMenu.show && !selectMenu.formatPainterType && !convertMenu.show && !isInCode(),
   );
   const from = useStoreValue(state => state.selectMenu.from);
   return isShown && from !== null && <Bar from={from} />;
