@@ -4,6 +4,7 @@ import { hasOwn } from '../page/hasOwn';
 import { pictureToStandIn, waitingAddress } from '../utils/waitingPicture';
 import type { StyleMap } from './cascade';
 import { escapeAttr } from './escape';
+import { drawnSize } from './imageData';
 import { styleAttribute } from './styleText';
 
 /** The markup of frames serialized beforehand, by the id that marks their elements. */
@@ -71,11 +72,16 @@ export function addPicEmbeddedYoutubeVideo(element: Element): void {
  * The size attributes that an image lacks, as it is drawn. They go into the markup only: set in the page, each
  * would cost a layout. The sign of a picture that didn't load has the size of a sign, and gives none.
  */
-export function specifyImgDims(image: HTMLImageElement): string {
+export function specifyImgDims(image: HTMLImageElement, shown: HTMLImageElement): string {
   if (image.naturalWidth === 0 || waitingAddress(image)) return '';
-  return (['width', 'height'] as const)
-    .filter(side => getAttribute(image, side) === null && image[side] > 0)
-    .map(side => ` ${side}="${image[side]}"`)
+  const [width, height] = drawnSize(shown);
+  const sides = Object.entries({ width, height }).filter(([, length]) => length > 0);
+  // A narrow page draws it smaller than one attribute may say: the other goes with that.
+  const [said, length] = sides.find(([side]) => /^[1-9]\d*$/.test(getAttribute(image, side) ?? '')) ?? [];
+  const scale = said && length ? Number(getAttribute(image, said)) / length : 1;
+  return sides
+    .filter(([side]) => getAttribute(image, side) === null)
+    .map(([side, length]) => ` ${side}="${Math.round(length * scale)}"`)
     .join('');
 }
 

@@ -56,6 +56,13 @@ test.each([
   expect(coloursOf(clipped)).toEqual(colours);
 });
 
+test('a picture that the page crops is clipped in its own shape', async () => {
+  const image = await load(drawing(60, 40), 20, 20);
+  const clipped = await load(imageData(image, `${location.origin}/a.png`, false, window));
+  expect([clipped.naturalWidth, clipped.naturalHeight]).toEqual([30, 20]);
+  expect(coloursOf(clipped)).toEqual(colours);
+});
+
 test('a page may name a picture like what makes elements', async () => {
   const image = await load(drawing(60, 40));
   const named = document.body.appendChild(new Image());

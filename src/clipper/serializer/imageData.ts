@@ -3,6 +3,13 @@ import { createElement, nodeName } from '../page/dom';
 /** A page may also have made the picture itself: that address ends with the page. */
 const originOf = (address: string): string | undefined => /^(?:blob:)?(https?:\/\/[^/]+)/.exec(address)?.[1];
 
+/** As large as the page shows it, but in its own shape: what the page crops would come out squeezed. */
+export function drawnSize({ naturalWidth, naturalHeight, width, height }: HTMLImageElement): number[] {
+  const [less, more] = [width / naturalWidth, height / naturalHeight].sort((a, b) => a - b);
+  const scale = Math.min(more, Math.max(1, less));
+  return [naturalWidth, naturalHeight].map(length => Math.round(length * scale));
+}
+
 /**
  * A data address for a picture of the page's own origin, drawn as the page shows it; any other address
  * comes back as it is.
@@ -19,8 +26,7 @@ export function imageData(
   if (!image.naturalWidth && !image.naturalHeight) return address;
   if (originOf(address) === undefined || originOf(address) !== pageWindow.location.origin) return address;
 
-  const width = naturalSize ? image.naturalWidth : image.width;
-  const height = naturalSize ? image.naturalHeight : image.height;
+  const [width, height] = naturalSize ? [image.naturalWidth, image.naturalHeight] : drawnSize(image);
   const canvas = createElement(pageWindow.document, 'canvas');
   canvas.width = width || 1;
   canvas.height = height || 1;

@@ -40,6 +40,8 @@ export interface TreeContext extends StyleContext {
   keepStyle: boolean;
   frameData?: FrameData;
   window: Window;
+  /** What the page shows for each node of a copy: outside the page nothing has a place or looks. */
+  originals?: WeakMap<Node, Node>;
 }
 
 interface Frame {
@@ -108,7 +110,7 @@ const saysSomething = (element: Element) =>
   Boolean(textContent(element)?.trim()) || queryFirst(element, 'img') !== null;
 
 /** A picture of what the element shows, for those without a source of their own. */
-function pictureSource(element: Element): string | undefined {
+function pictureSource(element: Element, shown: Element): string | undefined {
   const name = nodeName(element).toUpperCase();
   if (name === 'IMG' && getAttribute(element, 'src') === null) return pictureAddress(element);
   if (name === 'VIDEO') {
@@ -118,7 +120,7 @@ function pictureSource(element: Element): string | undefined {
   }
   if (name !== 'CANVAS') return;
   try {
-    return (element as HTMLCanvasElement).toDataURL('image/png');
+    return (shown as HTMLCanvasElement).toDataURL('image/png');
   } catch {
     // Its content came from another origin.
     return;
@@ -167,6 +169,7 @@ function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): 
 export function* serializeTree(context: TreeContext): Generator<void, string> {
   const { element: root, range, keepStyle, frameData } = context;
   const address = pageAddress(context.window);
+  const shown = <T extends Node>(node: T) => (context.originals?.get(node) as T | undefined) ?? node;
   let text = '';
   const stack: Frame[] = [];
   const visited = new WeakSet<Node>();
@@ -233,9 +236,10 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     } else if (keepStyle) {
       addPicEmbeddedYoutubeVideo(element);
       style = resolveStyle(element, context);
-      if (isHidden(element, style, isRoot) || isDrawnFormula(element)) return;
-      if (isHeardFormula(element)) for (const property of clippingProperties) style.map?.delete(property);
-      if (name === 'span' && style.map && !isRoot) keepLooksOfName(element, style.map);
+      if (isHidden(element, style, isRoot) || isDrawnFormula(shown(element))) return;
+      if (isHeardFormula(shown(element)))
+        for (const property of clippingProperties) style.map?.delete(property);
+      if (name === 'span' && style.map && !isRoot) keepLooksOfName(shown(element), style.map);
     }
     const around = lacksBrackets(element) ? { before: '(', after: ')' } : formula;
     if (around)
@@ -246,14 +250,15 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
       };
 
     text += `${outerStart}<${name}`;
-    const picture = pictureSource(element);
+    const picture = pictureSource(element, shown(element));
     if (picture) text += ` src="${escapeAttr(picture)}"`;
     for (const attribute of Array.from(attributes(element))) {
       if (!attributeAllowed(name, attribute.name)) continue;
       if ((tag === 'VIDEO' || tag === 'CANVAS') && attribute.name.toLowerCase() === 'src') continue;
       text += ` ${transformAttribute(element, attribute)}`;
     }
-    if (tag === 'IMG') text += specifyImgDims(element as HTMLImageElement);
+    if (tag === 'IMG')
+      text += specifyImgDims(element as HTMLImageElement, shown(element as HTMLImageElement));
     if (name !== 'map') text += style.map ? styleAttribute(style.map) : (style.style ?? '');
     text += `>${style.before ?? ''}`;
     const isInLine = isWithinLine(name) && !formula;
@@ -284,7 +289,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     if (nodeType(child) === 3) {
       if (top.hidesTexts) continue;
       const part = textInRange(child, range);
-      if (keepStyle && part) text += gaps.before(child);
+      if (keepStyle && part) text += gaps.before(shown(child));
       text += escapeHTML(part);
     } else if (nodeType(child) === 1 && childrenAllowed(top.element)) {
       open(child as Element);

@@ -90,11 +90,19 @@ function emptyCopy(element: Element): Element {
     : (element.cloneNode() as Element);
 }
 
+/** What each node of a copy stands for in the page. */
+const originals = new WeakMap<Node, Node>();
+
+function copied<T extends Node>(node: Node, copy: T): T {
+  originals.set(copy, node);
+  return copy;
+}
+
 /** A copy of the element without what is left out. Outside the page no rule would hide it any more. */
 function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): Element {
-  const copy = emptyCopy(root);
+  const copy = copied(root, emptyCopy(root));
   for (const part of partsOf(root)) {
-    if (!isElement(part)) copy.append(part.cloneNode());
+    if (!isElement(part)) copy.append(copied(part, part.cloneNode()));
     else if (!isLeftOut(part)) copy.append(copyWithout(part, isLeftOut));
   }
   return copy;
@@ -109,6 +117,7 @@ function markupOf(copy: Element): string {
     keepStyle: !bridge().ignoreQZStyle(),
     window,
     baseAddress: document.baseURI,
+    originals,
   });
   for (;;) {
     const step = walk.next();

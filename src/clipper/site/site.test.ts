@@ -379,6 +379,35 @@ test.each([
   expect(content).not.toMatch(/Menu|Not a day|opacity|visibility/);
 });
 
+test.each([
+  ['Un<b>believ</b>able H<sub>2</sub>O', 'Unbelievable H2O'],
+  ['今天<strong>天气</strong>很<a href="http://a.test/">好</a>', '今天天气很好'],
+  ['<i class="line">Author</i><i class="line">Date</i>', 'Author Date'],
+  ['<i class="heard"><math><mi>x</mi></math></i><i aria-hidden="true">x</i>', 'x'],
+])('an article’s words are parted as the page parts them: %s', (html, text) => {
+  document.body.innerHTML = `<style>.line{display:block} .heard{position:absolute;clip:rect(1px,1px,1px,1px)}</style>
+    <div>${tides.repeat(3)}<p>${html}</p>${tides}</div>`;
+  const words = extension.clipArticle().content.replace(/<[^>]*>/g, '');
+  expect(words.split('wait.')[3].split('Twice')[0]).toBe(text);
+});
+
+test('an article’s pictures keep their shape, and its drawings what was drawn', async () => {
+  const drawn = Object.assign(document.createElement('canvas'), { width: 300, height: 200 });
+  document.body.innerHTML = `<style>img{max-width:150px} .square{width:90px;height:90px;object-fit:cover}</style>
+    <div>${tides.repeat(3)}<img src="${drawn.toDataURL()}" width="600"><img src="${drawn.toDataURL()}" class="square"></div>`;
+  drawn.getContext('2d')!.fillRect(0, 0, 9, 9);
+  document.querySelector('div')!.append(drawn);
+  await Promise.all(Array.from(document.images, image => image.decode()));
+  const { content } = extension.clipArticle();
+  expect(content.match(/(?:width|height)="\d+"/g)?.slice(0, 4)).toEqual([
+    'width="600"',
+    'height="400"',
+    'width="135"',
+    'height="90"',
+  ]);
+  expect(content).toContain(drawn.toDataURL());
+});
+
 test('an article whose title links to it is no teaser, though one came by a longer address', () => {
   const here = location.href;
   history.replaceState(null, '', '/tides?page=2&from=mail');
