@@ -116,6 +116,21 @@ it('closes on a press elsewhere, and runs an item that is clicked', async () => 
   expect(action).toHaveBeenCalledTimes(1);
 });
 
+it('stays when a phone’s keyboard goes, and closes when the phone is turned', async () => {
+  const resize = async (width: number, height: number) => {
+    const told = new Promise(done => window.addEventListener('resize', done, { once: true }));
+    await page.viewport(width, height);
+    await told;
+  };
+  await resize(800, 300);
+  const { onClose } = open([{ type: 'item', label: 'one' }]);
+  await vi.waitFor(() => expect(focusedText()).toBe('«one»'));
+  await resize(800, 500);
+  expect(onClose).not.toHaveBeenCalled();
+  await resize(500, 500);
+  expect(onClose).toHaveBeenCalledTimes(1);
+});
+
 it('chooses a colour by row and column', async () => {
   const action = vi.fn();
   open([{ type: 'colorpicker', label: 'colour', value: '#FFFFFF', action }], {

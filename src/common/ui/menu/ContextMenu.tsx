@@ -97,7 +97,10 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
   const onPress = useEffectEvent((event: MouseEvent) => {
     if (!(event.target as Element).closest('.menucontainer')) close();
   });
-  const onResize = useEffectEvent(() => close());
+  const onResize = useEffectEvent((width: number, height: number) => {
+    // A phone's keyboard goes when the menu takes the focus: the window is only taller then.
+    if (window.innerWidth !== width || window.innerHeight < height) close();
+  });
   const cleanup = useEffectEvent(() => host.cleanup(id));
 
   useLayoutEffect(() => {
@@ -120,13 +123,15 @@ export function ContextMenu({ menu }: { menu: MenuRecord }) {
     focusedBefore.current = before;
     const unlock = parentMenu ? undefined : lockPageScroll();
     const { body } = document;
+    const { innerWidth, innerHeight } = window;
+    const followWindow = () => onResize(innerWidth, innerHeight);
     body.addEventListener('keydown', onKey);
     body.addEventListener('mousedown', onPress);
-    window.addEventListener('resize', onResize);
+    window.addEventListener('resize', followWindow);
     return () => {
       body.removeEventListener('keydown', onKey);
       body.removeEventListener('mousedown', onPress);
-      window.removeEventListener('resize', onResize);
+      window.removeEventListener('resize', followWindow);
       unlock?.();
       // Whoever had the focus gets it back, unless it has gone elsewhere meanwhile.
       if (document.activeElement?.closest('.menucontainer') || document.activeElement === body)
