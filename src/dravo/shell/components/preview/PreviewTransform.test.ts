@@ -49,6 +49,17 @@ test('an animation ends though no transition reports it', () => {
   expect([model.animating, ended.mock.calls.length]).toEqual([false, 1]);
 });
 
+test('a picture that is still held when the viewer closes doesn’t keep it open', () => {
+  const model = modelOf(100, 100);
+  const closed = vi.fn();
+  model.startDragging(0, 0);
+  model.startAnimatedChange({ scale: 0.5, center: { x: 9, y: 9 } }, 0, closed);
+  vi.advanceTimersByTime(10);
+  model.stopDragging();
+  vi.runAllTimers();
+  expect(closed).toHaveBeenCalledTimes(1);
+});
+
 test.each([
   [{ title: 'Sea', filename: 'a.png' }, 'Sea'],
   [{ type: 'image/png' }, 'Untitled.png'],

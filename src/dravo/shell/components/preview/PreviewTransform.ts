@@ -139,6 +139,8 @@ export class PreviewTransform {
 
   /** Starts a moment later, so that the browser has drawn where it starts from. */
   startAnimatedChange(target: Transform, opacity = 1, callback?: () => void): void {
+    // Let go later, a picture that is held would be moved back, and the callback be forgotten.
+    this.dragStart = undefined;
     clearTimeout(this.startTimer);
     this.startTimer = setTimeout(() => {
       clearTimeout(this.safetyTimer);
