@@ -3,6 +3,7 @@ import { tidying } from './tidying.carried';
 
 export const aiFormatResultCommand: CommandModule = {
   execCommand({ dispatch, view }) {
+    if (!view.editable) return false;
     if (dispatch) tidying().tidyNote(view, dispatch);
     return true;
   },

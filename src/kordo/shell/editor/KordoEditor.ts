@@ -75,7 +75,13 @@ const readsNote = new Set<string>([
 const handsOver = new Set(['content', 'printmode', 'rtecontent']);
 
 /** The same for what goes into the text. An older version on show would take it along when it goes. */
-const handsIntoText = new Set(['resources', 'tovrasil', 'updatepagenum']);
+const handsIntoText = new Set<string>([
+  'resources',
+  'tovrasil',
+  'updatepagenum',
+  'updateWemeetBlock',
+  'deletedatetask',
+] satisfies CommandName[]);
 
 /** Commands that write, or open a form to write with. */
 const asksToWrite = new Set<string>([

@@ -77,6 +77,26 @@ test('a passage that is marked in a book comes into a note that is only read, an
   expect(told()).toBe(1);
 });
 
+test('what has become of a meeting and of a task shows in a note that is only read', () => {
+  open();
+  const view = showSelection(places['the last line']);
+  vq().execCommand('updateWemeetBlock', { type: 'insert', guid: 'm', name: 'Old' } as never);
+  vq().execCommand('active', false as never);
+  vq().execCommand('updateWemeetBlock', { type: 'update', guid: 'm', name: 'New' } as never);
+  vq().execCommand('deletedatetask', { guid: 't' } as never);
+  const found: Record<string, any> = {};
+  view.state.doc.descendants(({ type, attrs }) => {
+    found[type.name] = attrs;
+  });
+  expect([found.wemeet.name, found.date.task]).toEqual(['New', null]);
+});
+
+test('the host hears of no formatting where there was none', () => {
+  open(false);
+  expect(vq().execCommand('aiformatresult')).toBe('false');
+  expect(sent.filter(([name]) => name === 'aiFormatingDone')).toEqual([]);
+});
+
 test('a read-only note is compared with all that was folded', () => {
   const heading = `<h2 style="other-props:${btoa('{"blockId":"b1"}')};">a</h2>`;
   const vqml = `<vq-note>${heading}<div>b</div></vq-note>`;
