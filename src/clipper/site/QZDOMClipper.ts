@@ -1,7 +1,7 @@
 import { computedStyleOf, isElement, shadowRootOf } from '../page/dom';
 import { textLength } from '../page/leadsAway';
 import { serializeTree } from '../serializer/serializeTree';
-import { pictureToStandIn, waitingAddress } from '../utils/waitingPicture';
+import { pictureToStandIn, resolved, waitingAddress } from '../utils/waitingPicture';
 import { findContent } from './findContent';
 import { furnitureTest } from './furniture';
 import { hiddenTest } from './hiddenTest';
@@ -45,11 +45,14 @@ const findFirst = (selectors: string[]): Element | undefined =>
   selectors.map(selector => document.querySelector(selector)).find(found => found !== null) ?? undefined;
 
 /** Images that load late have their address in another attribute until they are seen. */
-const sourceOf = (image: Element): string =>
-  image.getAttribute('data-src') || waitingAddress(image) || image.getAttribute('src') || '';
+const sourceOf = (image: Element): string | undefined =>
+  resolved(
+    image.getAttribute('data-src') || waitingAddress(image) || image.getAttribute('src')?.trim(),
+    image,
+  );
 
 const sourcesIn = (root: ParentNode): string[] => [
-  ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(Boolean)),
+  ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(source => source !== undefined)),
 ];
 
 function prepare(copy: Element): void {
@@ -183,10 +186,9 @@ export const extension = {
       title: titleHere(),
       content: markupOf(content),
       imageSources,
-      videoSources: Array.from(
-        content.querySelectorAll('video'),
-        video => video.getAttribute('src') ?? '',
-      ).filter(Boolean),
+      videoSources: Array.from(content.querySelectorAll('video'), video =>
+        resolved(video.getAttribute('src'), video),
+      ).filter(source => source !== undefined),
     };
   },
 };

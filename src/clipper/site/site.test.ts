@@ -391,6 +391,13 @@ test.each([
   expect(words.split('wait.')[3].split('Twice')[0]).toBe(text);
 });
 
+test('the host can fetch the pictures and videos that it is told of', () => {
+  document.body.innerHTML = `<div>${tides.repeat(3)}<img src="//a.test/1.jpg"><img data-src="/2.jpg"><video src="3.mp4"></video></div>`;
+  const { imageSources, videoSources } = extension.clipArticle();
+  expect(imageSources).toEqual([`${location.protocol}//a.test/1.jpg`, `${location.origin}/2.jpg`]);
+  expect(videoSources).toEqual([new URL('3.mp4', document.baseURI).href]);
+});
+
 test('an article’s pictures keep their shape, and its drawings what was drawn', async () => {
   const drawn = Object.assign(document.createElement('canvas'), { width: 300, height: 200 });
   document.body.innerHTML = `<style>img{max-width:150px} .square{width:90px;height:90px;object-fit:cover}</style>

@@ -94,9 +94,9 @@ const isPicture = (
 const isPreview = ({ naturalWidth = 0, width = 0 }: Partial<HTMLImageElement>) =>
   naturalWidth > 0 && naturalWidth * 4 < width;
 
-function resolved(address: string | undefined, { baseURI }: Element): string | undefined {
+export function resolved(address: string | null | undefined, { baseURI }: Element): string | undefined {
   try {
-    return address && new URL(address, baseURI).href;
+    return address ? new URL(address, baseURI).href : undefined;
   } catch {
     return;
   }
