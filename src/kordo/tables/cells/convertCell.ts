@@ -91,7 +91,8 @@ function toNumber(change: Change): Outcome {
   let text = old;
   // A percent is a hundred times the number that it means.
   if (value && from.type === 'percent') text = written(roundToPrecision(value / 100));
-  else if (value && to.type === 'percent') text = written(roundToPrecision(value * 100));
+  else if (value && to.type === 'percent')
+    text = ungrouped(old).includes(`${found}%`) ? `${found}%` : written(roundToPrecision(value * 100));
   else if (value) text = digitsOf(written(value)) === digitsOf(found) ? written(value) : found;
   const isSameNumber = from.type !== 'text' && isAll(old, found) && digitsOf(text) === digitsOf(found);
   return { content: line(cell, text), isWhole: isPlain(cell) && (text === old || isSameNumber) };
@@ -198,7 +199,8 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const isAttached =
     type === 'attachment' && cell.content.content.every(block => block.isAtom || isEmpty(block));
   if (!record || record.canInput || isAttached) return retyped(cell, typeInfo);
-  const isLevel = isNumeric(type) && /^\d+$/.test(cell.textContent);
+  const text = ungrouped(cell.textContent);
+  const isLevel = isNumeric(type) && isAll(text, numberIn(text));
   return convertCell(isLevel ? retyped(cell, typeInfo) : cell, typeInfo);
 }
 

@@ -245,6 +245,8 @@ describe('a column that gets another type', () => {
   const options = [{ title: 'A', color: '#1', backgroundColor: '#2' }];
   it.each([
     ['number', 'percent', '0.07', '7'],
+    ['text', 'percent', '50%', '50%'],
+    ['number', 'percent', '12.5%', '12.5%'],
     ['percent', 'number', '50%', '0.5'],
     ['percent', 'currency', '50%', '0.5'],
     ['text', 'number', '12abc', '12'],
@@ -594,6 +596,17 @@ it('counts pasted figures that have commas, as spreadsheets show them, and leave
   }
   expect(texts()).toBe('-1200.50 / 1300 / May 3,000 / 1,2 / 2000000');
   expect(columnStatistics(tableNode())[0]).toMatchObject({ count: 3, sum: '2,000,099.5' });
+});
+
+it.each([
+  ['45%', '45'],
+  ['7.0', '7'],
+  ['1,200', '100'],
+])('moves a slider to %s that is pasted over it', async (figure, expected) => {
+  await open(smart([type('progressBar', { min: 0, max: 100 })], [['20']]));
+  select([0, 0]);
+  pasteIntoCells(view, new Slice(Fragment.from(block('table', block('tr', block('td', p(figure))))), 0, 0));
+  expect(texts()).toBe(expected);
 });
 
 it('picks each option that pasted text names between commas, where a cell holds several', async () => {
