@@ -355,6 +355,33 @@ test('a long formula has room in its column', async () => {
   await editor.page.close();
 });
 
+test('words and cells are dragged into the head of a table, whose columns stay as wide as they are', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  const columns = [300, 130].map(width => `<col style="width: ${width}px;"/>`).join('');
+  const [head, ...rows] = ['head', 'word', 'X', 'Y'].map((text, i) => {
+    const tag = i ? 'td' : 'th';
+    return `<tr><${tag}><p>${text}</p></${tag}><${tag}><p>${text}2</p></${tag}></tr>`;
+  });
+  await editor.setup(
+    `<vq-note><table><colgroup>${columns}</colgroup><thead>${head}</thead><tbody>${rows.join('')}</tbody></table></vq-note>`,
+    { editable: true },
+  );
+  const own = (text: string) =>
+    centre(page.locator('vq-table :is(td, th)').filter({ hasText: text }).first());
+  const [first, second, word, x, y] = await Promise.all(['head', 'head2', 'word', 'X', 'Y'].map(own));
+  const letter = { x: word.left + 20, y: word.y };
+  await page.mouse.dblclick(letter.x, letter.y);
+  await drag(page, letter, { x: first.left + 80, y: first.y });
+  await expect.poll(() => cells(page)).toBe('headword head2 /  word2 / X X2 / Y Y2');
+  await drag(page, x, y);
+  await drag(page, letterIn(x), second);
+  await expect.poll(() => cells(page)).toBe('headword X /  Y /  X2 /  Y2');
+  expect((await editor.content()).match(/(?<=<col style="width: )\d+/g)).toEqual(['300', '130']);
+  await page.close();
+});
+
 test('a border that came under the resting pointer can be dragged', async () => {
   const editor = await open('');
   await cell(editor.page, 'b').hover();

@@ -3,7 +3,7 @@ import { TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import type { DropCursorAnswer, DropCursorRect } from '../../base/editor/viewHooks';
-import { findAnyTable, findDataCell, type TableInfo } from '../../base/tables/tableFinders';
+import { findAnyCell, findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import { tableKinds } from '../../base/tables/tableKinds';
 import { cellRectAt } from '../../base/tables/tableSelection';
 import { sliceToCellGrid } from '../shared/sliceToCellGrid';
@@ -63,7 +63,7 @@ export function tableDropCursor(
   if (isTablePart(slice)) {
     const at = view.posAtCoords({ left: x, top: y });
     const $inside = at && view.state.doc.resolve(at.inside >= 0 ? at.inside : at.pos);
-    const cell = findDataCell($inside, true);
+    const cell = findAnyCell($inside, true);
     if (cell && tableAt($inside, tableKinds.table))
       return { target: `table ${table.pos} pos ${cell.pos}`, getRect: () => blockRect(view, cell, slice) };
   }

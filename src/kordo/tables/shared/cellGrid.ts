@@ -148,11 +148,11 @@ export function pasteCellGrid(
   for (let row = bottom - 1; row >= top; row--) {
     const cells = grid.rows[row - top].content.map((cell, i) => {
       const blockId = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
-      // Columns that are pasted over stay as wide as they are.
-      const colwidth = adapt === pastedCell ? null : cell.attrs.colwidth;
-      if (!isSmart) return cell.type.create({ ...cell.attrs, colwidth, blockId }, cell.content);
+      // Its column stays as wide as it is.
+      const own = { colwidth: null, blockId };
+      if (!isSmart) return cell.type.create({ ...cell.attrs, ...own }, cell.content);
       const { attrs, content } = adapt(cell, typeOfColumn(table, left + columns[row - top][i]));
-      return cell.type.schema.nodes.td.create({ ...attrs, colwidth, blockId }, content);
+      return cell.type.schema.nodes.td.create({ ...attrs, ...own }, content);
     });
     const [from, to] = [left, right].map(column => tableStart + map.positionAt(row, column, table));
     tr.replaceWith(from, to, cells);

@@ -13,7 +13,7 @@ import type {
 } from '../../base/editor/viewHooks';
 import { rectScale } from '../../base/geometry/domGeometry';
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
-import { findAnyTable, findCellOf, findDataCell, type TableInfo } from '../../base/tables/tableFinders';
+import { findAnyCell, findAnyTable, findCellOf, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { cellRectAt, selectedRect } from '../../base/tables/tableSelection';
 import { arrivesWhole, carryCell, fitCell } from '../cells/convertCell';
@@ -238,7 +238,7 @@ export const dropHandlerOf =
     if (drag.move && isSameTable && dragged && isAtHome(drag, dragged)) return true;
     const grid = sliceToCellGrid(slice);
     // Beside a table that lies in a cell there is none to write over but the one that holds it.
-    const beside = over && grid && !isLines ? findDataCell($drop, true) : null;
+    const beside = over && grid && !isLines ? findAnyCell($drop, true) : null;
     if (over && beside && beside.pos < over.pos) return true;
     if (
       over &&
@@ -250,7 +250,7 @@ export const dropHandlerOf =
     const adapt = tableDrag === 'row' ? carryCell : fitCell;
     // A move destroys nothing: rows that would lose something are copied, and a block stays where it is.
     if (drag.move && grid && over && tableDrag !== 'column') {
-      const first = isLines ? null : findDataCell($drop, true);
+      const first = isLines ? null : findAnyCell($drop, true);
       if (wouldLose(grid, over, first ? cellRectAt(over, first.pos).left : 0, adapt)) {
         if (!isLines) return true;
         drag.move = false;
@@ -273,7 +273,7 @@ export const dropHandlerOf =
       const isWhole = slice.content.firstChild?.type === source.node.type;
       return { tr: batch.tr, insertPos, ...(isWhole && { slice: new Slice(slice.content, 0, 0) }) };
     }
-    const cell = findDataCell(batch.$.drop, true);
+    const cell = findAnyCell(batch.$.drop, true);
     if (!cell && !isLines) return batch.commit(true);
     if (!grid)
       return batch.commit(
