@@ -10,6 +10,7 @@ import { blockTypeOf } from '../../menus/convertMenu/blockTypeOf';
 import { matchingGroups, runRow } from '../../menus/insertMenu/insertMenuRows';
 import { describeNote } from '../testing/describeNote';
 import { showDoc, testInOpenNote, vq } from '../testing/startPage';
+import { runToolbarCommand } from '../toolbar/runToolbarItem';
 
 testInOpenNote();
 
@@ -83,6 +84,26 @@ test.each(Object.entries(kinds))('%s: it becomes any other kind with all its tex
   }
   expect(wrong).toEqual([]);
 });
+
+test.each([
+  ['heading', 'h2', 'h'],
+  ['insertunorderedlist', undefined, 'ul'],
+  ['blockquote', 'blockquote', 'blockquote'],
+])(
+  'the toolbar’s %s works in each cell of a table, also in those of its head',
+  (command, value, expected) => {
+    const { view } = getEditorInstance()!;
+    const note = '<vq-note><table><tr><th>head</th></tr><tr><td>cell</td></tr></table></vq-note>';
+    const doc = generateNoteDoc(note, view.state.schema);
+    for (const { letter, pos } of lettersOf(doc).filter(({ letter }) => 'hc'.includes(letter))) {
+      showDoc(doc, TextSelection.create(doc, pos));
+      runToolbarCommand(command, value);
+      const { $from } = view.state.selection;
+      const cell = view.state.doc.firstChild!.child(letter === 'h' ? 0 : 1).firstChild!;
+      expect([letter, cell.firstChild!.type.name, $from.parentOffset]).toEqual([letter, expected, 0]);
+    }
+  },
+);
 
 test('all that can be inserted leaves the text, and from the toolbar its line too', () => {
   const { view } = getEditorInstance()!;

@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { tellBlock } from '../../base/document/toldBlocks';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { isListKind } from '../../base/lists/lists';
+import { isTableCell } from '../../base/tables/tableFinders';
 
 interface Target {
   pos: number;
@@ -24,9 +25,9 @@ function firstBlockWithText(doc: Node): number {
 function blockAround({ $from }: Selection): Target {
   for (let depth = $from.depth; depth > 0; depth--) {
     const block = $from.node(depth);
-    const parent = $from.node(depth - 1).type.name;
-    if (block.type.name === 'td') break;
-    if (block.type.name !== 'p' || parent === 'doc' || parent === 'td')
+    const parent = $from.node(depth - 1);
+    if (isTableCell(block)) break;
+    if (block.type.name !== 'p' || parent.type.name === 'doc' || isTableCell(parent))
       return { pos: $from.before(depth), block };
   }
   return { pos: $from.pos };
