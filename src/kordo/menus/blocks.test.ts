@@ -144,6 +144,13 @@ test.each([
   expect(shape(view)).toBe(`${expected} p(end)`);
 });
 
+test('a heading that gets another level keeps its alignment, and what older notes say of it', () => {
+  const kept = { textAlign: 'center', blockId: 'b', otherProps: { summary: 1 } };
+  const view = openEditor(make('h', 'a|', { level: 2, ...kept }), p('end'));
+  run(view, convertBlockCommand, 'convertblock', { pos: 0, blockType: 'h3' });
+  expect(view.state.doc.firstChild?.attrs).toMatchObject({ level: 3, ...kept });
+});
+
 test('code has no place for encrypted text', () => {
   const view = openEditor(p(['a|', make('crypt', [], { ciphertext: 'AA' })]));
   const { doc } = view.state;

@@ -41,13 +41,16 @@ function itemOf(line: Fragment, target: string, schema: Schema): Node {
   return schema.nodes.li.create({ checked }, schema.nodes.p.create(null, line.cut(box?.nodeSize ?? 0)));
 }
 
-function blocksOf(lines: readonly Fragment[], target: string, schema: Schema): Node[] {
+function blocksOf(lines: readonly Fragment[], target: string, source: Node): Node[] {
+  const { schema } = source.type;
   if (target === 'codeblock') {
     const code = codeOf(lines, schema, ({ type }) => type.name !== 'comment' && type.name !== 'abbr');
     return [schema.nodes.codeblock.create(null, code)];
   }
   if (isHeading(target)) {
-    return lines.map(line => schema.nodes.h.create({ level: Number(target[1]) }, withoutLineHeight(line)));
+    // A heading that gets another level stays the one that it is.
+    const attrs = { ...(source.type.name === 'h' && source.attrs), level: Number(target[1]) };
+    return lines.map(line => schema.nodes.h.create(attrs, withoutLineHeight(line)));
   }
   if (isListKind(target)) {
     const items = lines.map(line => itemOf(line, target, schema));
@@ -116,12 +119,12 @@ export function convertBlock(
   target: string,
   keepsSelection = true,
 ): { start: number; end: number } {
-  const { tr, doc, schema, selection } = view.state;
+  const { tr, doc, selection } = view.state;
   const unchanged = { start: pos, end: pos + node.nodeSize };
   if (!canConvert(sourceType, target) || holdsMoreThanText(doc, pos, unchanged.end, target === 'codeblock'))
     return unchanged;
   const lines = linesIn(doc, pos, unchanged.end);
-  const blocks = blocksOf(lines, target, schema);
+  const blocks = blocksOf(lines, target, node);
   const $pos = tr.doc.resolve(pos);
   if (node.type.name === 'li' || isListKind(node.type.name)) leaveLists(tr, node, pos);
   else if (!$pos.parent.canReplaceWith($pos.index(), $pos.index() + 1, blocks[0].type)) return unchanged;
