@@ -72,6 +72,7 @@ export function tocPlugin(): Plugin<TocState> {
         const meta: TocMeta | undefined = tr.getMeta(pluginKeys.tableContent);
         if (before.navBarFolded && !meta) return before;
         const toc = { ...before };
+        if (toc.currentPosAt !== null) toc.currentPosAt = tr.mapping.map(toc.currentPosAt);
         if (meta?.type === 'folded') toc.navBarFolded = meta.payload;
         const isOpened = before.navBarFolded && !toc.navBarFolded;
         if (!toc.navBarFolded && (tr.docChanged || isOpened || meta?.type === 'updateTableContentList')) {
