@@ -517,6 +517,24 @@ test('what comes after the app has copied a code block on a phone goes where the
   }
 });
 
+test.each(['mac', 'android'])(
+  'a word that is dictated after an answer stands behind it: %s',
+  async client => {
+    const editor = await EditorPage.open(browser, client);
+    await editor.initialize({ rte: { aiConfig: { helpMeWriteEnabled: true, clientEnabled: true } } });
+    const { page } = editor;
+    const keyboard = await page.context().newCDPSession(page);
+    await open(editor, '<div>top</div><div>end</div>', client);
+    await page.getByText('top').click();
+    const content = { blockList: [{ safeMessageText: 'one\n\ntwo' }] };
+    await editor.call('execCommand', 'aiInsertResult', { content });
+    // It is shown as it is recognised, and no key tells of it.
+    for (const text of ['n', 'ne']) await composeWord(keyboard, text);
+    await keyboard.send('Input.insertText', { text: 'new' });
+    await expect.poll(() => textOf(editor)).toBe('toponetwonewend');
+  },
+);
+
 test('Android’s Enter and Backspace act on selected blocks and lines', async () => {
   const editor = await EditorPage.open(browser, 'android', { userAgent: androidPhone });
   await editor.initialize();

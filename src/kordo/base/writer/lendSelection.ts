@@ -76,9 +76,14 @@ export function lendSelection(
     if (field?.isConnected) insertIntoTextInput(field, event.data);
     else view.dispatch(view.state.tr.insertText(event.data).scrollIntoView());
   };
+  /** Nor does a key begin each word that an input method composes, such as a dictated one. */
+  const onWord = (event: Event) => {
+    if (isForNote(event)) giveBack();
+  };
   lent = { end, giveBack };
   const ties = [
     life.listen(window, 'beforeinput', event => onInput(event as InputEvent), true),
+    life.listen(window, 'compositionstart', onWord, true),
     life.listen(window, 'pointerdown', onPress, true),
     life.listen(window, 'keydown', event => onKey(event as KeyboardEvent), true),
   ];
