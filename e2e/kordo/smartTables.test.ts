@@ -577,6 +577,21 @@ test('the day on which summer time begins at midnight is a date like any other',
   await expect.poll(() => day.getAttribute('aria-pressed')).toBe('true');
 });
 
+test('the day that is picked is the one that a cell says, also a shorter one late in the evening', async () => {
+  editor = await EditorPage.open(browser, 'win', { timezoneId: 'Europe/Berlin' });
+  ({ page } = editor);
+  await editor.initialize();
+  const cellValue = Date.UTC(2026, 2, 27, 22, 30);
+  const date = smart([type('date', { dateFormat: 'YYYY/M/D', showTime: false })], ['2026/3/27']);
+  await editor.setup(`<vq-note>${date.replace('<td style="', `$&--vq-cellValue:${cellValue};`)}</vq-note>`);
+  await cell(0).click();
+  const picker = page.getByRole('dialog');
+  await picker.locator('td').getByText('29', { exact: true }).click();
+  await picker.getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => editor.content()).toMatch(/>2026\/3\/(?!27)/);
+  expect(await editor.content()).toContain('>2026/3/29<');
+});
+
 test.each(['picture', 'pdf'] as const)(
   'keys after a press on a cell’s file (%s) mean that file',
   async file => {

@@ -4,7 +4,6 @@ import { cleanupPopup } from '../../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../../base/store/editorStore';
 import type { PopupEntry } from '../../../base/store/slices/popups/registry';
 import { useStoreValue } from '../../../base/store/useStoreValue';
-import { startOfDay } from '../../../base/widgets/forms/Calendar';
 import { DateForm } from '../../../base/widgets/forms/DateForm';
 import { PositionedPopup } from './PositionedPopup';
 
@@ -40,8 +39,8 @@ function TimePicker({ popup }: { popup: TimePickerRecord }) {
         takesFocus
         onPick={picked => {
           // A day alone keeps the time of day that the cell has.
-          const kept = needSetTime ? 0 : timestamp - startOfDay(timestamp);
-          popup.onClose(picked + kept);
+          const kept = new Date(timestamp);
+          popup.onClose(needSetTime ? picked : new Date(picked).setHours(kept.getHours(), kept.getMinutes()));
           close();
         }}
       >
