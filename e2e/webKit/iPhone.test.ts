@@ -206,6 +206,18 @@ test('a word composed over two formats leaves the rest of its line as it was, wi
   expect(await stored()).not.toMatch(/background|#/);
 });
 
+test('a word that is composed right after an answer has come stands behind that', async () => {
+  await open('<div>ab</div>');
+  await writeIn('vq-note', '.p-content');
+  await browser.run(() => {
+    const { VQ } = window as any;
+    VQ.execCommand('aiConfig', { helpMeWriteEnabled: true, clientEnabled: true });
+    VQ.execCommand('aiInsertResult', { content: { blockList: [{ safeMessageText: 'one\n\ntwo' }] } });
+  });
+  await browser.press('Control+Shift+u', '"4f60"', 'Enter');
+  await expect.poll(saved).toEqual(['ab', 'one', 'two你']);
+});
+
 test.each([
   ['somebody wrote', ['"z"']],
   ['a word was half composed', ['Control+Shift+u', '"4f60"']],

@@ -70,9 +70,12 @@ export function lendSelection(
   };
   /** What is dictated or suggested comes without a key. */
   const onInput = (event: InputEvent) => {
-    if (!isForNote(event) || !event.data || !event.cancelable || !giveBack()) return;
+    // WebKit deletes before it tells that a word begins.
+    const beginsWord = event.inputType === 'deleteByComposition';
+    if (!isForNote(event) || !(event.data || beginsWord) || !event.cancelable || !giveBack()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (!event.data) return;
     if (field?.isConnected) insertIntoTextInput(field, event.data);
     else view.dispatch(view.state.tr.insertText(event.data).scrollIntoView());
   };
