@@ -25,7 +25,12 @@ export interface StyleContext {
   baseAddress: string;
   /** Without them, elements keep only what they declare themselves. */
   page?: { rules: PageRules; counters: Counters };
+  /** What the page shows for each node of a copy: outside the page nothing has a place or looks. */
+  originals?: WeakMap<Node, Node>;
 }
+
+export const shownFor = <T extends Node>(node: T, { originals }: StyleContext): T =>
+  (originals?.get(node) as T | undefined) ?? node;
 
 /** Whether the page's text may be selected is no matter of the note. */
 const userSelect = ['-webkit-', '-moz-', '-ms-', ''].flatMap(prefix => [
@@ -98,7 +103,7 @@ function resolve(element: Element, context: StyleContext, strip: readonly string
       replaceUrls(value, address => reconstituteUrl(context.baseAddress, address)),
     );
   }
-  settleAll(map, element);
+  settleAll(map, shownFor(element, context));
   fixOpacity(element, map, stripped.length > 0);
   return {
     style: styleAttribute(map),

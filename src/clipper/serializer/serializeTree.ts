@@ -28,7 +28,7 @@ import {
   specifyImgDims,
 } from './frameMarkup';
 import { keepLooksOfName } from './looksOfName';
-import { resolveStyle, type StyleContext, type StyleResolution } from './resolveStyle';
+import { resolveStyle, type StyleContext, type StyleResolution, shownFor } from './resolveStyle';
 import { keepsPlace, outsideRange, textInRange } from './selectedPart';
 import { styleAttribute } from './styleText';
 import { hidesTexts, lengthOf } from './unseen';
@@ -40,8 +40,6 @@ export interface TreeContext extends StyleContext {
   keepStyle: boolean;
   frameData?: FrameData;
   window: Window;
-  /** What the page shows for each node of a copy: outside the page nothing has a place or looks. */
-  originals?: WeakMap<Node, Node>;
 }
 
 interface Frame {
@@ -169,7 +167,7 @@ function isHidden(element: Element, { map }: StyleResolution, isRoot: boolean): 
 export function* serializeTree(context: TreeContext): Generator<void, string> {
   const { element: root, range, keepStyle, frameData } = context;
   const address = pageAddress(context.window);
-  const shown = <T extends Node>(node: T) => (context.originals?.get(node) as T | undefined) ?? node;
+  const shown = <T extends Node>(node: T) => shownFor(node, context);
   let text = '';
   const stack: Frame[] = [];
   const visited = new WeakSet<Node>();

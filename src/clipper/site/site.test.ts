@@ -391,6 +391,11 @@ test.each([
   expect(words.split('wait.')[3].split('Twice')[0]).toBe(text);
 });
 
+test('an article’s colours are there where the page has names for them', () => {
+  document.body.innerHTML = `<div style="--ink:red">${tides.repeat(3)}<b style="color:var(--ink)">Ebb</b></div>`;
+  expect(extension.clipArticle().content).toContain('<b style="color:red;">Ebb');
+});
+
 test('the host can fetch the pictures and videos that it is told of', () => {
   document.body.innerHTML = `<div>${tides.repeat(3)}<img src="//a.test/1.jpg"><img data-src="/2.jpg"><video src="3.mp4"></video></div>`;
   const { imageSources, videoSources } = extension.clipArticle();
