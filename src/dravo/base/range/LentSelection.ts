@@ -1,3 +1,4 @@
+import { isVqtable } from '../dom/nodeKinds';
 import type { Editor } from '../editor/Editor';
 import { normalize, truncateTrailingOpenTag } from './normalize';
 import { equal, selectRange } from './rangePoints';
@@ -9,6 +10,12 @@ const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
 /** Not what a keyboard corrects, nor what is pasted or dropped: that makes its own room. */
 const isWriting = ({ inputType }: InputEvent) => /^insert(?!From|Replacement)/.test(inputType);
 
+function placeBelow(block: Element): Range {
+  const place = document.createRange();
+  place.setStartAfter(block);
+  return normalize(place);
+}
+
 /**
  * After a command, a drag, a closed panel or a press elsewhere something stays selected, which only shows where one was.
  * Nobody means to replace it: what comes next goes behind it, or behind the text of the cell.
@@ -16,6 +23,8 @@ const isWriting = ({ inputType }: InputEvent) => /^insert(?!From|Replacement)/.t
 export class LentSelection {
   /** The browser's range, or those of the selected cells. */
   private lent: Range | readonly Range[] | null = null;
+  /** Where one was, if a key has only selected what the next such key deletes. */
+  place: Range | null = null;
 
   constructor(private readonly editor: Editor) {}
 
@@ -27,6 +36,8 @@ export class LentSelection {
       document,
       'keydown',
       event => {
+        // That puts a line in the place of the table.
+        if (event.key === 'Enter' && this.place && isVqtable(editor.getRange()?.startContainer)) return;
         if (writes(event) && field.contains(event.target as Node)) this.giveBack();
       },
       true,
@@ -61,9 +72,13 @@ export class LentSelection {
       const text = texts.pop();
       if (text && text === String(editor.getRange())) this.lend();
     });
-    // A picture that was resized, or that an undo has brought back.
+    // A picture that was resized, or that an undo has brought back, as it does tables.
     editor.on('change', ({ isByOthers }) => {
-      if (!isByOthers && editor.multirange.isEmpty() && !String(editor.getRange())) this.lend();
+      if (isByOthers || !editor.multirange.isEmpty()) return;
+      const range = editor.getRange();
+      const table = range?.startContainer;
+      if (!this.isLent && isVqtable(table) && table === range?.endContainer) this.lend(placeBelow(table));
+      else if (!String(range)) this.lend();
     });
     // On a card, a file or a check box a press leaves selected what was; with Shift it selects up to there.
     editor.listen(
@@ -77,7 +92,8 @@ export class LentSelection {
     );
   }
 
-  lend(): void {
+  lend(place = this.isLent ? this.place : null): void {
+    this.place = place;
     const { multirange } = this.editor;
     const range = this.editor.getRange();
     if (!multirange.isEmpty()) this.lent = multirange.getTextRanges();
@@ -94,16 +110,19 @@ export class LentSelection {
 
   end(): void {
     this.lent = null;
+    this.place = null;
   }
 
   /** The caret goes to where the next text belongs. False: what is selected is to be replaced. */
   giveBack(): boolean {
     if (!this.isLent) return false;
+    const { place } = this;
     this.end();
     const { multirange, selection } = this.editor;
     const cell = multirange.cellSelection?.getWrittenCell();
     multirange.clear();
-    if (cell) selection.selectEnd(cell);
+    if (place) selectRange(place);
+    else if (cell) selection.selectEnd(cell);
     else {
       const behind = truncateTrailingOpenTag(this.editor.getRange()!);
       behind.collapse(false);

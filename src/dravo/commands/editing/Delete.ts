@@ -66,7 +66,7 @@ export class Delete extends SingleCommand {
     // and rows of cells, which show no caret, go whole.
     const { length } = selectedCells(editor);
     const goesOn = length ? length === 1 : String(editor.getRange()) !== '';
-    if (value !== Delete.SELECTION && goesOn) editor.lentSelection.giveBack();
+    if (value !== Delete.SELECTION && goesOn && !editor.lentSelection.place) editor.lentSelection.giveBack();
     if (!editor.multirange.isEmpty()) return this.emptySelectedCells();
     const range = editor.getRange();
     if (!range?.intersectsNode(editor.field)) return false;
@@ -131,7 +131,11 @@ export class Delete extends SingleCommand {
     const node = forward ? range.endContainer : range.startContainer;
     const offset = forward ? range.endOffset : range.startOffset;
     const deletion = { editor, range, node, offset, forward };
-    return editor.caretFormat.keep(() => deletionRules.some(rule => rule(deletion)));
+    const place = caret.collapsed ? caret.cloneRange() : null;
+    const isDone = editor.caretFormat.keep(() => deletionRules.some(rule => rule(deletion)));
+    // Who writes on, rather than delete what is selected now, does so where they were.
+    if (place && editor.getRange()?.collapsed === false) editor.lentSelection.lend(place);
+    return isDone;
   }
 
   /** A word goes with the blank after it. */

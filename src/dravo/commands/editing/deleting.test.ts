@@ -164,6 +164,26 @@ test('Enter puts one line in the place of a whole table', async () => {
   expect(lines()).toEqual(['a', '', 'b']);
 });
 
+test.each([
+  ['{Backspace}', 'b', 'before', ['a', '!b']],
+  ['{Delete}', 'a', 'after', ['a!', 'b']],
+  ['{Backspace}{Backspace}{Control>}z{/Control}', 'b', 'before', ['a', '!b']],
+] as const)('a table that %s leaves selected stays when one writes on', async (key, text, side, left) => {
+  const write = [
+    () => userEvent.keyboard('!'),
+    async () => editor.execCommand('paste', { type: 'plain', value: '!' }, undefined, true),
+  ];
+  for (const each of write) {
+    await open(`<div>a</div>${table}<div>b</div>`, text, side);
+    await userEvent.keyboard(key);
+    expect(String(getSelection())).toContain('x');
+    await each();
+    expect(editor.field.querySelectorAll('td')).toHaveLength(2);
+    expect([lines()[0], lines().at(-1)]).toEqual(left);
+    editor.cleanup();
+  }
+});
+
 test('a table goes only while it is selected as a whole', async () => {
   await open(`<div>a</div>${table}<div>b</div>`, 'b');
   await userEvent.keyboard('{Backspace}');
