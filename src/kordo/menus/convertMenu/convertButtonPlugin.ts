@@ -150,7 +150,7 @@ export function convertButtonPlugin(): Plugin {
     props: {
       handleDOMEvents: {
         mousedown(view, event) {
-          const handle = view.editable && handleAt(event, listHandle);
+          const handle = view.editable && !event.button && handleAt(event, listHandle);
           const press = handle && pressOf(view, handle);
           pressed?.place.drop();
           pressed = press ? { place: keepNode(view, press.pos), rect: press.rect, event } : undefined;

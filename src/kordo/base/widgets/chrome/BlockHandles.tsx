@@ -32,7 +32,7 @@ function InsertHandle({ view, getPos }: Pick<BlockHandlesProps, 'view' | 'getPos
       onMouseUp={event => {
         event.stopPropagation();
         event.nativeEvent.stopImmediatePropagation();
-        if (isPressedIn(event.currentTarget)) open();
+        if (!event.button && isPressedIn(event.currentTarget)) open();
       }}
     >
       <Icon icon={commonIcons.plus} size={16} />
