@@ -184,6 +184,12 @@ describe('tables', () => {
     const cell = td(text, { typeInfo: { type, data } });
     expect(bodyOf(make('smarttable', make('tr', cell)))).toContain(`>${shown}<`);
   });
+
+  it('leaves a number whole whose digits look different', () => {
+    const cell = make('td', p(['12', marked('34', 'bold')]), { typeInfo: { type: 'percent', data: {} } });
+    const body = bodyOf(make('smarttable', make('tr', cell)));
+    expect([...body.matchAll(/<w:t [^>]*>(.*?)</g)].map(([, text]) => text)).toEqual(['12', '34']);
+  });
 });
 
 test.each([

@@ -23,7 +23,8 @@ const written = (value: number, minimumFractionDigits: number, maximumFractionDi
 function formatSmartCellValue({ text = '', parent }: ExportNode): string {
   const { type, data = {} } = parent?.parent?.attrs?.typeInfo ?? {};
   const value = Number(text);
-  if (!text.trim() || Number.isNaN(value)) return text;
+  // A part that looks different is no number of its own.
+  if (!text.trim() || Number.isNaN(value) || parent?.content?.length !== 1) return text;
   // Columns store their choice as text; with "none" a value keeps the places that it has.
   const chosen = Number.parseInt(data.decimal, 10);
   const [least, most] = chosen >= 0 ? [Math.min(chosen, 20), Math.min(chosen, 20)] : [0, 20];
