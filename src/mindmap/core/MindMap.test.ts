@@ -220,6 +220,15 @@ test('two slow fingers zoom as far as fast ones', async () => {
   expect(layout!.scale).toBeGreaterThan(1.1);
 });
 
+test.each([
+  [1.96, 'zoomIn', 2],
+  [0.24, 'zoomOut', 0.2],
+] as const)('from a scale of %d, %s stops at %d', async (scale, step, limit) => {
+  const map = await open(tree(), { platform: 'android', scale });
+  map[step]();
+  expect(map.layout!.scale).toBe(limit);
+});
+
 test('a node dragged beside another becomes its child, and undo brings it back', async () => {
   await open();
   // The real pointer rests beside the map.

@@ -160,7 +160,8 @@ export function zoomTo(layout: TreeLayout, scale: number): void {
 export function stepScale(layout: TreeLayout, step: number): void {
   const { scale } = layout;
   const isOpen = step > 0 ? scale < largest : scale > smallest;
-  if (isOpen) zoomTo(layout, Math.round((scale + step) * 10) / 10);
+  // Fingers leave any scale behind: a step from there could lead past the limits, where they move nothing any more.
+  if (isOpen) zoomTo(layout, Math.min(Math.max(Math.round((scale + step) * 10) / 10, smallest), largest));
   const { module } = layout.configs;
   const direction = step > 0 ? 'in' : 'out';
   if (module)

@@ -34,6 +34,12 @@ test('a colour replaces another and is never switched off by choosing it again',
   expect(getRichtextStatus(editor).textColor).toBe('#0056FF');
 });
 
+test('a colour that is taken away leaves none, whatever had one', () => {
+  const editor = edit('<p><span style="color: red">a</span>b</p>');
+  toggleMark(editor, 'color');
+  expect([htmlOf(editor), getRichtextStatus(editor).textColor]).toEqual(['<p>ab</p>', '']);
+});
+
 test.each([
   ['a list of paragraphs', '<p>a</p><p>b</p>', 'bulleted-list', '<ul><li>a</li><li>b</li></ul>'],
   ['paragraphs of a list again', '<ul><li>a</li><li>b</li></ul>', 'bulleted-list', '<p>a</p><p>b</p>'],

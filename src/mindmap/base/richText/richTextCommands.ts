@@ -18,10 +18,14 @@ const isPending = (editor: RichTextEditor, key: string): boolean =>
     editor.selection && Range.isCollapsed(editor.selection) && Reflect.get(Editor.marks(editor) ?? {}, key),
   );
 
+/** Without a value, a colour or size can only go. */
+const needsValue = (key: string) => key === 'color' || key === 'fontSize';
+
 /** A colour or size is always set; a mark without a value is switched on and off. */
 export function toggleMark(editor: RichTextEditor, key: string, value: unknown = ''): void {
   if (value) Editor.addMark(editor, key, value);
-  else if (isMarkActive(editor, key) || isPending(editor, key)) Editor.removeMark(editor, key);
+  else if (needsValue(key) || isMarkActive(editor, key) || isPending(editor, key))
+    Editor.removeMark(editor, key);
   else Editor.addMark(editor, key, true);
 }
 

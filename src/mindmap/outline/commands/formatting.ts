@@ -1,10 +1,9 @@
 import { Editor, Element, type Node, Transforms } from 'slate';
 import { parseJson } from '../../../common/text/parseJson';
-import { chosenMarks } from '../../base/richText/caretFormat';
 import { whenComposed, whenMarkable } from '../../base/richText/finishComposing';
 import { setLineType } from '../../base/richText/lists';
-import type { Marks, RichTextEditor } from '../../base/richText/RichTextEditor';
-import { isMarkActive } from '../../base/richText/richTextCommands';
+import type { RichTextEditor } from '../../base/richText/RichTextEditor';
+import { toggleMark } from '../../base/richText/richTextCommands';
 import { getRichtextStatus as coreStatus } from '../../base/richText/richTextStatus';
 import { appStore, openEditor } from '../store/appStore';
 
@@ -52,10 +51,8 @@ function change(edit: (editor: RichTextEditor) => void, whenReady = whenComposed
 export const editNodeMark = (_name: string, text: string): boolean =>
   Boolean(text) &&
   change(editor => {
-    const { format, value = '' } = parseJson<{ format: string; value?: string }>(text);
-    const isActive = isMarkActive(editor, format) || Boolean(chosenMarks(editor)?.[format as keyof Marks]);
-    if (isActive && !value) Editor.removeMark(editor, format);
-    else Editor.addMark(editor, format, value || true);
+    const { format, value } = parseJson<{ format: string; value?: string }>(text);
+    toggleMark(editor, format, value);
   }, whenMarkable);
 
 export const editNodeType = (_name: string, text: string): boolean =>
