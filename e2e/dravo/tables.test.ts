@@ -334,7 +334,17 @@ test.each<[string, () => Promise<unknown>, string]>([
   const foreign = '<table border="2" cellpadding="5"><tr><td>a</td><td>b</td></tr></table>';
   await dravo.show(`<div>above</div>${foreign}<div>below</div>`);
   await page.getByText('below').click();
-  for (const key of ['Home', 'Backspace']) await page.keyboard.press(key);
+  await page.evaluate(() => {
+    const table = document.querySelector('table')!;
+    const range = document.createRange();
+    range.selectNode(table);
+    getSelection()!.setBaseAndExtent(
+      range.startContainer,
+      range.startOffset,
+      range.endContainer,
+      range.endOffset,
+    );
+  });
   await write();
   expect(await dravo.saved()).toBe(`<div>above</div><div>${text}</div><div>below</div>`);
 });
