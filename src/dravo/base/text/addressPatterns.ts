@@ -28,3 +28,13 @@ export const PHONE_NUMBER =
 /** The address that a link to the text opens. */
 export const withScheme = (text: string): string =>
   /^[a-z][a-z0-9+.-]*:\/\//i.test(text) ? text : `http://${text}`;
+
+const opening: Record<string, string> = { ')': '(', ']': '[' };
+
+/** What ends a sentence is no part of the address in it; a bracket that the address opened is. */
+export function withoutTrailing(found: string): string {
+  const last = found.slice(-1);
+  const count = (character: string) => found.split(character).length;
+  const isOutside = last in opening ? count(last) > count(opening[last]) : /[.,;:!?'：]/.test(last);
+  return isOutside ? withoutTrailing(found.slice(0, -1)) : found;
+}

@@ -3,20 +3,10 @@ import { isTextNode } from '../../base/dom/nodeKinds';
 import { closest, getNodeLeaves } from '../../base/dom/walkNodes';
 import { format } from '../../base/editor/format';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
-import { SIMPLE_EMAIL, SIMPLE_URL, withScheme } from '../../base/text/addressPatterns';
+import { SIMPLE_EMAIL, SIMPLE_URL, withoutTrailing, withScheme } from '../../base/text/addressPatterns';
 
 const notLinked = '[href], vq-crypt, .vq-crypt, [data-vq-codeblock], [style*="--vq-codeblock"]';
 const addresses = new RegExp(`(${SIMPLE_EMAIL})|(${SIMPLE_URL})`, 'gi');
-const opening: Record<string, string> = { ')': '(', ']': '[' };
-
-/** What ends a sentence is no part of the address in it; a bracket that the address opened is. */
-function withoutTrailing(found: string): string {
-  const last = found.slice(-1);
-  const count = (character: string) => found.split(character).length;
-  const isOutside = last in opening ? count(last) > count(opening[last]) : /[.,;:!?'：]/.test(last);
-  return isOutside ? withoutTrailing(found.slice(0, -1)) : found;
-}
-
 function linkFor(text: string, isEmail: boolean): HTMLElement {
   const link = document.createElement('a');
   link.setAttribute('href', isEmail ? `mailto:${text}` : withScheme(text));

@@ -9,7 +9,13 @@ import { itemFor } from '../../base/lists/listQueries';
 import { emptyParagraph, insertParagraphAfter, paragraphFor } from '../../base/paragraphs/paragraph';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { itemAllowedInRange } from '../../base/structure/structureRules';
-import { PHONE_NUMBER, SIMPLE_EMAIL, SIMPLE_URL, withScheme } from '../../base/text/addressPatterns';
+import {
+  PHONE_NUMBER,
+  SIMPLE_EMAIL,
+  SIMPLE_URL,
+  withoutTrailing,
+  withScheme,
+} from '../../base/text/addressPatterns';
 import {
   compileTypebehindRegex,
   postlinkPatternFrag,
@@ -74,11 +80,24 @@ const code: TypebehindRule = {
   },
 };
 
+/** What may follow an address in its sentence. */
+const sentenceEnd = "[.,;:!?')\\]]*";
+
+/** Links the address alone. */
+function linkAddress(matched: Range, typed: string, targetOf: (address: string) => string): Node {
+  const address = withoutTrailing(typed);
+  const link = linkTo(matched, targetOf(address), address);
+  if (address === typed) return link;
+  const rest = document.createTextNode(typed.slice(address.length));
+  link.after(rest);
+  return rest;
+}
+
 const email: TypebehindRule = {
   name: 'email',
-  regex: compileTypebehindRegex(SIMPLE_EMAIL),
+  regex: compileTypebehindRegex(SIMPLE_EMAIL + sentenceEnd),
   contextReplaceable: isOutsideCode,
-  insertReplacement: (matched, [address]) => linkTo(matched, `mailto:${address}`, address),
+  insertReplacement: (matched, [typed]) => linkAddress(matched, typed, address => `mailto:${address}`),
 };
 
 const emoji: TypebehindRule = {
@@ -179,10 +198,10 @@ const todo: TypebehindRule = {
 
 const url: TypebehindRule = {
   name: 'url',
-  regex: compileTypebehindRegex(SIMPLE_URL),
+  regex: compileTypebehindRegex(SIMPLE_URL + sentenceEnd),
   accepts: ([address]) => !addressRuns(address),
   contextReplaceable: isOutsideCode,
-  insertReplacement: (matched, [address]) => linkTo(matched, withScheme(address), address),
+  insertReplacement: (matched, [typed]) => linkAddress(matched, typed, withScheme),
 };
 
 const textlink: TypebehindRule = {

@@ -39,6 +39,15 @@ test.each([
   ['x.co.uk d', '<div><a href="http://x.co.uk">x.co.uk</a> d</div>'],
   ['javascript://a%0ab() [[c](javascript://d) e', '<div>javascript://a%0ab() [c](javascript://d) e</div>'],
   ['me@a.org d', '<div><a href="mailto:me@a.org">me@a.org</a> d</div>'],
+  ['https://a.b/c, d', '<div><a href="https://a.b/c">https://a.b/c</a>, d</div>'],
+  [
+    'https://a.b/c_(d)).{Enter}e',
+    '<div><a href="https://a.b/c_(d)">https://a.b/c_(d)</a>).</div><div>e</div>',
+  ],
+  [
+    'me@a.org! a.org? d',
+    '<div><a href="mailto:me@a.org">me@a.org</a>! <a href="http://a.org">a.org</a>? d</div>',
+  ],
   ['on 10 12 2025 d', '<div>on 10 12 2025 d</div>'],
   ['hi :) d', '<div>hi 🙂 d</div>'],
 ])('%s becomes %s', async (typed, expected) => {
