@@ -691,6 +691,12 @@ test('a text around which the page puts a box while it is clipped is there once'
   expect(step.value).toBe('<div><p>a</p><p>b</p><div><p>c</p></div></div>');
 });
 
+test('the words of a text that the page has replaced meanwhile stay whole', async () => {
+  const root = page('<div><p>Un<b>believ</b>able</p></div>');
+  root.remove();
+  expect(await serialize(root)).toContain('<p>Un<b>believ</b>able</p>');
+});
+
 test('the host fetches what an import names, and the page is as it was', async () => {
   const root = page('<div><p>x</p></div>', '@import url("data:text/css,p{color:red}"); p{top:0px}');
   await expect.poll(() => (styles[0].sheet!.cssRules[0] as CSSImportRule).styleSheet).toBeTruthy();
@@ -704,13 +710,14 @@ test('the host fetches what an import names, and the page is as it was', async (
 });
 
 test.each([
-  ['refuses to fetch', false, 400],
-  ['never answers', undefined, 10_700],
-])('a host that %s holds up no clip for longer than it must', async (_, sent, longest) => {
+  ['refuses to fetch', () => false, 400],
+  ['never answers', () => {}, 10_700],
+  ['has no text for it', (href: string) => answer({ href } as TextResourceResponse), 500],
+])('a host that %s holds up no clip for longer than it must', async (_, fetch, longest) => {
   const own = URL.createObjectURL(new Blob(['p{color:red}'], { type: 'text/css' }));
   const root = page('<div><p>x</p></div>', `@import url("${own}");`);
   await expect.poll(() => (styles[0].sheet!.cssRules[0] as CSSImportRule).styleSheet).toBeTruthy();
-  clipperWindow.Browser!.sendToExtension = () => sent;
+  clipperWindow.Browser!.sendToExtension = message => fetch(message?.href ?? '');
   vi.useFakeTimers();
   const done = vi.fn();
   serializer.serialize(root, null, true, done);

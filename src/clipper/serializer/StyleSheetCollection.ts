@@ -10,7 +10,7 @@ import {
   styleSheetsOf,
   topElementOf,
 } from '../page/dom';
-import { reconstituteUrl, replaceUrls } from './cssText';
+import { directoryOf, reconstituteUrl, replaceUrls } from './cssText';
 import { isSwitchedOff, mediaMatch } from './sheetState';
 
 const maxStylesToAdd = 100;
@@ -31,8 +31,6 @@ interface SheetRequest {
 }
 
 const never = 'not all';
-
-const directoryOf = (address: string) => address.replace(/[^/]*$/, '');
 
 /** Fetched rules move into the page, and their addresses with them. */
 export function preProcessStyle(text: string, sheetAddress: string, pageAddress: string): string {
@@ -103,7 +101,10 @@ export class StyleSheetCollection {
   msgHandlerTextResource(response: TextResourceResponse): void {
     if (this.#ended) return;
     const awaited = this.#pendingStyleSheets.findIndex(({ href }) => href === response.href);
-    if (awaited >= 0) this.#insert(this.#pendingStyleSheets.splice(awaited, 1)[0], response.responseText);
+    if (awaited >= 0) {
+      // A host whose fetch has failed may have no text.
+      this.#insert(this.#pendingStyleSheets.splice(awaited, 1)[0], response.responseText ?? '');
+    }
     this.#answered = true;
   }
 
@@ -152,7 +153,7 @@ export class StyleSheetCollection {
 
   #insert(request: SheetRequest, fetched: string): void {
     const { href, media, rule } = request;
-    const text = preProcessStyle(isMarkup(fetched) ? '' : (fetched ?? ''), href, addressOf(this.document));
+    const text = preProcessStyle(isMarkup(fetched) ? '' : fetched, href, addressOf(this.document));
     const style = createElement(this.document, 'style');
     style.type = 'text/css';
     // Imports can't stand inside a layer's block.

@@ -12,10 +12,14 @@ function placeOf(text: Node, start: number, end: number): DOMRect {
   return range.getBoundingClientRect();
 }
 
-/** Whether the page has put something around the one text that keeps the other out of its lines. */
+/**
+ * Whether the page has put something around the one text that keeps the other out of its lines. What it has replaced
+ * meanwhile has no looks, and goes on as a line.
+ */
 function hasOwnLines(text: Node, other: Node): boolean {
   for (let outer = outerNode(text); outer && !contains(outer, other); outer = outerNode(outer))
-    if (isElement(outer) && !/^(?:inline|contents|ruby.*)$/.test(computedStyleOf(outer).display)) return true;
+    if (isElement(outer) && !/^(?:|inline|contents|ruby.*)$/.test(computedStyleOf(outer).display))
+      return true;
   return false;
 }
 

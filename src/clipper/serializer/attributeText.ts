@@ -18,8 +18,11 @@ function addressOfLink(element: Element): string {
   }
 }
 
-/** The address of what an image shows: where its own source says nothing, that of the candidate in use. */
-export function pictureAddress(element: Element): string {
+/**
+ * The address of what an image shows: where its own source says nothing, that of the candidate in use. `drawn` is the
+ * one in the page, which the element may be a copy of.
+ */
+export function pictureAddress(element: Element, drawn = element): string {
   const waiting = waitingAddress(element);
   if (waiting) return sourceRuns(waiting) ? '#' : waiting;
   const { src = '', currentSrc } = element as Partial<HTMLImageElement>;
@@ -27,15 +30,17 @@ export function pictureAddress(element: Element): string {
   // Of a picture without an address, some views say that it shows the page itself.
   const candidate = currentSrc === element.baseURI.split('#', 1)[0] ? '' : currentSrc;
   const shown = (own === '' || own.startsWith('data:') ? candidate : own) || own;
-  return sourceRuns(shown) ? '#' : imageData(element, shown, false, windowOf(element));
+  if (sourceRuns(shown)) return '#';
+  const isDrawn = [(drawn as HTMLImageElement).src, (drawn as HTMLImageElement).currentSrc].includes(shown);
+  return isDrawn ? imageData(drawn, shown, false, windowOf(element)) : shown;
 }
 
 /** One admitted attribute: its name, an equals sign and its escaped value in double quotes. */
-export function transformAttribute(element: Element, { name, value }: Attr): string {
+export function transformAttribute(element: Element, { name, value }: Attr, drawn = element): string {
   const kind = name.toLowerCase();
   let text = value.replaceAll('\n', '');
   if (kind === 'href') text = addressOfLink(element);
-  else if (kind === 'src') text = pictureAddress(element);
+  else if (kind === 'src') text = pictureAddress(element, drawn);
   else if (addressAttributes.has(kind) && addressRuns(text)) text = '#';
   return `${name}="${escapeAttr(text)}"`;
 }

@@ -32,7 +32,7 @@ test.each([
   ['HTTP://b.test/x.png', "url('HTTP://b.test/x.png')"],
   [data, `url('${data}')`],
 ])('makes %s absolute', (address, url) => {
-  expect(reconstituteUrl('http://a.test/css/main.css', address)).toBe(url);
+  expect(reconstituteUrl('http://a.test/css/main.css?from=/x/#/y', address)).toBe(url);
 });
 
 test('a sheet from another folder brings its addresses along', () => {

@@ -105,6 +105,9 @@ export function parseCssText(text: string): DeclarationMap {
   return rebackgroudifyCss(map);
 }
 
+/** Where relative addresses begin. What follows the path may hold slashes, too. */
+export const directoryOf = (address: string): string => address.split(/[?#]/, 1)[0].replace(/[^/]*$/, '');
+
 /** The address made absolute against a base address, as `url('…')`. */
 export function reconstituteUrl(base: string, written: string): string {
   let address = written.trim();
@@ -113,7 +116,7 @@ export function reconstituteUrl(base: string, written: string): string {
   } else if (address.startsWith('/')) {
     address = (/^[^/]*\/\/[^/]*/.exec(base)?.[0] ?? '') + address;
   } else if (!/^(?:http|data:|blob:|#)/i.test(address)) {
-    address = base.slice(0, base.lastIndexOf('/') + 1) + address;
+    address = directoryOf(base) + address;
   }
   return `url('${address.replaceAll("'", '%27').replaceAll('\\', '%5C')}')`;
 }

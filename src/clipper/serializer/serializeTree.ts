@@ -110,7 +110,7 @@ const saysSomething = (element: Element) =>
 /** A picture of what the element shows, for those without a source of their own. */
 function pictureSource(element: Element, shown: Element): string | undefined {
   const name = nodeName(element).toUpperCase();
-  if (name === 'IMG' && getAttribute(element, 'src') === null) return pictureAddress(element);
+  if (name === 'IMG' && getAttribute(element, 'src') === null) return pictureAddress(element, shown);
   if (name === 'VIDEO') {
     // An empty address is that of the page.
     const poster = getAttribute(element, 'poster')?.trim() ? (element as HTMLVideoElement).poster : '';
@@ -253,7 +253,7 @@ export function* serializeTree(context: TreeContext): Generator<void, string> {
     for (const attribute of Array.from(attributes(element))) {
       if (!attributeAllowed(name, attribute.name)) continue;
       if ((tag === 'VIDEO' || tag === 'CANVAS') && attribute.name.toLowerCase() === 'src') continue;
-      text += ` ${transformAttribute(element, attribute)}`;
+      text += ` ${transformAttribute(element, attribute, shown(element))}`;
     }
     if (tag === 'IMG')
       text += specifyImgDims(element as HTMLImageElement, shown(element as HTMLImageElement));

@@ -1,7 +1,7 @@
 import { computedStyleOf, isElement, shadowRootOf } from '../page/dom';
 import { textLength } from '../page/leadsAway';
 import { serializeTree } from '../serializer/serializeTree';
-import { pictureToStandIn, resolved, waitingAddress } from '../utils/waitingPicture';
+import { liesBehindAnother, pictureToStandIn, resolved, waitingAddress } from '../utils/waitingPicture';
 import { findContent } from './findContent';
 import { furnitureTest } from './furniture';
 import { hiddenTest } from './hiddenTest';
@@ -45,11 +45,12 @@ const findFirst = (selectors: string[]): Element | undefined =>
   selectors.map(selector => document.querySelector(selector)).find(found => found !== null) ?? undefined;
 
 /** Images that load late have their address in another attribute until they are seen. */
-const sourceOf = (image: Element): string | undefined =>
-  resolved(
-    image.getAttribute('data-src') || waitingAddress(image) || image.getAttribute('src')?.trim(),
-    image,
-  );
+function sourceOf(image: Element): string | undefined {
+  const late = image.getAttribute('data-src');
+  // One for all widths has yet to get its own.
+  const isWhole = late && !late.includes('{width}');
+  return resolved(isWhole ? late : waitingAddress(image) || image.getAttribute('src')?.trim(), image);
+}
 
 const sourcesIn = (root: ParentNode): string[] => [
   ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(source => source !== undefined)),
@@ -77,6 +78,7 @@ function prepare(copy: Element): void {
     }
     // A site shows its article when its scripts have run or the reader comes near; the clip shows it at once.
     element.style?.removeProperty('visibility');
+    if (element.style?.display === 'none') element.style.removeProperty('display');
     if (element.style?.opacity === '0') element.style.removeProperty('opacity');
   }
 }
@@ -88,9 +90,13 @@ function emptyCopy(element: Element): Element {
   const picture = pictureToStandIn(element);
   if (picture) return Object.assign(document.createElement('img'), picture);
   // The copy of an element that draws itself would do so again.
-  return shadowRootOf(element)
-    ? document.createElement(/^inline/.test(computedStyleOf(element).display) ? 'span' : 'div')
-    : (element.cloneNode() as Element);
+  if (shadowRootOf(element))
+    return document.createElement(/^inline/.test(computedStyleOf(element).display) ? 'span' : 'div');
+  const copy = element.cloneNode() as Element;
+  // Only the page tells which picture is a blurred one that another is to replace.
+  const sharp = element.matches('img') && waitingAddress(element);
+  if (sharp) copy.setAttribute('src', sharp);
+  return copy;
 }
 
 /** What each node of a copy stands for in the page. */
@@ -106,7 +112,7 @@ function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): E
   const copy = copied(root, emptyCopy(root));
   for (const part of partsOf(root)) {
     if (!isElement(part)) copy.append(copied(part, part.cloneNode()));
-    else if (!isLeftOut(part)) copy.append(copyWithout(part, isLeftOut));
+    else if (!isLeftOut(part) && !liesBehindAnother(part)) copy.append(copyWithout(part, isLeftOut));
   }
   return copy;
 }

@@ -364,8 +364,9 @@ test.each([
   [
     'fades in as one reads',
     `${menu}<div><div>${tides}</div><div style="visibility:hidden">${tides}<b>Twice</b></div>
-      <div style="opacity:0">${tides}<div style="position:absolute;opacity:0">${other}</div></div></div>`,
-    4,
+      <div style="opacity:0">${tides}<div style="position:absolute;opacity:0">${other}</div></div>
+      <style>.come{display:block!important}</style><div class="come" style="display:none">${tides}</div></div>`,
+    5,
   ],
   [
     'stands deep in boxes without names',
@@ -418,6 +419,19 @@ test('an article’s pictures keep their shape, and its drawings what was drawn'
     'height="90"',
   ]);
   expect(content).toContain(drawn.toDataURL());
+});
+
+test('an article has each picture sharp and once, also where the page still shows a blurred one', async () => {
+  const drawn = (width: number) => Object.assign(document.createElement('canvas'), { width }).toDataURL();
+  const img = (source: string) => `<img src="${source}" style="position:absolute;width:600px;height:300px">`;
+  const blurred = img(drawn(20));
+  document.body.innerHTML = `<div>${tides.repeat(3)}<div>${blurred}${img(drawn(600))}</div>
+    <div>${blurred.replace('style', 'data-original="http://a.test/1.jpg" style')}</div>
+    <img src="http://a.test/2_800.jpg" data-src="http://a.test/2_{width}.jpg"></div>`;
+  await Promise.allSettled(Array.from(document.images, image => image.decode()));
+  const { content, imageSources } = extension.clipArticle();
+  expect(imageSources).toEqual([drawn(600), 'http://a.test/1.jpg', 'http://a.test/2_800.jpg']);
+  expect(Array.from(content.matchAll(/<img src="([^"]*)/g), ([, source]) => source)).toEqual(imageSources);
 });
 
 test('an article whose title links to it is no teaser, though one came by a longer address', () => {
