@@ -286,14 +286,22 @@ test('the user’s own templates follow the search, the keys and the user', asyn
 
   await page.route(`${service}/third/template/metadata/*`, route =>
     route.request().headers()['x-vq-template'].includes('second')
-      ? answer(route, '[{"guid":"b","description":"Weekly shopping"},{"guid":"c","description":"Other"}]')
+      ? answer(
+          route,
+          '[{"guid":"b","description":"Weekly shopping","created_by_id":2},{"guid":"c","description":"Other"}]',
+        )
       : route.fallback(),
   );
   await gallery.setup({ user: { userID: 2, authToken: 'second' } });
   await gallery.button('Weekly shopping').waitFor();
   expect([await gallery.button(/Weekly plan|Other/).count(), await viewport()]).toEqual([0, own]);
+  await gallery.button('Weekly shopping').press('Enter');
+  await page.getByText('Rename template…').click();
+  const title = page.getByRole('dialog').getByRole('textbox');
+  await title.fill('Shopping');
   await gallery.setup({ user: { userID: 2, authToken: 'third' } }, 'updateConfig');
   await expect
     .poll(() => gallery.requests('/metadata/').at(-1)?.headers()['x-vq-template'])
     .toContain('third');
+  expect(await title.inputValue()).toBe('Shopping');
 });

@@ -16,6 +16,7 @@ import {
   loadManager,
   managerElementId,
   refreshOwnTemplates,
+  renewTokens,
   setUpManager,
 } from './embeddedManager';
 import classes from './manager.module.css';
@@ -46,13 +47,13 @@ function infoOf(text: string): object {
   }
 }
 
-/** What the manager reads, as text: another theme or screen is no reason to set it up again. */
+/** What the manager reads, as text: another theme, screen or token is no reason to set it up again. */
 const settingsOf = ({ debug, lockDefaultApp, env, user, note, templates, platform }: SetupConfig) =>
   JSON.stringify({
     debug,
     lockDefaultApp,
     env,
-    user,
+    user: user && { ...user, authToken: undefined, businessAuthToken: undefined },
     note,
     templates,
     platform,
@@ -88,7 +89,13 @@ export function TemplateManagerHost({ active, className, onSetupDone }: Template
       },
     );
   }, [active, state]);
-  useEffect(() => (settings ? setUpManager(parseJson(settings)) : undefined), [settings]);
+  const { authToken, businessAuthToken } = config?.user ?? {};
+  const setUp = useEffectEvent((text: string) => {
+    const read = parseJson<SetupConfig>(text);
+    return setUpManager({ ...read, user: read.user && { ...read.user, authToken, businessAuthToken } });
+  });
+  useEffect(() => (settings ? setUp(settings) : undefined), [settings]);
+  useEffect(() => renewTokens({ authToken, businessAuthToken }), [authToken, businessAuthToken]);
   useEffect(() => {
     if (settings) filterOwnTemplates(searchText);
   }, [settings, searchText]);

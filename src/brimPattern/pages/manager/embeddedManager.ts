@@ -2,7 +2,9 @@ import { PlatformCapability } from '../../../common/host/PlatformCapabilitiesApp
 import { offerToHost } from '../../gallery/hostBridge';
 import { setViewport } from '../../looks/setViewport';
 import type { SetupConfig } from '../../store/SetupConfig';
+import type { TemplateManagerApp } from '../../template-manager/app/TemplateManagerApp';
 import type { TemplateMediator } from '../../template-manager/app/TemplateMediator';
+import type { Tokens } from '../../template-manager/store/TemplateManagerStore';
 
 /** The manager's script brings both: its own command object, and one for the host's native dialogs. */
 const page = globalThis as {
@@ -64,6 +66,12 @@ export function setUpManager(config: SetupConfig): () => void {
     TM.cleanup();
     VQ.cleanup();
   };
+}
+
+/** The list and its dialog stay as they are. */
+export function renewTokens(tokens: Tokens): void {
+  const manager = page.TM?.registry.templatemanager as TemplateManagerApp | undefined;
+  if (manager?.enabled) manager.store?.renew(tokens);
 }
 
 export const filterOwnTemplates = (text: string): void => page.TM?.updateTemplateFilter(text);

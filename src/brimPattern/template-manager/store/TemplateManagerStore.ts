@@ -30,6 +30,9 @@ export interface ManagerStoreOptions {
   locale?: string;
 }
 
+/** What a host renews from time to time, while its user goes on. */
+export type Tokens = Pick<TemplateUser, 'authToken' | 'businessAuthToken'>;
+
 interface Change {
   /** False when the service refuses it. What can't be sent now waits on the device, and stands. */
   isTaken: Promise<boolean>;
@@ -74,6 +77,11 @@ export class TemplateManagerStore extends SyncedStore {
     this.options = options;
     this.networkClient.serve(user, note);
     this.syncEngine.locale = options.locale ?? 'en';
+  }
+
+  renew(tokens: Tokens): void {
+    this.serve({ ...this.configUser, ...tokens }, this.configNote, this.options);
+    this.activateSync(true);
   }
 
   protected forceRefresh(): void {
