@@ -129,6 +129,7 @@ test('inside the gallery the host renames, deletes and applies', async () => {
   await expect.element(page.getByText(/haven't created any/)).toBeVisible();
   // The service hears of it later, and the next test would be told.
   await expect.element(page.getByText('Template deleted')).toBeVisible();
+  await expect.poll(() => named('analytics')).toHaveLength(2);
   TM.cleanup();
   expect(document.querySelector('.templatemanager')).toBe(null);
   element.remove();
