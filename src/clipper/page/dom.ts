@@ -31,6 +31,8 @@ export const insertBefore: <T extends Node>(parent: Node, child: T, before: Node
 const ofElement = reader<Element>();
 export const attributes = ofElement('attributes');
 export const innerHTML = ofElement('innerHTML');
+/** Elements of unknown kinds have none. */
+export const ownStyleOf = reader<Element & Partial<ElementCSSInlineStyle>>()('style');
 export const getAttribute: (element: Element, name: string) => string | null = method('getAttribute');
 export const matches: (element: Element, selector: string) => boolean = method('matches');
 export const queryAll: <T extends Element = Element>(

@@ -1,4 +1,4 @@
-import { computedStyleOf, isElement, shadowRootOf } from '../page/dom';
+import { computedStyleOf, isElement, ownStyleOf, shadowRootOf } from '../page/dom';
 import { textLength } from '../page/leadsAway';
 import { serializeTree } from '../serializer/serializeTree';
 import { liesBehindAnother, pictureToStandIn, resolved, waitingAddress } from '../utils/waitingPicture';
@@ -60,7 +60,7 @@ function prepare(copy: Element): void {
   const settings = bridge();
   const placeholder = new RegExp(settings.weChatPlaceHolderPattern());
   const articleImage = new RegExp(settings.weChatImagePattern());
-  for (const element of [copy, ...copy.querySelectorAll<HTMLElement>('*')] as HTMLElement[]) {
+  for (const element of [copy, ...copy.querySelectorAll('*')]) {
     const names = element.getAttribute('class') ?? '';
     if (element.matches('img')) {
       const source = sourceOf(element);
@@ -72,14 +72,15 @@ function prepare(copy: Element): void {
     } else if (element !== copy && placeholder.test(names) && !element.querySelector('img')) {
       element.remove();
     }
+    const style = ownStyleOf(element);
     if (settings.eliminateBackgroundColor()) {
-      element.style?.removeProperty('background-color');
+      style?.removeProperty('background-color');
       element.removeAttribute('bgcolor');
     }
     // A site shows its article when its scripts have run or the reader comes near; the clip shows it at once.
-    element.style?.removeProperty('visibility');
-    if (element.style?.display === 'none') element.style.removeProperty('display');
-    if (element.style?.opacity === '0') element.style.removeProperty('opacity');
+    style?.removeProperty('visibility');
+    if (style?.display === 'none') style.removeProperty('display');
+    if (style?.opacity === '0') style.removeProperty('opacity');
   }
 }
 

@@ -1,3 +1,4 @@
+import { getAttribute, queryAll } from '../page/dom';
 import { leadsAway, textLength } from '../page/leadsAway';
 import { headings, leastParagraph, titlesIn } from './Content';
 import type { QZClipperBridge } from './QZClipperBridge';
@@ -22,7 +23,9 @@ const subjects = /foot(?:age|ball|wear)|extract|commentary|extra-?(?:large|small
 
 const classOf = (element: Element) => (element.getAttribute('class') ?? '').replace(subjects, '');
 
-export const namesOf = (element: Element) => `${classOf(element)} ${element.id.replace(subjects, '')}`;
+const idOf = (element: Element) => getAttribute(element, 'id') ?? '';
+
+export const namesOf = (element: Element) => `${classOf(element)} ${idOf(element).replace(subjects, '')}`;
 
 /** Headings, paragraphs and code are named after what they say: a "comment" there is part of the article. */
 const boxes = 'div, section, article, aside, nav, header, footer, form, ul, ol';
@@ -31,7 +34,7 @@ const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/g
 
 /** Manuals name each chapter after its heading: what it is about says nothing of what it is. */
 function isNamedAfterHeading(box: Element): boolean {
-  const id = lettersOf(box.id);
+  const id = lettersOf(idOf(box));
   return id !== '' && lettersOf(box.querySelector(headings)?.textContent ?? '').includes(id);
 }
 
@@ -40,7 +43,7 @@ function isChapter(box: Element): boolean {
   return (
     outer !== null &&
     isNamedAfterHeading(box) &&
-    [outer, ...outer.children].some(
+    [outer, ...queryAll(outer, ':scope > *')].some(
       other => other !== box && other.localName === box.localName && isNamedAfterHeading(other),
     )
   );

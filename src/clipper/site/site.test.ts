@@ -369,6 +369,11 @@ test.each([
     5,
   ],
   [
+    'stands in a form whose fields are named like what every element has',
+    `<form>${['id', 'style', 'children', 'title'].map(name => `<input name="${name}">`)}<div id="twice"><h2>Twice</h2>${tides.repeat(3)}</div></form>`,
+    4,
+  ],
+  [
     'stands deep in boxes without names',
     `<div class="rich_media_content">${`<section><section><section>${tides}</section></section></section>`.repeat(4)}</div>`,
     4,
