@@ -39,6 +39,16 @@ test.each([
   expect(written).toContain(unchecked.slice(0, -1));
 });
 
+test('the ticks of check lists come along from web pages', async () => {
+  await start('<div><br /></div>');
+  const items =
+    '<li><input type="checkbox" disabled checked> a</li><li><label><input type="checkbox"> b</label></li><li role="checkbox" aria-checked="true">c</li>';
+  editor.selection.selectStart(editor.field);
+  editor.execCommand('paste', { type: 'html', value: `<ul>${items}</ul>` }, undefined, true);
+  const written = [line('a', true), line('b'), line('c', true)];
+  expect(saved()).toContain(`<ul>${written.map(each => `<li>${each}</li>`).join('')}</ul>`);
+});
+
 test.each([
   ['[x]', true],
   ['[]', false],

@@ -1,4 +1,4 @@
-import { textNodes } from '../base/vqml/staging/layoutSpace';
+import { makeBox } from '../../common/dom/foreignBoxes';
 import { getStyleProperty, removeStyleProperty } from '../base/vqml/styles';
 import { updateStyle } from './updateStyle';
 
@@ -9,14 +9,6 @@ function leadingBox(item: Element): Element | null {
   let first: ChildNode | null = item.firstChild;
   while (first instanceof Element && !first.matches(box)) first = first.firstChild;
   return first instanceof Element ? first : null;
-}
-
-function makeBox({ ownerDocument }: Element, isChecked: boolean): HTMLElement {
-  const mark = ownerDocument.createElement('span');
-  mark.setAttribute('data-vq-todo', 'true');
-  mark.setAttribute('style', '--vq-todo: true;');
-  mark.textContent = isChecked ? '[x]' : '[]';
-  return mark;
 }
 
 /** Other programs know no check lists: each item starts with its box as text. */
@@ -35,24 +27,6 @@ export function todoListsToCheckboxSpans(root: Element): void {
     }
     updateStyle(list, style => removeStyleProperty(style, '--vq-todo'));
     list.removeAttribute('data-todo');
-  }
-}
-
-/** The boxes of other programs' check lists, in the form of this one's: before the words of their items. */
-export function readForeignBoxes(root: ParentNode): void {
-  for (const check of root.querySelectorAll('li input[type=checkbox], li[aria-checked]')) {
-    const item = check.closest('li')!;
-    const mark = makeBox(
-      item,
-      check.hasAttribute('checked') || check.getAttribute('aria-checked') === 'true',
-    );
-    const text = textNodes(item).find(({ data }) => data.trim());
-    if (check === item) item.prepend(mark);
-    else check.replaceWith(mark);
-    const isBefore = text && mark.compareDocumentPosition(text) & Node.DOCUMENT_POSITION_FOLLOWING;
-    if (!isBefore || text.parentElement!.closest('li') !== item) continue;
-    text.data = text.data.trimStart();
-    text.before(mark);
   }
 }
 

@@ -1,4 +1,5 @@
-export { checkboxSpansToTodoLists, readForeignBoxes } from './checkLists';
+export { readForeignBoxes } from '../../common/dom/foreignBoxes';
+export { checkboxSpansToTodoLists } from './checkLists';
 export { normalizeForeignMarkup, normalizeNoteMarkup, spaceEmbedBlocks } from './foreignHtml';
 export { findCodeBlock, serializeSelection } from './serializeSelection';
 export { transformPastedSliceChain } from './sliceTransforms';

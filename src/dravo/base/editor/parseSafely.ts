@@ -1,3 +1,5 @@
+import { readForeignBoxes } from '../../../common/dom/foreignBoxes';
+import { parseInert } from '../../../common/dom/inertDocument';
 import { cleanForeignMarkup, cleanStoredMarkup } from '../../../common/trust/cleanMarkup';
 import { flattenElement } from '../dom/changeNodes';
 import { type ContentFormat, format } from './format';
@@ -34,6 +36,14 @@ function keepHostFiles(content: DocumentFragment, told: readonly unknown[]): voi
   }
 }
 
+/** Pages write the boxes of their check lists with controls, which don't come in. */
+function withBoxes(markup: string): string {
+  if (!/<input|aria-checked/i.test(markup)) return markup;
+  const content = parseInert(markup);
+  readForeignBoxes(content);
+  return content.innerHTML;
+}
+
 /**
  * Markup from outside, without what could run in it. It loads nothing until it is in the page.
  * `hostFiles` are the addresses under which the host serves the note's files.
@@ -43,8 +53,12 @@ export function parseSafely(
   source: ContentFormat = format.CLIENT_HTML,
   hostFiles: readonly unknown[] = [],
 ): DocumentFragment {
-  const clean = source === format.CLIPBOARD ? cleanForeignMarkup : cleanStoredMarkup;
-  const content = clean(markup, source === format.VQML ? { keepsText: true } : editorForms);
+  const isForeign = source === format.CLIPBOARD;
+  const clean = isForeign ? cleanForeignMarkup : cleanStoredMarkup;
+  const content = clean(
+    isForeign ? withBoxes(markup) : markup,
+    source === format.VQML ? { keepsText: true } : editorForms,
+  );
   for (const control of content.querySelectorAll(controls.join())) control.remove();
   keepHostFiles(content, hostFiles);
   return content;
