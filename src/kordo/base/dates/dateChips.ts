@@ -17,8 +17,11 @@ export function dateChipAt({ state }: EditorView, pos: number): Node | null {
 
 /** Applies what is picked for the chip at a position, wherever it has gone by then. */
 export function makeDatePickedCallback(view: EditorView, pos: number) {
-  const place = keepNode(view, pos, () => dispatchToStore(hideDateTimePopover()));
-  return (type: DateChipType, timestamp: number, task?: string): void => {
+  const place = keepNode(view, pos, () => {
+    // By now the calendar may be open for another.
+    if (editorStore.getState().datetimePopover.callback === pick) dispatchToStore(hideDateTimePopover());
+  });
+  const pick = (type: DateChipType, timestamp: number, task?: string): void => {
     if (platform.getIsMobile() && type === 'datetime')
       analyticsHelper('date_click_clock', 'note_editor_block');
     if (place.isGone || !view.editable || !dateChipAt(view, place.from)) return;
@@ -27,6 +30,7 @@ export function makeDatePickedCallback(view: EditorView, pos: number) {
     view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, place.from + 1))));
     view.focus();
   };
+  return pick;
 }
 
 /** The last chip that is connected with the task. */
