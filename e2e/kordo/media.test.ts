@@ -97,8 +97,10 @@ test.each(['Enter', 'a press elsewhere', 'a save', 'the end of the note'])(
 test.each([
   ['a file is named', 'Enter'],
   ['a file is named', 'Tab'],
+  ['a file is named', 'Escape'],
   ['a memo is written', 'Enter'],
   ['a memo is written', 'Tab'],
+  ['a memo is written', 'Escape'],
   ['code is folded', ''],
 ])('after %s, the next keys are in the text: %s', async (what, key) => {
   const editor = await openClient(browser, 'win');
@@ -116,7 +118,10 @@ test.each([
     // A menu acts a moment after the press, sooner than any hand types.
     await page.locator(':is(input, textarea):focus').waitFor();
     await page.keyboard.type('words');
+    await editor.content();
     await page.keyboard.press(key);
+    const before = what === 'a file is named' ? 'a.pdf' : 'old';
+    await page.getByText(key === 'Escape' ? before : 'words', { exact: key === 'Escape' }).waitFor();
   }
   await page.keyboard.type('NEXT');
   const saved = await editor.content();

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { isWindowLeft } from '../../../common/dom/isWindowLeft';
 import { useOpenEdit } from '../../../common/note/useNote';
@@ -21,7 +21,7 @@ export interface InlineNameInputProps {
   onBlur?: (text: string) => void;
   /** The host saves while somebody writes here. */
   onSave: (text: string) => void;
-  /** Enter or Tab was pressed, or the field goes away. */
+  /** Enter, Tab or, with the text from before, Escape was pressed, or the field goes away. */
   onInputDone?: (text: string) => void;
   /** Shows the field once more: a lock had closed it in the middle of the name. */
   reopen: () => void;
@@ -36,15 +36,19 @@ const events = `beforeinput change blur focus keydown keypress keyup paste click
 export function InlineNameInput(props: InlineNameInputProps) {
   const { value = '', placeholder = '', className, label } = props;
   const field = useRef<HTMLInputElement>(null);
+  // A save on the way changes the name.
+  const [before] = useState(value);
   const hear = useEffectEvent((event: Event, text: string) => {
     event.stopPropagation();
     if (event.type === 'input') props.onChange?.(text);
     else if (event.type === 'blur') (isWindowLeft(event) ? props.onSave : props.onBlur)?.(text);
     else if (event instanceof KeyboardEvent && event.type === 'keydown') {
-      // Both also choose among what an input method proposes.
-      if (!['Enter', 'Tab'].includes(event.key) || isInputMethodKey(event)) return;
+      // All three are also for what an input method proposes.
+      if (!['Enter', 'Tab', 'Escape'].includes(event.key) || isInputMethodKey(event)) return;
       event.preventDefault();
-      props.onInputDone?.(text);
+      // The field tells of its end once more when it goes.
+      if (event.key === 'Escape' && field.current) field.current.value = before;
+      props.onInputDone?.(event.key === 'Escape' ? before : text);
       goOnWriting(props.block);
     } else if (event.type.includes('drag')) event.preventDefault();
   });
