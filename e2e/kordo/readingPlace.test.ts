@@ -2,6 +2,7 @@
 import type { Page } from 'playwright';
 import { afterAll, describe, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { media, resources } from './kordoMedia.ts';
 import { sharedRooms } from './sharedRooms.ts';
 
 const table = `<table>${`<tr><td><div>${'many words '.repeat(3)}</div></td></tr>`.repeat(2)}</table>`;
@@ -194,6 +195,23 @@ test.each([['heading', 'h2'], ['inserttodo']])('%s shows the line that it change
   await scrollTo(page, 'line60.', 100);
   await editor.call('execCommand', ...command);
   await expect.poll(() => topOf(page, 'line3.')).toBeGreaterThan(30);
+  await page.close();
+});
+
+test('a phone shows a picture before one scrolls up to it: the text below stays in its place', async () => {
+  const editor = await open('android', 1);
+  const { page } = editor;
+  const lines = (name: string) => Array.from({ length: 60 }, (_, i) => `<div>${name}${i}.</div>`).join('');
+  await editor.setup(`<vq-note>${lines('above')}${media('picture')}${lines('below')}</vq-note>`, {
+    editable: true,
+    resources: [resources.picture],
+  });
+  await atRest(page);
+  await scrollTo(page, 'below9.', 100);
+  const picture = () =>
+    page.evaluate('document.querySelector("#vq-note img")?.getBoundingClientRect().height');
+  await expect.poll(picture).toBeGreaterThan(50);
+  expect(await topOf(page, 'below9.')).toBeCloseTo(100, 0);
   await page.close();
 });
 

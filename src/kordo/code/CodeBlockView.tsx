@@ -87,7 +87,7 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
     eventBus.on('codeLooksChange', this.themePlainCode);
     this.draw();
     if (node.attrs.printMode) void this.load();
-    else VisibilityObserver.observe(this.dom, () => void this.load(), true, true);
+    else VisibilityObserver.observe(this.dom, () => void this.load(), true, { atOnce: true });
   }
 
   /** A press between the tools, or on the edge, takes the focus from nobody who writes in the note. */

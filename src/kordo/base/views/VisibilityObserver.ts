@@ -26,19 +26,22 @@ const shownAnyway = () =>
 class ElementVisibility {
   private readonly watches = new Map<Element, Watch>();
   private isAllShown = false;
-  private readonly observer =
-    'IntersectionObserver' in globalThis
-      ? new IntersectionObserver(entries => {
-          for (const entry of entries) this.deliver(entry);
-        })
-      : undefined;
+  private readonly observer = this.observerWith();
+  /** Sees a block one window's height before the reader does. */
+  private readonly earlyObserver = this.observerWith({ rootMargin: '100% 0%' });
 
   /**
    * With `once`, the callback hears only of the first time that the element is seen. `atOnce` is for elements
-   * that are empty until then.
+   * that are empty until then, `early` for those that grow then: the text below would jump.
    */
-  observe(element: Element, callback: VisibilityCallback, once = true, atOnce = false): void {
-    const { observer, watches } = this;
+  observe(
+    element: Element,
+    callback: VisibilityCallback,
+    once = true,
+    { atOnce = false, early = false } = {},
+  ): void {
+    const { watches } = this;
+    const observer = early ? this.earlyObserver : this.observer;
     if (!observer) {
       setTimeout(() => callback(shownAnyway()));
       return;
@@ -62,6 +65,7 @@ class ElementVisibility {
 
   unobserve(element: Element): void {
     this.observer?.unobserve(element);
+    this.earlyObserver?.unobserve(element);
     this.watches.delete(element);
   }
 
@@ -73,6 +77,13 @@ class ElementVisibility {
 
   stopShowingAll(): void {
     this.isAllShown = false;
+  }
+
+  private observerWith(options?: IntersectionObserverInit): IntersectionObserver | undefined {
+    if (!('IntersectionObserver' in globalThis)) return undefined;
+    return new IntersectionObserver(entries => {
+      for (const entry of entries) this.deliver(entry);
+    }, options);
   }
 
   private deliver(entry: IntersectionObserverEntry): void {

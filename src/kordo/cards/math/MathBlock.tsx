@@ -33,7 +33,7 @@ function editBlock(block: NodeViewProps): void {
 function useSeen(dom: HTMLElement): boolean {
   const [isSeen, setSeen] = useState(() => document.body.classList.contains('printMode'));
   useLayoutEffect(() => {
-    VisibilityObserver.observe(dom, () => setSeen(true), true, true);
+    VisibilityObserver.observe(dom, () => setSeen(true), true, { atOnce: true });
     return () => VisibilityObserver.unobserve(dom);
   }, [dom]);
   return isSeen;

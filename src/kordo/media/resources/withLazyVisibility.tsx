@@ -2,13 +2,13 @@ import { type ComponentType, type RefCallback, useCallback, useRef, useState } f
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 
 export interface LazyVisibility {
-  /** The block is on screen, or has been. */
+  /** The block is on screen or next to it, or has been. */
   lazyVisible: boolean;
   /** Goes on the element that has to be seen. */
   lazyRef: RefCallback<Element>;
 }
 
-/** Tells a block when it comes on screen, so that a long note draws only the blocks that are looked at. */
+/** Tells a block when it is about to come on screen: a long note draws only the blocks around what is looked at. */
 export function withLazyVisibility<Props extends object>(
   Block: ComponentType<Props & LazyVisibility>,
   stopWhenVisible = true,
@@ -28,6 +28,7 @@ export function withLazyVisibility<Props extends object>(
             if (seen.current) stop();
           },
           false,
+          { early: true },
         );
       return stop;
     }, []);
