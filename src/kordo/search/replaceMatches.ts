@@ -19,7 +19,7 @@ export function replaceMatches(
     const own = matches.filter(({ from }) => from >= offset + $from.pos && from < offset + $to.pos);
     for (const match of own.reverse()) {
       const [from, to] = [match.from - offset, match.to - offset];
-      const marks = keepsMarks ? doc.resolve(from + 1).marks() : [];
+      const marks = keepsMarks ? doc.nodeAt(from)?.marks : [];
       piece.replaceWith(from, to, text ? doc.type.schema.text(text, marks) : []);
     }
   });

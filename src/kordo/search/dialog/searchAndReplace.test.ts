@@ -9,6 +9,7 @@ import { closeSearch, replaceAll, replaceCurrent, search, step } from './searchA
 import { searchHighlightPlugin } from './searchHighlightPlugin';
 
 const bold = (text: string) => schema.text(text, [schema.marks.bold.create()]);
+const link = (text: string) => schema.text(text, [schema.marks.link.create({ href: 'http://a.test' })]);
 const presses = fc.array(
   fc.tuple(
     fc.constantFrom('search', 'next', 'previous', 'replace', 'replace', 'all', 'write', 'caret', 'undo'),
@@ -27,7 +28,7 @@ test('only the match that is shown is replaced, and by "all" each one, in whatev
           p('ab a', bold('ab'), 'ba'),
           block('ul', block('li', p('bab'))),
           block('codeblock', 'a\nab'),
-          p('x'),
+          p('x', link('xa'), 'x'),
         ],
         [history(), searchHighlightPlugin()],
       );
@@ -66,7 +67,7 @@ test('only the match that is shown is replaced, and by "all" each one, in whatev
             : before;
           expect(all()).toBe(expected);
           // It looks like what it replaces.
-          const marksIn = (of: typeof doc) => of.resolve(place!.from + 1).marks();
+          const marksIn = (of: typeof doc) => of.nodeAt(place!.from)?.marks;
           if (place && text) expect(marksIn(view.state.doc)).toEqual(marksIn(doc));
         } else {
           replaceAll(text);
