@@ -146,7 +146,7 @@ test('Undo hears of a press right after the first letter', async () => {
   expect(await editor.content()).not.toContain('!</div>');
 });
 
-test('with the whole note selected the first block is converted, and a typed line spacing counts', async () => {
+test('with several lines selected the first is converted, or all become a list, and a typed line spacing counts', async () => {
   const editor = await EditorPage.open(browser, 'mac');
   const { page } = editor;
   await page.setViewportSize({ width: 1400, height: 800 });
@@ -158,6 +158,11 @@ test('with the whole note selected the first block is converted, and a typed lin
   await toolbar.getByRole('button', { name: 'Text style' }).click();
   await toolbar.getByText('Heading 1').click();
   expect(body(await editor.content())).toBe('<h1>One</h1><div>Two</div><div>Three</div>');
+  await editor.call('execCommand', 'selection', { anchor: 2, head: 8, type: 'text' });
+  await toolbar.getByRole('button', { name: 'Bulleted list' }).click();
+  await toolbar.getByText('Numbered list').click();
+  expect(body(await editor.content())).toMatch(/^<ol><li>.*One.*<li>.*Two.*<\/ol><div>Three/);
+  await editor.call('execCommand', 'undo');
 
   for (const [line, spacing] of [
     ['Two', '3.3'],

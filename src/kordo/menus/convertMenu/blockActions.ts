@@ -65,6 +65,13 @@ function selectAsBefore(view: EditorView, before: Selection, whole: Selection): 
   view.dispatch(tr.setSelection(TextSelection.between(moved(before.anchor), moved(before.head))));
 }
 
+/** Whether more is selected than a block that the selection reaches into. */
+function goesOnSelected(selection: Selection, pos: number, { nodeSize }: Node): boolean {
+  const { from, to } = selection;
+  const end = pos + nodeSize;
+  return !(selection instanceof NodeSelection) && from < end && to > pos && (from < pos || to > end);
+}
+
 /** What a block's menu does: copy, delete, comment on it, and turn it into another kind. */
 export function blockActions(view: EditorView, node: Node, blockType: string, pos: number) {
   return {
@@ -83,6 +90,10 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
     },
     convert(target: string) {
       const list = listCommands[target];
+      // The toolbar names the first of several selected lines: all of them become the list.
+      if (list && hasRole(node, 'line') && goesOnSelected(view.state.selection, pos, node)) {
+        if (getEditorInstance()?.execCommand(list)) return true;
+      }
       // The list commands make lists of paragraphs, and other lists of lists.
       if (!list || !(blockType === 'p' || hasRole(node, 'item', 'list')))
         return convertBlock(view, node, blockType, pos, target);
