@@ -113,7 +113,7 @@ test('on paper a table and its last column, a tall picture and each of two equal
 test('the print version shows files and check boxes on paper, and gives the note back', async () => {
   const execCommand = vi.fn();
   vi.stubGlobal('VQ', { execCommand });
-  await open(note);
+  await open(`${note}<div>my <vq-crypt cipher="AES" length="128" hint="">zz</vq-crypt></div>`);
   const ready = vi.fn();
   editor.on('printready', ready);
   for (const _ of [1, 2])
@@ -138,6 +138,7 @@ test('the print version shows files and check boxes on paper, and gives the note
   expect(version[0].querySelector('#header-title')?.textContent).toBe('<i>t</i>');
   expect(version[0].querySelector('.pdf')?.textContent).toBe('plan.pdf');
   expect(version[0].querySelectorAll('.checkbox.checked')).toHaveLength(1);
+  expect(version[0].querySelector('.vq-crypt-hidden')!.getBoundingClientRect().width).toBeGreaterThan(50);
   expect(ready).toHaveBeenCalledTimes(2);
   expect(editor.field.getClientRects()).toHaveLength(0);
   editor.execCommand('printpreview', undefined, { disable: true });
