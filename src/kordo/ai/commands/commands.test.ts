@@ -162,6 +162,12 @@ test('a page opens for an answer; what the host inserts meanwhile, and the caret
   await gateway.say('\n\ntwo\n\nthree');
   await vi.waitFor(() => expect(told.at(-1)).toMatchObject(['aiStatusChange', { status: 'complete' }]));
   expect(shape(view)).toBe('p(|one) p(two) p(three) p(kept)');
+
+  // The next question is another conversation: the host takes over what answers that.
+  run('aiRequest', { scenarioName: 's', description: { input: 'ask' } });
+  await gateway.say('four');
+  await vi.waitFor(() => expect(shape(view)).toContain('four'));
+  expect(ask('aiWriteResult')).toMatchObject({ blockList: [{ originMessageText: 'four' }] });
 });
 
 test('the rest of an answer never goes into the next note', async () => {

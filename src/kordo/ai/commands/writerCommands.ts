@@ -17,7 +17,8 @@ export const aiRequestCommand: CommandModule<AIRequestInfo> = {
     makeRoom(view);
     tellHost(writer);
     const { scenarioName = aiConfig().defaultScenarioName, description, meta } = value;
-    writer.request({ scenarioName, description, meta, writeToView: true });
+    // A question of its own: the host takes over what answers it, and no earlier answer.
+    writer.request({ scenarioName, description, meta, writeToView: true, clearPrevText: true });
     return true;
   },
   queryCommandValue: () => editorConfig.getConfig().artificialIntelligence.clientEnabled,

@@ -3,9 +3,10 @@ import { type EditorState, Selection, TextSelection, type Transaction } from 'pr
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
+import { partsCells } from '../../base/document/deleteText';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
-import { besideBox } from '../../base/document/places';
+import { besideBox, isAtStart } from '../../base/document/places';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
@@ -43,6 +44,16 @@ const selectedText = ({ selection }: EditorState): string => {
   return content.textBetween(0, content.size, ' ');
 };
 
+/** A selection that goes down to the start of a line means nothing of that. */
+function beforeNextLine(selection: Selection): Selection {
+  const { $from, $to } = selection;
+  if (!(selection instanceof TextSelection) || !isAtStart($to) || $from.sameParent($to)) return selection;
+  const last = Selection.findFrom($to.doc.resolve($to.before()), -1);
+  if (!(last instanceof TextSelection) || last.head < $from.pos || partsCells($from, last.$head))
+    return selection;
+  return TextSelection.create($to.doc, $from.pos, last.head);
+}
+
 /** The blocks that are selected from the first one's start to the last one's end, with the list that holds no more. */
 function wholeBlocks({ $from, $to, from, to }: Selection): { start: number; end: number } | null {
   const range = $from.blockRange($to);
@@ -54,7 +65,22 @@ function wholeBlocks({ $from, $to, from, to }: Selection): { start: number; end:
     start--;
     end++;
   }
-  return { start, end };
+  // A box holds lines only.
+  return hasRole($from.node(depth), 'box') ? null : { start, end };
+}
+
+/** Of a line that the answer couldn't go on in, nothing is left: it goes, with the item, list or box that had no other. */
+function removeEmptied(tr: Transaction, pos: number): void {
+  const $pos = tr.doc.resolve(pos);
+  if (!isLine($pos.parent) || $pos.parent.content.size) return;
+  let { depth } = $pos;
+  while (
+    depth > 1 &&
+    $pos.node(depth - 1).childCount === 1 &&
+    hasRole($pos.node(depth - 1), 'item', 'list', 'box')
+  )
+    depth--;
+  if ($pos.node(depth - 1).childCount > 1) tr.delete($pos.before(depth), $pos.after(depth));
 }
 
 /** The same words in other letters are nothing new. */
@@ -287,7 +313,7 @@ export class AIBlockManager extends AIGatewayClient {
   replace(blocks: readonly AIResultBlock[]): void {
     const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
-    const all = this.view.state.selection;
+    const all = beforeNextLine(this.view.state.selection);
     // Somebody has written something else over the text that this was to replace.
     if (all.empty && all.$to.parent.content.size) {
       this.insert(blocks);
@@ -305,10 +331,13 @@ export class AIBlockManager extends AIGatewayClient {
     if (whole) tr.replaceRange(whole.start, whole.end, slice);
     else tr.replaceSelection(slice);
     const end = tr.mapping.map(to);
+    const steps = tr.steps.length;
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
     if (added) tr.insertText(` ${added}`, end);
-    const $from = tr.doc.resolve(tr.mapping.map(from, -1));
-    tr.setSelection(TextSelection.between($from, tr.doc.resolve(end)));
+    removeEmptied(tr, end);
+    removeEmptied(tr, tr.mapping.map(from, -1));
+    const [start, last] = [tr.mapping.map(from, -1), tr.mapping.slice(steps).map(end, -1)];
+    tr.setSelection(TextSelection.between(tr.doc.resolve(start), tr.doc.resolve(last)));
     this.view.dispatch(asUndoStep(tr));
     lendSelection(this.view, tr.selection);
     this.setVirtualSelection();

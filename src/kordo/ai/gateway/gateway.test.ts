@@ -434,6 +434,11 @@ test.each([
   ['two items', [list('|one', 'two|', 'b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
   ['two items', [list('|one', 'two|', 'b')], '1. x\n2. y', 'ul(ol(li(p(|x)) li(p(y|))) li(p(b)))'],
   ['an item', [list('|one|', 'b')], '---', 'hr ul(li(p(|b)))'],
+  ['a line and an item', [p('a |word'), list('one|', 'b')], '1. x', 'p(a |) ol(li(p(x|))) ul(li(p(b)))'],
+  ['a quote', [block('blockquote', p('|one'), p('two|'))], '- x\n- y', 'ul(li(p(|x)) li(p(y|)))'],
+  ['a line of a quote', [block('blockquote', p('|one|'), p('b'))], '- x', 'ul(li(p(|x|))) blockquote(p(b))'],
+  ['a line down to the next one', [p('|one'), p('|b')], 'x', 'p(|x|) p(b)'],
+  ['an item down to the next one', [list('|one', '|b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
   writer.replace(parseAIMarkdownResult(text, { requestId: 'r' }));
