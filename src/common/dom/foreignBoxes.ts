@@ -21,6 +21,8 @@ export function readForeignBoxes(root: ParentNode): void {
       item,
       check.hasAttribute('checked') || check.getAttribute('aria-checked') === 'true',
     );
+    // Some programs draw it as a picture, too.
+    item.querySelector(':scope > img[aria-roledescription=checkbox]')?.remove();
     const text = firstText(item);
     if (check === item) item.prepend(mark);
     else check.replaceWith(mark);

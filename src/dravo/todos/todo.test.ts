@@ -42,7 +42,7 @@ test.each([
 test('the ticks of check lists come along from web pages', async () => {
   await start('<div><br /></div>');
   const items =
-    '<li><input type="checkbox" disabled checked> a</li><li><label><input type="checkbox"> b</label></li><li role="checkbox" aria-checked="true">c</li>';
+    '<li><input type="checkbox" disabled checked> a</li><li><label><input type="checkbox"> b</label></li><li role="checkbox" aria-checked="true"><img src="data:," aria-roledescription="checkbox">c</li>';
   editor.selection.selectStart(editor.field);
   editor.execCommand('paste', { type: 'html', value: `<ul>${items}</ul>` }, undefined, true);
   const written = [line('a', true), line('b'), line('c', true)];
