@@ -1,9 +1,20 @@
+import { headOf, queryFirst } from './dom';
+
 export const textLength = (element: Element) => element.textContent?.trim().length ?? 0;
 
 const partsOf = (search: string) => search.slice(1).split('&').filter(Boolean);
 
+/** What the page calls its own address: it may be shown at another, such as that of the site for phones. */
+function isOwnAddress({ href, pathname }: HTMLAnchorElement): boolean {
+  const head = headOf(document);
+  const own = head && queryFirst<HTMLLinkElement>(head, 'link[rel="canonical" i]');
+  return pathname !== '/' && own?.href === href.split('#', 1)[0];
+}
+
 /** Whether the link names this page. The address that one came by may say more, such as who sent one here. */
-function isHere({ host, pathname, search }: HTMLAnchorElement): boolean {
+function isHere(link: HTMLAnchorElement): boolean {
+  if (isOwnAddress(link)) return true;
+  const { host, pathname, search } = link;
   if (host !== location.host || pathname !== location.pathname) return false;
   if (pathname === '/') return search === location.search;
   const known = partsOf(location.search);

@@ -451,6 +451,19 @@ test('an article whose title links to it is no teaser, though one came by a long
   expect(content).not.toContain('Moon');
 });
 
+test('nor is one whose title has the address that the page calls its own', () => {
+  const own = Object.assign(document.createElement('link'), {
+    rel: 'canonical',
+    href: 'http://a.test/tides',
+  });
+  document.head.append(own);
+  document.body.innerHTML = `<main><div class="post"><h1><a href="http://a.test/tides">Twice</a></h1>${tides}</div>
+    <div class="said">${`<div>${other}</div>`.repeat(4)}</div></main>`;
+  const { content } = extension.clipArticle();
+  own.remove();
+  expect(content.match(/Twice/g)).toHaveLength(2);
+});
+
 test('a short text has the small pictures beside it', async () => {
   const drawn = document.createElement('canvas').toDataURL();
   const pictures = `<img src="${drawn}" width="110" height="110">`.repeat(3);
