@@ -1,5 +1,6 @@
 import type { Browser, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { EditorPage, launch } from './editorPage.ts';
 import { callout, codeBlock } from './kordoBlocks.ts';
 
@@ -91,6 +92,24 @@ test.each([
   await page.keyboard.type('!');
   expect(await linesOf(editor)).toEqual(expected);
   await page.close();
+});
+
+test('the menu of blocks waits for the end of a word that an input method spells', async () => {
+  const editor = await EditorPage.open(browser, 'mac');
+  const { page } = editor;
+  await editor.initialize({ rte: { locale: 'zh-CN' } });
+  await editor.setup('<vq-note><div>计划 </div></vq-note>');
+  await page.getByText('计划').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('/');
+  await rows(page).first().waitFor();
+  const keyboard = await page.context().newCDPSession(page);
+  for (const spelled of ['b', 'biao', "biao'ti"]) await composeWord(keyboard, spelled);
+  await keyboard.send('Input.insertText', { text: '标题' });
+  await expect.poll(() => rows(page).allInnerTexts()).toEqual(['一级标题', '二级标题', '三级标题']);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('!');
+  expect(await linesOf(editor)).toEqual(['h1:计划 !']);
 });
 
 async function showHandle(page: Page, text: string, of: string) {

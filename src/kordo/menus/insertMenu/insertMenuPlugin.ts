@@ -3,6 +3,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { platform } from '../../base/config/platform';
 import { followText } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { takeInTypedText } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { filterEscapeKey } from '../../base/host/filterEscapeKey';
@@ -113,6 +114,13 @@ function open(view: EditorView, from: number): void {
   queueMicrotask(() => setState(view, { placeHolderPos: null, menuOpened: true, trigger: 'input', from }));
 }
 
+function lookForWord(view: EditorView): void {
+  takeInTypedText(view);
+  const key = searchKey(view.state);
+  if (key === undefined) closeInsertMenu();
+  else sendToMenu('searchKey', key);
+}
+
 const blockAt = ({ doc, selection }: EditorState) => doc.maybeChild(selection.$from.index(0));
 
 const directions: { [key: string]: number } = {
@@ -155,7 +163,8 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
         const isEdit = doc !== before.doc;
         if (!isShown() || (!isEdit && selection.eq(before.selection))) return;
         const { isFromTopMenu } = editorStore.getState().insertMenu;
-        if (isFromTopMenu ? !isEdit : stateOf(view.state).trigger !== 'input') return;
+        // Half a word, as an input method spells it, finds no row.
+        if (isFromTopMenu ? !isEdit : view.composing || stateOf(view.state).trigger !== 'input') return;
         // Whoever moves the caret away, or writes on after opening the menu from the toolbar, doesn't want it.
         const key = isEdit && !isFromTopMenu ? searchKey(view.state) : undefined;
         // Before the next key, but not in the middle of the view's update.
@@ -190,6 +199,10 @@ export function insertMenuPlugin(): Plugin<InsertMenuPluginState> {
         return true;
       },
       handleDOMEvents: {
+        compositionend(view) {
+          if (isShown() && stateOf(view.state).trigger === 'input') queueMicrotask(() => lookForWord(view));
+          return false;
+        },
         mousedown(view) {
           if (view.editable && stateOf(view.state).menuOpened) closeInsertMenu();
           return false;
