@@ -1,9 +1,11 @@
 import { Selection, TextSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { type KeptRange, keepRange } from '../document/keptRanges';
 import { noteLives } from '../editor/noteLives';
 import { keyToFocus } from '../page/keyToFocus';
 import { insertIntoTextInput, type TextField } from '../page/textFields';
+import { LentCells, lendCells } from '../tables/LentCells';
 
 /** Keys that only hold others, copy (C, X) or format (B, I, U) concern the block. Other alphabets share only the codes. */
 const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
@@ -90,4 +92,12 @@ export function lendSelection(
     life.listen(window, 'pointerdown', onPress, true),
     life.listen(window, 'keydown', event => onKey(event as KeyboardEvent), true),
   ];
+}
+
+/** Who ticks a box or sets a value while words or cells are selected, and writes on, doesn't mean to replace those. */
+export function spareSelection(view: EditorView): void {
+  const { selection, tr } = view.state;
+  if (selection instanceof LentCells || selection.empty) return;
+  if (selection instanceof CellSelection) view.dispatch(lendCells(tr));
+  else lendSelection(view);
 }

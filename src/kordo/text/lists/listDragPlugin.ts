@@ -8,6 +8,7 @@ import { isLi, liFor } from '../../base/lists/listItems';
 import { isList } from '../../base/lists/lists';
 import { editorStore } from '../../base/store/editorStore';
 import { leaveBlock } from '../../base/writer/leaveSelection';
+import { spareSelection } from '../../base/writer/lendSelection';
 import { ListItemView } from './ListItemView';
 import { ListView } from './ListView';
 import { listDragImage } from './listDragImage';
@@ -204,6 +205,7 @@ function toggleItem(view: EditorView, event: MouseEvent): boolean {
   if (part?.dataset.type !== 'todolist' || !view.editable) return false;
   event.preventDefault();
   toggled.add(event);
+  spareSelection(view);
   const item = liFor(view.state.doc.resolve(view.posAtDOM(part.nextElementSibling ?? part, 0)));
   if (item) view.dispatch(view.state.tr.setNodeAttribute(item.pos, 'checked', !item.node.attrs.checked));
   return true;

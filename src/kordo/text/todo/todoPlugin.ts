@@ -17,6 +17,7 @@ import { markerKind } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findAnyCell } from '../../base/tables/tableFinders';
+import { spareSelection } from '../../base/writer/lendSelection';
 import { splitParagraphAtCaret } from '../keys/splitParagraphAtCaret';
 import { removeJoinedBoxes } from './joinedBoxes';
 
@@ -39,6 +40,7 @@ export function todoClickHandler(view: EditorView, event: MouseEvent): boolean {
   const pos = boxAt(view, event);
   if (pos === null) return false;
   event.preventDefault();
+  spareSelection(view);
   const { tr, doc } = view.state;
   view.dispatch(asUndoStep(tr.setNodeAttribute(pos, 'checked', !doc.nodeAt(pos)?.attrs.checked)));
   return true;

@@ -3,6 +3,7 @@ import { platform } from '../../../base/config/platform';
 import { canWrite } from '../../../base/editor/noteLives';
 import { keyToFocus } from '../../../base/page/keyToFocus';
 import type { CellTypeData, CellTypeInfo } from '../../../base/tables/cellTypeInfo';
+import { spareSelection } from '../../../base/writer/lendSelection';
 import { dataOf, degreeBounds, isEmpty, progressBounds, textOf } from '../cellValues';
 import type { DegreeIcon } from '../degreeIcons';
 import {
@@ -33,6 +34,7 @@ abstract class LevelBehavior extends CellTypeBehavior {
   protected pick(context: Pick<CellContext, 'view' | 'getPos'>, value: number): void {
     const pos = context.getPos();
     const cell = pos === undefined ? null : context.view.state.doc.nodeAt(pos);
+    spareSelection(context.view);
     if (cell && cell.textContent !== String(value))
       this._asyncReplaceCellContent({ ...context, content: String(value), kind: 'undoable' });
   }
