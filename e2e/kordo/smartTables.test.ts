@@ -791,3 +791,47 @@ test('on a phone a file comes into the cell that was tapped, though a value was 
   await editor.call('execCommand', 'resources', { action: 'insert', ...resources.pdf });
   await page.locator('td.attachment .resource-title').waitFor();
 });
+
+test('a list for a whole row takes its text alone: ticks and choices stay as they are', async () => {
+  const options = [{ title: 'red', color: '', backgroundColor: '' }];
+  await open(smart([text, type('checkBox'), type('singleSelect', { options })], ['a  ']));
+  await page.locator('td vq-todo').click();
+  await cell(0).click();
+  await button('Edit row 1').click();
+  const made = async () =>
+    (await editor.content()).match(/<table.*<\/table>/s)![0].match(/<(?:li|vq-todo)\b|checked="true"/g);
+  const box = ['<vq-todo', 'checked="true"'];
+  for (const [command, left] of [
+    ['insertunorderedlist', ['<li', ...box]],
+    ['insertunorderedlist', box],
+    ['inserttodo', ['<vq-todo', ...box]],
+  ] as const) {
+    await editor.call('execCommand', command);
+    expect(await made()).toEqual(left);
+  }
+  await cell(2).click();
+  for (const command of ['inserttodolist', 'inserttodo', 'date'])
+    expect(await editor.call('execCommand', command)).toBe('false');
+});
+
+test('who ticks a box or sets a value while words or a row are selected, and writes on, keeps them', async () => {
+  const task = '<ul style="--vq-todo:true;"><li>item</li></ul>';
+  await open(`${task}${smart([text, type('checkBox'), type('degree')], ['one  2', 'two  2'])}`);
+  const selectRow = async () => {
+    await cell(0).click();
+    await button('Edit row 1').click();
+  };
+  const selectWord = () => page.getByText('Before').first().dblclick();
+  const note = () => page.locator('vq-note').textContent();
+  for (const control of ['.list-left-part', 'td vq-todo', 'td [role=radio]'])
+    for (const [select, kept] of [
+      [selectRow, 'one'],
+      [selectWord, 'Before'],
+    ] as const) {
+      await select();
+      await page.locator(control).first().click();
+      await page.keyboard.type('x');
+      expect(await note(), control).toContain(`${kept}x`);
+      await page.keyboard.press('Backspace');
+    }
+});

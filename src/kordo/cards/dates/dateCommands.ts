@@ -7,11 +7,13 @@ import { noteLives } from '../../base/editor/noteLives';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { showDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
+import { pickedCellAround } from '../../base/tables/cellTypeInfo';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 
-/** The chip goes to the selection's end, which may be in code while its start isn't. */
+/** The chip goes to the selection's end, which may be in code while its start isn't. A picked value takes none. */
 const inText = (selection: Selection) =>
   selection instanceof TextSelection &&
+  !pickedCellAround(selection.$to) &&
   [selection.$from, selection.$to].every(({ parent }) => hasRole(parent, 'line'));
 
 /** Opens the picker for a chip that was just inserted before the caret. */

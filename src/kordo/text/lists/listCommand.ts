@@ -10,6 +10,7 @@ import { trimSelectionRange } from '../../base/document/selectionRanges';
 import { applyIndent, flattenLi } from '../../base/lists/listItems';
 import {
   inList,
+  isListKind,
   joinAdjacentLists,
   joinListsAt,
   type ListKind,
@@ -18,6 +19,7 @@ import {
 } from '../../base/lists/lists';
 import { selectionInMarkers } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
+import { pickedCellAround } from '../../base/tables/cellTypeInfo';
 
 const kinds: { readonly [command: string]: { kind: ListKind; action: string } } = {
   insertorderedlist: { kind: 'ol', action: 'ol-list' },
@@ -41,6 +43,10 @@ function kindOf(doc: Node, range: SelectionRange): string | null {
   return kind;
 }
 
+/** Without cells whose value is picked: a line of theirs stays one, and only stops being an item. */
+const rangesForLists = ({ doc, selection }: EditorState): readonly SelectionRange[] =>
+  selection.ranges.filter(range => !pickedCellAround(range.$from) || isListKind(kindOf(doc, range) ?? ''));
+
 const canBecomeList = ({ selection, schema }: EditorState) =>
   listKinds.every(kind => selectionFitsParents(selection, -1, schema.nodes[kind])) ||
   inList(selection.$from) ||
@@ -60,6 +66,7 @@ function takeBox(tr: Transaction, line: number): boolean | null {
 function paragraphToItem(tr: Transaction, $paragraph: ResolvedPos, kind: ListKind, value: unknown): void {
   // A line of a quote, say, can't become an item, and stays as it is.
   const index = $paragraph.index();
+  if (pickedCellAround($paragraph)) return;
   if (!$paragraph.parent.canReplaceWith(index, index + 1, tr.doc.type.schema.nodes[kind])) return;
   const wasTicked = kind === 'ol' ? null : takeBox(tr, $paragraph.pos);
   const checked = kind === 'todolist' ? (wasTicked ?? !!value) : null;
@@ -111,8 +118,10 @@ export const listCommand: CommandModule = {
     const { kind, action } = kinds[name];
     if (selectionInMarkers(selection) || !canBecomeList(state)) return false;
     if (selection instanceof NodeSelection && selection.node.isAtom) return false;
+    const ranges = rangesForLists(state);
+    if (!ranges.length) return false;
     if (!dispatch) return true;
-    const ends = selection.ranges.every(range => kindOf(state.doc, range) === kind);
+    const ends = ranges.every(range => kindOf(state.doc, range) === kind);
     editSelection(tr, (piece, range) => changeLists(piece, range, ends ? null : kind, value), {
       joinsLists: true,
     });
@@ -121,7 +130,7 @@ export const listCommand: CommandModule = {
     return true;
   },
   queryCommandValue({ state }) {
-    const found = new Set(state.selection.ranges.map(range => kindOf(state.doc, range)));
+    const found = new Set(rangesForLists(state).map(range => kindOf(state.doc, range)));
     found.delete(null);
     return found.size > 1 ? 'none' : ([...found][0] ?? null);
   },

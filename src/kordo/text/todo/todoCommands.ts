@@ -4,6 +4,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { editSelection } from '../../base/commands/editInPieces';
 import { findDescendants, findInRange } from '../../base/document/findNodes';
 import { isLineHeightMark } from '../../base/document/lineHeightMarks';
+import { pickedCellAround } from '../../base/tables/cellTypeInfo';
 import { listCommand } from '../lists/listCommand';
 import { marksInEffect } from '../marks/marksInEffect';
 
@@ -55,7 +56,8 @@ function takesTodo(state: EditorState): boolean {
 export const insertTodoCommand: CommandModule = {
   execCommand({ value, state, dispatch, view }) {
     const { selection, schema, tr } = state;
-    if (!takesTodo(state)) return false;
+    const isPicked = value !== 'toggle' && selection.ranges.every(({ $from }) => pickedCellAround($from));
+    if (isPicked || !takesTodo(state)) return false;
     if (value !== 'toggle' && selectsBullets(state))
       return listCommand.execCommand?.({ name: 'inserttodolist', state, dispatch, view });
     if (!dispatch) return true;
@@ -73,6 +75,7 @@ export const insertTodoCommand: CommandModule = {
       editSelection(tr, (piece, part) => {
         for (const $line of findInRange(part, isParagraph).reverse()) {
           const { pos, nodeAfter } = $line;
+          if (pickedCellAround($line)) continue;
           if (isTodo(nodeAfter?.firstChild)) piece.delete(pos + 1, pos + 2);
           else if (nodeAfter?.childCount && !inCheckListItem($line) && !beginsBullet($line))
             piece.insert(pos + 1, todo);
