@@ -443,6 +443,28 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'words that a key has undone come back after an undo by the toolbar, too (%s)',
+  async view => {
+    const editor = await open(view);
+    const step = (name: string) => editor.page.getByRole('button', { name }).click();
+    await write(editor, view, ' one');
+    await editor.press('ControlOrMeta+b', '" two"', 'ControlOrMeta+z');
+    await step('Undo');
+    expect(await editor.shape()).toBe('Root(a b)');
+    await step('Redo');
+    expect(await editor.shape()).toBe('Root(a one two b)');
+    // The text is as it was opened: the step before that is the next.
+    await write(editor, view, ' three');
+    await editor.press('ControlOrMeta+z');
+    await editor.exec('undo');
+    expect(await editor.shape()).toBe('Root(a b)');
+    await editor.exec('redo');
+    await editor.exec('redo');
+    expect(await editor.shape()).toBe('Root(a one two three b)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'letters that are taken back after a save stay away when a newer tree comes (%s)',
   async view => {
     const editor = await open(view);

@@ -1,5 +1,5 @@
 import type { NodeClickPos } from '../base/NodeClickPos';
-import type { RichTextValue } from '../base/richText/RichTextEditor';
+import type { RichTextEditor, RichTextValue } from '../base/richText/RichTextEditor';
 import { getRichtextStatus } from '../base/richText/richTextStatus';
 import { nameOf } from '../base/tree/nameOf';
 import { linkOf } from '../base/tree/nodeRecords';
@@ -401,6 +401,17 @@ export class TreeHandler {
     return this.history.canForward() || Boolean(store.getState().richTextEditor?.history.redos.length);
   }
 
+  /**
+   * The text's own history ends with its box: what it could have redone, the map's can. Answers whether that is a
+   * step of its own, taken back already.
+   */
+  private keepUndoneText(editor: RichTextEditor): boolean {
+    const steps = this.history.previous.size();
+    while (editor.history.redos.length) editor.redo();
+    this.layout.note.edits.write();
+    return this.history.previous.size() > steps;
+  }
+
   private step(way: 'undo' | 'redo'): void {
     const { layout, history } = this;
     const { richTextEditor } = store.getState();
@@ -411,12 +422,15 @@ export class TreeHandler {
     }
     // What has been written may leave nothing to redo: the text stays open.
     layout.note.edits.write();
+    const isTakenBack = way === 'undo' && richTextEditor && this.keepUndoneText(richTextEditor);
     if (way === 'redo' && !history.canForward()) return;
     layout.changes.apply(() => {
       // What has been written is a step of its own, and so the first to be undone.
       this.handleNodeEditEnd();
-      const entry = way === 'undo' ? history.back() : history.forward();
-      if (entry) applyEntry(layout, entry, way);
+      for (let steps = isTakenBack ? 2 : 1; steps > 0; steps -= 1) {
+        const entry = way === 'undo' ? history.back() : history.forward();
+        if (entry) applyEntry(layout, entry, way);
+      }
     });
   }
 }

@@ -26,7 +26,7 @@ import { removeMarks } from './commands/search';
 import { RIGHT_CLICK_TYPE } from './constants';
 import type { Edition } from './Edition';
 import { handleSelectAll } from './editing/itemKeys';
-import { linkOf, removeNode } from './editing/nodeChanges';
+import { linkOf, removeNode, undoTree } from './editing/nodeChanges';
 import { i18n } from './i18n';
 import { elementOfNode, nodeElementOf, treeContainer } from './nodeElements';
 import { keepPicture } from './picture/keepPicture';
@@ -279,7 +279,7 @@ export class Outline implements EditorDelegator {
   }
   undo(): void {
     this.waiting?.();
-    dispatch(actions.undo());
+    undoTree();
   }
   redo(): void {
     this.waiting?.();

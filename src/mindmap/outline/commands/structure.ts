@@ -1,6 +1,6 @@
 import { isMobile } from '../../base/platform';
 import { whenComposed } from '../../base/richText/finishComposing';
-import { handleDecreaseIndent, handleIncreaseIndent, removeNode } from '../editing/nodeChanges';
+import { handleDecreaseIndent, handleIncreaseIndent, removeNode, undoTree } from '../editing/nodeChanges';
 import * as actions from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
 import { report, reportStatus, track, trackInNote } from '../store/report';
@@ -29,17 +29,17 @@ const indent = (change: (id: string) => boolean, action: string, inNote: string)
 export const indentNode = indent(handleIncreaseIndent, 'click_indent_right', 'tab_with_indent');
 export const outdentNode = indent(handleDecreaseIndent, 'click_indent_lift', 'tab_with_outdent');
 
-const step = (action: typeof actions.undo | typeof actions.redo, label: string) => (): boolean => {
+const step = (change: () => void, label: string) => (): boolean => {
   const { life } = getState();
   return whenComposed({ editor: openEditor(), life }, () => {
-    dispatch(action());
+    change();
     reportStatus(getState().editNodeId);
     trackInNote(label);
     return true;
   });
 };
-export const undo = step(actions.undo, 'tab_with_repeal');
-export const redo = step(actions.redo, 'tab_with_back');
+export const undo = step(() => undoTree(), 'tab_with_repeal');
+export const redo = step(() => dispatch(actions.redo()), 'tab_with_back');
 
 export function switchMode(_name: string, mode: string): boolean {
   const { eventManager, platform, isOpenNodeIconSelector, life } = getState();

@@ -1,37 +1,24 @@
-import { flushSync } from 'react-dom';
 import { Editor, type Element, Transforms } from 'slate';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
 import type { HotkeyHandler } from '../../base/richText/EditorProps';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { isAtEmptyText, removeMarks } from '../../base/richText/richTextCommands';
 import type { Edition } from '../Edition';
-import { editNode, redo, selectAllNodes, undo } from '../store/actions';
+import { editNode, redo, selectAllNodes } from '../store/actions';
 import { appStore } from '../store/appStore';
 import { reportStatus } from '../store/report';
-import { writtenText } from '../store/writtenText';
 import { getNextNodeBasedOn, getPreviousNodeBasedOn } from '../tree/shownNodes';
 import { isAtEdgeLine, isTextEmpty } from './caretPlaces';
-import { handleDecreaseIndent, handleIncreaseIndent, linkOf } from './nodeChanges';
+import { handleDecreaseIndent, handleIncreaseIndent, linkOf, undoTree } from './nodeChanges';
 
 const { dispatch, getState } = appStore;
-
-/** The editor's history ends with a step of the tree: what it could have redone, the tree's can. */
-function keepUndoneText(editor: RichTextEditor): void {
-  while (editor.history.redos.length) editor.redo();
-  // The page's caret tells where the writing was.
-  flushSync(() => editor.onChange());
-  if (writtenText(getState())) dispatch(undo());
-}
 
 /** A change of the text is taken back first; then come the changes of the tree. */
 function takeOverHistory(editor: RichTextEditor): void {
   const { undo: undoText, redo: redoText } = editor;
   editor.undo = () => {
     if (editor.history.undos.length) undoText();
-    else if (getState().past.length) {
-      keepUndoneText(editor);
-      dispatch(undo());
-    }
+    else if (getState().past.length) undoTree();
   };
   editor.redo = () => {
     if (editor.history.redos.length) redoText();

@@ -1,8 +1,10 @@
+import { flushSync } from 'react-dom';
 import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { lengthOf } from '../../base/richText/textOffsets';
 import * as actions from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
+import { writtenText } from '../store/writtenText';
 import { findNodeById } from '../tree/findNodeById';
 import { getPreviousNodeBasedOn, neighboursOf } from '../tree/shownNodes';
 
@@ -64,11 +66,32 @@ export function byButton(change: () => void): void {
   });
 }
 
+/** A text's own history ends with a step of the tree: what it could have redone, the tree's can. */
+export function undoTree(endWriting?: () => void): void {
+  const editor = openEditor();
+  const { undos = [], redos = [] } = editor?.history ?? {};
+  let isTakenBack = false;
+  if (editor && redos.length > 0) {
+    const isAsOpened = undos.length === 0;
+    while (editor.history.redos.length) editor.redo();
+    // The page's caret tells where the writing was.
+    flushSync(() => editor.onChange());
+    isTakenBack = isAsOpened && writtenText(getState()) !== undefined;
+  }
+  endWriting?.();
+  if (isTakenBack) dispatch(actions.undo());
+  dispatch(actions.undo());
+}
+
 /** A toolbar's undo or redo ends the editing, unless it redoes what keys have undone there. */
 export const stepByToolbar = (step: 'undo' | 'redo'): void =>
   byButton(() => {
-    if (step === 'undo' || !openEditor()?.history.redos.length) dispatch(actions.cancelAllSelectedNodes());
-    dispatch(step === 'undo' ? actions.undo() : actions.redo());
+    const endWriting = () => dispatch(actions.cancelAllSelectedNodes());
+    if (step === 'undo') undoTree(endWriting);
+    else {
+      if (!openEditor()?.history.redos.length) endWriting();
+      dispatch(actions.redo());
+    }
   });
 
 /** For controls that act on the node being edited, and do nothing without one. */
