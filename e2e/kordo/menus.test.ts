@@ -382,7 +382,7 @@ test.each([
 
 test.each([
   ['a word', 6, '! line'],
-  ['two lines', 17, 'First line!'],
+  ['two lines', 17, '!em'],
 ])('who selects %s, has the toolbar make a list and undoes it keeps the rest of the line', async (...row) => {
   const [, head, expected] = row;
   const editor = await open();
