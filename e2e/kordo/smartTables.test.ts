@@ -835,3 +835,11 @@ test('who ticks a box or sets a value while words or a row are selected, and wri
       await page.keyboard.press('Backspace');
     }
 });
+
+test('a number in a dark cell is white, as its text is', async () => {
+  await open(smart([type('number')], ['12']));
+  await cell(0).click();
+  await editor.call('execCommand', 'smarttablecellcolor', '#3f3f3f');
+  const colour = () => page.locator('td .viewContainer').evaluate(layer => getComputedStyle(layer).color);
+  await expect.poll(colour).toBe('rgb(255, 255, 255)');
+});

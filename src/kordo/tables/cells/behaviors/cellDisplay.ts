@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model';
+import { shadeOf } from '../../../base/looks/colourConversion';
 
 const places: { readonly [value: string]: string } = {
   left: 'flex-start',
@@ -18,9 +19,10 @@ export function alignContent({ style }: HTMLElement, { attrs: { textAlign, verti
   style.setProperty('--cell-layer-y', places[verticalAlign] ?? '');
 }
 
-/** The layer that shows a value over the cell's text has the cell's colour. */
+/** The layer that shows a value over the cell's text has the cell's colour, on which it can be read. */
 export function fitLayer(layer: HTMLElement, { attrs }: Node): void {
   layer.style.backgroundColor = attrs.backgroundColor || '';
+  layer.style.color = shadeOf(attrs.backgroundColor) === 'dark' ? '#FFFFFF' : '';
 }
 
 export function showText(layer: HTMLElement | null, cell: Node, text: string, className: string): void {
