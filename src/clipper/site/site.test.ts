@@ -430,12 +430,22 @@ test('an article has each picture sharp and once, also where the page still show
   const drawn = (width: number) => Object.assign(document.createElement('canvas'), { width }).toDataURL();
   const img = (source: string) => `<img src="${source}" style="position:absolute;width:600px;height:300px">`;
   const blurred = img(drawn(20));
+  const waiting = (name: string) =>
+    `<img src="${drawn(1)}" data-src="http://a.test/${name}.jpg" width="600" height="300">`;
   document.body.innerHTML = `<div>${tides.repeat(3)}<div>${blurred}${img(drawn(600))}</div>
     <div>${blurred.replace('style', 'data-original="http://a.test/1.jpg" style')}</div>
+    <div><img src="${drawn(500)}">${waiting('a')}${waiting('b')}</div>
     <img src="http://a.test/2_800.jpg" data-src="http://a.test/2_{width}.jpg"></div>`;
   await Promise.allSettled(Array.from(document.images, image => image.decode()));
   const { content, imageSources } = extension.clipArticle();
-  expect(imageSources).toEqual([drawn(600), 'http://a.test/1.jpg', 'http://a.test/2_800.jpg']);
+  expect(imageSources).toEqual([
+    drawn(600),
+    'http://a.test/1.jpg',
+    drawn(500),
+    'http://a.test/a.jpg',
+    'http://a.test/b.jpg',
+    'http://a.test/2_800.jpg',
+  ]);
   expect(Array.from(content.matchAll(/<img src="([^"]*)/g), ([, source]) => source)).toEqual(imageSources);
 });
 

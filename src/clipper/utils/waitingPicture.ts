@@ -176,6 +176,8 @@ export function liesBehindAnother(element: Element): boolean {
   if (!isImage(element) || !isPreview(element) || waitingAddress(element)) return false;
   const box = parentNode(element);
   const place = element.getBoundingClientRect();
+  // Outside the page, as in a copy of it, all pictures have the same place.
+  if (place.width === 0) return false;
   return Array.from(isElement(box) ? queryAll(box, 'img') : []).some(other => {
     const { left, top } = other.getBoundingClientRect();
     return !isPreview(other) && Math.abs(left - place.left) < 2 && Math.abs(top - place.top) < 2;
