@@ -20,6 +20,7 @@ import {
 } from '../page/dom';
 import { hasOwn } from '../page/hasOwn';
 import { leadsAway } from '../page/leadsAway';
+import { isLargePicture } from '../utils/waitingPicture';
 import type { SearchEngine } from './searchEngines';
 import { hostWithoutWww, specialCases, specialCasesInsertBox } from './siteTables';
 
@@ -102,6 +103,33 @@ export function getCommonAncestor(nodes: readonly Node[]): Node | null {
 
 const letters = (node: Node) => (textContent(node) ?? '').replace(/\s+/g, '').length;
 
+const menus = 'nav, footer, [role=navigation], [role=contentinfo]';
+const mostLinksInArticle = 4;
+const leastSentence = 40;
+
+/** Whether the box holds the menu or the foot of the whole site: those of an article name its chapters or topics. */
+const holdsSite = (box: Element, article: Element) =>
+  [...queryAll(box, menus)].some(
+    part =>
+      !contains(article, part) &&
+      !part.closest('article, main') &&
+      queryAll(part, 'a').length > mostLinksInArticle,
+  );
+
+const precedes = (one: Element, other: Element) =>
+  one.compareDocumentPosition(other) === Node.DOCUMENT_POSITION_FOLLOWING;
+
+/** Whether more than the site's menu stands between the title and the article, such as what that is about. */
+const introduces = (box: Element, title: Element, article: Element) =>
+  [...queryAll(box, '*')].some(
+    part =>
+      precedes(title, part) &&
+      precedes(part, article) &&
+      !part.closest(`${menus}, script, style`) &&
+      !queryFirst(part, `${menus}, script, style`) &&
+      (isLargePicture(part) || letters(part) >= leastSentence),
+  );
+
 /**
  * The article with the page's title, and with what stands between the two, such as who wrote it and its key points.
  * Detection passes over short titles and those far above the text. A box that holds more besides isn't the article's.
@@ -114,7 +142,9 @@ function withTitle(article: Element): Element {
   if (!title || article === body || contains(article, title)) return article;
   const isAbove = title.compareDocumentPosition(article) === Node.DOCUMENT_POSITION_FOLLOWING;
   const both = isAbove && (getCommonAncestor([title, article]) as Element);
-  return both && both !== body && letters(both) < letters(article) * 2 ? both : article;
+  if (!both || both === body) return article;
+  if (holdsSite(both, article) && !introduces(both, title, article)) return article;
+  return letters(both) < letters(article) * 2 ? both : article;
 }
 
 function searchResults(engine: SearchEngine): Element {

@@ -53,6 +53,11 @@ test('the article has the page’s title and what stands between the two, but no
   expect(choose()).toBe('story');
   document.body.innerHTML = title + story;
   expect(choose()).toBe('story');
+  const menu = `<nav>${'<a href="/x">Ferries</a>'.repeat(6)}</nav>`;
+  document.body.innerHTML = `<div id="page"><header><h1>Paper</h1>${menu}</header>${story}</div>`;
+  expect(choose()).toBe('story');
+  document.body.innerHTML = `<div id="page">${menu}<h1>Tide</h1><p>${text}</p>${story}</div>`;
+  expect(choose()).toBe('page');
 });
 
 test('on a site of pictures the largest one is the article', () => {
