@@ -216,6 +216,20 @@ test('code is cut and pasted back before its editor has come', async () => {
   await paste();
   expect(await editor.page.locator('.code-waiting').count()).toBe(1);
   expect(await editor.content()).toBe(saved);
+  // Keys that go by lines know the code's.
+  for (const key of ['End', 'Home', 'x']) await editor.page.keyboard.press(key);
+  expect(await editor.content()).toContain('x三四');
+});
+
+test('who presses the number of a line of code writes in that line', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup(`<vq-note><div>above</div>${codeBlock('one', 'two')}</vq-note>`);
+  await page.getByText('above').click();
+  await page.locator('.cm-lineNumbers').getByText('2', { exact: true }).click();
+  await page.keyboard.type('x');
+  expect(await editor.content()).toContain('xtwo');
 });
 
 test.each([true, false])(

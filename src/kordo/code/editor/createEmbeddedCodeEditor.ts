@@ -8,6 +8,7 @@ import {
 } from '@codemirror/language';
 import { Compartment, EditorState, type Extension } from '@codemirror/state';
 import {
+  type BlockInfo,
   EditorView as CodeView,
   type DOMEventHandlers,
   drawSelection,
@@ -146,7 +147,17 @@ const showFramedCaret = CodeView.scrollHandler.of((code, { head }) => {
 });
 
 const wrapping = (on: boolean): Extension => (on ? CodeView.lineWrapping : []);
-const numbering = (on: boolean): Extension => (on ? lineNumbers() : []);
+
+/** A press on a line's number would take the focus out of the code, and what one writes next would come nowhere. */
+function writeBesideNumber(code: CodeView, { from }: BlockInfo, event: Event): boolean {
+  if ((event as MouseEvent).button) return false;
+  code.focus();
+  code.dispatch({ selection: { anchor: from } });
+  return true;
+}
+
+const numbering = (on: boolean): Extension =>
+  on ? lineNumbers({ domEventHandlers: { mousedown: writeBesideNumber } }) : [];
 
 /**
  * Undo from a menu or a keyboard of the web view. While the writer is in a field elsewhere it also comes here, when
