@@ -18,6 +18,7 @@ import {
   encodeRelativePosition,
   Item,
   iterateDeletedStructs,
+  type RelativePosition,
   type Transaction as SharedTransaction,
   type Snapshot,
   snapshot as snapshotOf,
@@ -51,6 +52,7 @@ import {
   addedIn,
   attributesOf,
   type Counts,
+  isAlive,
   isGone,
   isLive,
   itemOf,
@@ -93,6 +95,7 @@ import type { MadeComments } from './MadeComments';
 import {
   type DisplacedPosition,
   relativeSelection,
+  toEditorPosition,
   toEditorPositionWithDisplacement,
   toRelativePosition,
 } from './relativePositionMapping';
@@ -210,6 +213,8 @@ export class CollabBinding {
   private beforeVersion?: { previous: RenderOptions['previous']; selection: KeptSelection };
   /** The note is being replaced by a text that knows nothing of what was said about it. */
   private isReplacing = false;
+  /** The last letter of what another writes over the word behind which the caret is. */
+  private overwriting?: RelativePosition['item'];
   private _domSelectionInView: boolean | null = null;
   private readonly useFallback: boolean;
 
@@ -251,7 +256,7 @@ export class CollabBinding {
     // In an empty note there is no text yet that the caret could stay with.
     if (this.busy || this.isBehind || !this.syncedDoc || !this.type.length) return;
     if (showsVersion(this.view.state)) return;
-    this.beforeTransactionSelection ??= keepSelection(this, this.view.state);
+    this.beforeTransactionSelection ??= keepSelection(this, this.view.state, this.overwriting);
   };
 
   private readonly mendMerge = (transaction: SharedTransaction): void => {
@@ -733,8 +738,12 @@ export class CollabBinding {
     const size = tr.doc.content.size;
     const [$anchor, $head] = [anchor, head].map(pos => {
       const $pos = tr.doc.resolve(Math.min(pos, size));
-      return kept.endsLine && this.isTypedHere($pos.pos, shown) ? tr.doc.resolve(lineEnd($pos)) : $pos;
+      if (!(kept.endsLine || kept.behind) || !this.isTypedHere($pos.pos, shown)) return $pos;
+      if (kept.endsLine) return tr.doc.resolve(lineEnd($pos));
+      const behind = toEditorPosition(this.doc, this.type, kept.behind!, this.mapping);
+      return behind !== null && behind <= $pos.end() && behind > pos ? tr.doc.resolve(behind) : $pos;
     });
+    this.overwriting = this.overwrittenTo($head.pos, kept, shown);
     const inRows = [$anchor, $head].every(({ parent }) => parent.type.spec.tableRole === 'row');
     let restored: Selection | undefined;
     if (inRows && $anchor.nodeAfter && $head.nodeAfter) restored = new CellSelection($anchor, $head);
@@ -747,9 +756,21 @@ export class CollabBinding {
     if (selection instanceof LentCells) lendCells(tr, selection);
   }
 
-  /** Whether the letter behind a place was just typed there; it didn't come from a line that was joined to this one. */
-  private isTypedHere(pos: number, { beforeState }: SharedTransaction): boolean {
-    const { item } = toRelativePosition(pos, this.type, this.mapping);
+  /** The last letter that another has put in place of what was before the caret; also one of those that follow it. */
+  private overwrittenTo(pos: number, { head, behind }: KeptSelection, shown: SharedTransaction) {
+    if (!behind && (!head.item || isAlive(this.doc, letterId(head.item)))) return;
+    const { item } = toRelativePosition(pos, this.type, this.mapping, -1);
+    if (item?.client === this.doc.clientID) return;
+    return behind || this.isTyped(item, shown) ? item : undefined;
+  }
+
+  /** Whether the letter behind a place was just typed there. */
+  private isTypedHere(pos: number, shown: SharedTransaction): boolean {
+    return this.isTyped(toRelativePosition(pos, this.type, this.mapping).item, shown);
+  }
+
+  /** Whether a letter is new; it didn't come from a line that was joined to this one. */
+  private isTyped(item: RelativePosition['item'], { beforeState }: SharedTransaction): boolean {
     const isNew = item && item.clock >= (beforeState.get(item.client) ?? 0);
     return !!isNew && !this.ledger.sourceOf(letterId(item));
   }

@@ -116,6 +116,27 @@ describe('two pages with one note', () => {
     for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe(`one ${pieces.join('')} two`);
   });
 
+  test.each(['typed', 'corrected again'])(
+    'who writes on behind a word that another has %s over stays behind the new one',
+    async how => {
+      const [a, b] = await pair(p('one two three'));
+      b.view.dispatch(b.view.state.tr.setSelection(TextSelection.create(b.view.state.doc, 8)));
+      for (const word of how === 'typed' ? ['new'] : ['new', 'other']) {
+        const { tr, doc } = a.view.state;
+        const end = doc.textContent.indexOf(' three') + 1;
+        a.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, 5, end)));
+        for (const letter of word) {
+          a.view.dispatch(a.view.state.tr.replaceSelectionWith(schema.text(letter)));
+          synchronize(a, b);
+        }
+      }
+      b.view.dispatch(b.view.state.tr.insertText(' more'));
+      synchronize(a, b);
+      const words = how === 'typed' ? 'one new more three' : 'one other more three';
+      for (const { view } of [a, b]) expect(view.state.doc.textContent).toBe(words);
+    },
+  );
+
   test('a short word that is formatted keeps its letters, to which others hold on', async () => {
     const [a] = await pair(p('word'));
     a.view.dispatch(a.view.state.tr.setSelection(TextSelection.create(a.view.state.doc, 1, 5)));

@@ -1,7 +1,7 @@
 import type { ResolvedPos } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import { TextSelection } from 'prosemirror-state';
-import { RelativePosition, type XmlElement } from 'yjs';
+import { compareIDs, RelativePosition, type XmlElement } from 'yjs';
 import type { FollowedPlace } from '../../base/editor/sharedMetas';
 import { hasRole } from '../../base/schema/nodeRoles';
 import {
@@ -34,10 +34,16 @@ export interface KeptSelection extends RelativeSelection {
   next?: RelativePosition;
   /** The caret is at the end of a line in which others have written last: it stays there while they go on. */
   endsLine?: boolean;
+  /** The letter behind a caret whose word another is writing over: it stays before that one while they go on. */
+  behind?: RelativePosition;
 }
 
 /** A caret holds to the letter before it, so that two who type at one place don't weave their words. */
-export function keepSelection(source: PositionSource, state: Pick<EditorState, 'selection'>): KeptSelection {
+export function keepSelection(
+  source: PositionSource,
+  state: Pick<EditorState, 'selection'>,
+  overwriting?: RelativePosition['item'],
+): KeptSelection {
   const { selection } = state;
   if (!(selection instanceof TextSelection)) return relativeSelection(source, state);
   const { anchor, head, to, empty, $head } = selection;
@@ -46,7 +52,8 @@ export function keepSelection(source: PositionSource, state: Pick<EditorState, '
   if (!empty) return kept;
   if (!$head.parentOffset) return { ...kept, next: hold(head, 0) };
   const isOwn = kept.head.item?.client === source.doc.clientID;
-  return { ...kept, endsLine: !isOwn && head === lineEnd($head) };
+  if (head === lineEnd($head)) return { ...kept, endsLine: !isOwn };
+  return overwriting && compareIDs(kept.head.item, overwriting) ? { ...kept, behind: hold(head, 0) } : kept;
 }
 
 /** The end of the line of a place: a code block holds several. */
