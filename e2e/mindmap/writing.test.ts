@@ -407,6 +407,24 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'who undoes words that took the place of others writes on behind those, not among their letters (%s)',
+  async view => {
+    const editor = await open(view);
+    await editor.setup(
+      root(node('a', { name: 'tea' })),
+      'windows',
+      {},
+      { outlineModeEnabled: view === 'outline' },
+    );
+    await write(editor, view, '');
+    await editor.press('Control+a', '"late"');
+    await editor.exec('undo');
+    await editor.press('"x"');
+    expect(await editor.shape()).toBe('Root(teax)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'one can undo and redo what one did before somebody else changed the map, and that alone (%s)',
   async view => {
     const editor = await open(view);

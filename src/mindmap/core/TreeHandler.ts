@@ -427,6 +427,7 @@ export class TreeHandler {
     layout.changes.apply(() => {
       // What has been written is a step of its own, and so the first to be undone.
       this.handleNodeEditEnd();
+      layout.template.textBox.followStep();
       for (let steps = isTakenBack ? 2 : 1; steps > 0; steps -= 1) {
         const entry = way === 'undo' ? history.back() : history.forward();
         if (entry) applyEntry(layout, entry, way);

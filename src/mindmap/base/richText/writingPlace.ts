@@ -1,5 +1,5 @@
 import { Editor } from 'slate';
-import { commonPairs } from '../../../common/data/commonPairs';
+import { commonPairs, sharedEnds } from '../../../common/data/commonPairs';
 import type { MindMapNode } from '../tree/treeRecord';
 import { blocksAsShown } from './blocksAsShown';
 import { chosenMarks } from './caretFormat';
@@ -12,6 +12,8 @@ export interface WritingPlace {
   selected: SelectedLetters;
   /** What they have chosen for the next letters. */
   marks: Marks | null;
+  /** Their own undo or redo has made the text another since. */
+  isStep?: boolean;
 }
 
 export function placeOf(editor: RichTextEditor | undefined): WritingPlace | undefined {
@@ -26,10 +28,21 @@ const withPlainSpaces = (text: string) => text.replace(/\s/g, ' ');
  * Once the text has become another, the next letter must not replace what nobody has selected: the caret stays behind
  * the letter that it was behind, whatever has come before or after that.
  */
-export function selectedIn(text: string, { letters, selected }: WritingPlace): SelectedLetters {
+export function selectedIn(text: string, { letters, selected, isStep }: WritingPlace): SelectedLetters {
   const [before, after] = [letters, text].map(withPlainSpaces);
   if (before === after) return selected;
   const { focus } = selected;
+  const caretAt = (offset: number): SelectedLetters => {
+    // An emoji is two letters long, and stays whole.
+    const place = /^[\udc00-\udfff]/.test(after.slice(offset)) ? offset - 1 : offset;
+    return { anchor: place, focus: place };
+  };
+  if (isStep) {
+    // The words that give way may share letters with those that come: one writes on behind these, not among them.
+    const behind = before.length - focus;
+    const [start, end] = sharedEnds(before.split(''), after.split(''), behind);
+    return caretAt(end < behind && start >= focus ? focus : after.length - Math.min(end, behind));
+  }
   // Where only letters before the caret have gone or come, those behind it tell the place: they may begin alike.
   const start = after.length - before.length + focus;
   const [former, present] = [before.slice(0, focus), after.slice(0, Math.max(start, 0))];
@@ -38,10 +51,7 @@ export function selectedIn(text: string, { letters, selected }: WritingPlace): S
   const pairs = commonPairs(before.split(''), after.split(''));
   const last = pairs.findLast(([letter]) => letter < focus);
   const next = pairs.find(([letter]) => letter >= focus);
-  const between = last ? last[1] + 1 : (next?.[1] ?? after.length);
-  // An emoji is two letters long, and stays whole.
-  const place = /^[\udc00-\udfff]/.test(after.slice(between)) ? between - 1 : between;
-  return { anchor: place, focus: place };
+  return caretAt(last ? last[1] + 1 : (next?.[1] ?? after.length));
 }
 
 /** The same place in another text that somebody has joined this one to; else one writes on at its end. */

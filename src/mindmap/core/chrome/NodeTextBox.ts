@@ -124,6 +124,11 @@ export class NodeTextBox {
     return Boolean(node);
   }
 
+  /** An undo or redo changes the text that one was writing. */
+  followStep(): void {
+    if (this.interrupted?.place) this.interrupted.place.isStep = true;
+  }
+
   /** The same where the node may be gone, and another has its text or stood above it. */
   goOnIn(id: string): void {
     const heir = this.layout.getNode(id)?.data;

@@ -56,7 +56,8 @@ const goBack: Middleware<object, OutlineState> = store => next => action => {
   // A step from a time when nobody was writing leads nowhere else.
   const isBack = type === Global.UNDO || type === Global.REDO;
   const [id, former] = (isBack && (places.get(state.data) ?? here)) || [];
-  if (state.editNodeId && id && findNodeById(id, state.data)) store.dispatch(editNode(id, former));
+  if (state.editNodeId && id && findNodeById(id, state.data))
+    store.dispatch(editNode(id, { ...former!, isStep: true }));
   return result;
 };
 
