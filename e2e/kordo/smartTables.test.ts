@@ -834,6 +834,11 @@ test('who ticks a box or sets a value while words or a row are selected, and wri
       expect(await note(), control).toContain(`${kept}x`);
       await page.keyboard.press('Backspace');
     }
+  await selectWord();
+  await page.locator('.list-left-part').click();
+  await editor.call('execCommand', 'selectall');
+  await page.keyboard.type('x');
+  expect(await note(), 'all that the app selects then is meant').toBe('x');
 });
 
 test('a number in a dark cell is white, as its text is', async () => {

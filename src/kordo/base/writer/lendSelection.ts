@@ -12,7 +12,7 @@ const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
   !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) &&
   !((ctrlKey || metaKey) && [66, 67, 73, 85, 88].includes(keyCode));
 
-let lent: { end(): void; giveBack(): boolean } | undefined;
+let lent: { end(): void; giveBack(): boolean; remember(): void } | undefined;
 
 /** Before something is put into the note: it would take the place of a block that was only copied. */
 export const giveSelectionBack = (): void => void lent?.giveBack();
@@ -38,6 +38,10 @@ export function lendSelection(
     for (const untie of ties) untie();
   };
   let pressedAt: KeptRange | undefined;
+  const remember = () => {
+    pressedAt?.drop();
+    pressedAt = keepRange(view, view.state.selection.from, view.state.selection.to);
+  };
   /** A press that only scrolls, or is refused, leaves selected what was, wherever others move that: it is still lent. */
   const hasChosen = () => {
     const { from, to } = view.state.selection;
@@ -46,10 +50,7 @@ export function lendSelection(
   const onPress = ({ target }: Event) => {
     if (hasChosen()) end();
     // One may press the menu's button again.
-    else if (view.dom.contains(target as Node) && !(target as Element).closest('button')) {
-      pressedAt?.drop();
-      pressedAt = keepRange(view, view.state.selection.from, view.state.selection.to);
-    }
+    else if (view.dom.contains(target as Node) && !(target as Element).closest('button')) remember();
   };
   const giveBack = () => {
     const isLeft = hasChosen();
@@ -85,7 +86,7 @@ export function lendSelection(
   const onWord = (event: Event) => {
     if (isForNote(event)) giveBack();
   };
-  lent = { end, giveBack };
+  lent = { end, giveBack, remember };
   const ties = [
     life.listen(window, 'beforeinput', event => onInput(event as InputEvent), true),
     life.listen(window, 'compositionstart', onWord, true),
@@ -99,5 +100,9 @@ export function spareSelection(view: EditorView): void {
   const { selection, tr } = view.state;
   if (selection instanceof LentCells || selection.empty) return;
   if (selection instanceof CellSelection) view.dispatch(lendCells(tr));
-  else lendSelection(view);
+  else {
+    lendSelection(view);
+    // The app may select all next, without a press or a key.
+    lent?.remember();
+  }
 }
