@@ -75,6 +75,8 @@ class Device {
     const load = (path: string) => frame.eval('url => import(url)')(`${location.origin}/src/mindmap/${path}`);
     const { MindMapPage } = await load('page/MindMapPage.ts');
     const { cores } = await load('page/cores.ts');
+    // On a busy machine they may take longer than a note may take to open.
+    for (const load of Object.values<() => Promise<unknown>>(cores)) await load();
     const page = new MindMapPage(cores);
     const store = await load('outline/store/appStore.ts');
     const actions = await load('outline/store/actions.ts');
@@ -304,8 +306,12 @@ class Device {
       for (const field of ['remark', 'relatedImage'] as const) {
         const [given, wanted] = [ours, their].map(node => node?.[field] && { it: node[field] });
         const isSame = (one: object, node?: MindMapNode) => isSameTree(one, { it: node?.[field] });
-        const kept = given && !isSame(given, before) ? given : wanted && !isSame(wanted, before) && wanted;
-        if (kept) expect(isSame(kept, after), `${field} of ${id}: ${row}`).toBe(true);
+        const changed = [given, wanted].filter(one => one && !isSame(one, before));
+        // Like a text, a remark that both have written keeps the words of both.
+        if (field === 'remark' && changed.length === 2)
+          for (const word of JSON.stringify(changed).match(/[xy]\d+/g) ?? [])
+            expect(after?.remark?.htmlContent, `remark here and there of ${id}: ${row}`).toContain(word);
+        else if (changed[0]) expect(isSame(changed[0], after), `${field} of ${id}: ${row}`).toBe(true);
       }
       if (before && !ours && their && isUntouched(their) && !hasMovedAlong(id))
         expect(after, `deleted here, ${id}: ${row}`).toBeUndefined();
