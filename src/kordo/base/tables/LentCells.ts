@@ -24,8 +24,9 @@ class LentCellsBookmark extends CellBookmark {
 }
 
 /**
- * Cells that a menu or a command has selected, and nobody by hand. They are what is copied, cut, changed or pasted over
- * next. But any key that writes, deletes or leads on means the place where the writer was, and leaves their text alone.
+ * Cells that a menu or a command has selected, or whose writer has ticked a box or set a value since. They are what is
+ * copied, cut, changed or pasted over next. But any key that writes, deletes or leads on means the place where the writer
+ * was, and leaves their text alone.
  */
 export class LentCells extends CellSelection {
   constructor(
