@@ -200,11 +200,12 @@ export class TableKeys extends BasePlugin {
     if (editor.field.contains(target as Node)) this.makeRoom();
   }
 
-  /** The browser's own shortcuts would act on the parked caret. */
+  /** The browser's own shortcuts would act on the parked caret, or select a whole table anew, as if to replace it. */
   override handleBeforeInput(event: InputEvent): boolean {
     const editor = this.editor!;
     const { inputType } = event;
-    if (!exists() || inputType.startsWith('history')) return false;
+    const isFormatOfTable = inputType in formatCommands && isVqtable(editor.getRange()?.startContainer);
+    if ((!exists() && !isFormatOfTable) || inputType.startsWith('history')) return false;
     // What the browser has cut or dragged by itself was not the cells' content, and a composition makes its own room.
     const deletes = inputType.startsWith('delete') && !/By(?:Cut|Drag|Composition)$/.test(inputType);
     const command = deletes ? 'delete' : formatCommands[inputType];

@@ -168,6 +168,7 @@ test.each([
   ['{Backspace}', 'b', 'before', ['a', '!b']],
   ['{Delete}', 'a', 'after', ['a!', 'b']],
   ['{Backspace}{Backspace}{Control>}z{/Control}', 'b', 'before', ['a', '!b']],
+  ['{Delete}{Control>}b{/Control}', 'a', 'after', ['a!', 'b']],
 ] as const)('a table that %s leaves selected stays when one writes on', async (key, text, side, left) => {
   const write = [
     () => userEvent.keyboard('!'),

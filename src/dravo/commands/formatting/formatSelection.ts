@@ -1,4 +1,4 @@
-import { isTextNode } from '../../base/dom/nodeKinds';
+import { isTextNode, isVqtable } from '../../base/dom/nodeKinds';
 import { closest, index } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { allInSelection } from '../../base/paragraphs/paragraph';
@@ -58,7 +58,9 @@ export function formatSelection<Name extends keyof InlineStyle>(
   editor.dispatchBeforeChange();
   const leaves = ranges.flatMap(cutOutLeaves);
   if (leaves.length) formatTexts(leaves, name, value);
-  if (leaves.length && !editor.multirange.isVisiting()) {
+  // A table that is selected as a whole stays so: from text to text it would be its cells.
+  const isTable = isVqtable(range.startContainer) && range.startContainer === range.endContainer;
+  if (leaves.length && !isTable && !editor.multirange.isVisiting()) {
     const [first, last] = [leaves[0], leaves.at(-1)!];
     const start: [Node, number] = isTextNode(first) ? [first, 0] : [first.parentNode!, index(first)];
     const end: [Node, number] = isTextNode(last) ? [last, last.length] : [last.parentNode!, index(last) + 1];
