@@ -1039,6 +1039,41 @@ test('a key replaces what is selected, and nothing that others have written besi
   expect((await settled(writers)).join('')).toBe('the next');
 });
 
+test('who writes on behind a word over which another types a new one stays behind that, and in that line', {
+  timeout: 60_000,
+}, async () => {
+  const { writers } = await share(lines('one two three', 'four five'));
+  const [a, b] = writers;
+  const shows = (text: string) => expect.poll(async () => (await a.lines()).join('|'), patiently).toBe(text);
+  await a.select('two', 'after');
+  for (const [old, word] of [
+    ['two', 'kitten'],
+    ['kitten', 'dog'],
+  ]) {
+    await b.select(old);
+    for (let i = 0; i < word.length; i++) {
+      await b.page.keyboard.type(word[i]);
+      await shows(`one ${word.slice(0, i + 1)} three|four five`);
+    }
+  }
+  await a.page.keyboard.type(' AAA');
+  expect(await settled(writers)).toEqual(['one dog AAA three', 'four five']);
+
+  await a.select('five', 'after');
+  await b.select('five');
+  for (const [typed, shown] of [
+    ['s', 's'],
+    ['ix', 'six'],
+    ['\ns', 'six|s'],
+    ['even', 'six|seven'],
+  ]) {
+    await b.page.keyboard.type(typed);
+    await shows(`one dog AAA three|four ${shown}`);
+  }
+  await a.page.keyboard.type(' AAA');
+  expect(await settled(writers)).toEqual(['one dog AAA three', 'four six AAA', 'seven']);
+});
+
 test('a save while a word is composed changes neither the word nor what stands before it', {
   timeout: 120_000,
 }, async () => {

@@ -107,6 +107,8 @@ export class DomBinding {
   private readonly predecessors = new WeakMap<Node, Node>();
   private isDirty = false;
   private latest?: Change['latest'];
+  /** Where the caret was before others wrote over the word before it: it stays behind all that they write there. */
+  private overwritten?: Anchor;
 
   constructor(
     private readonly editor: Editor,
@@ -178,6 +180,7 @@ export class DomBinding {
     this.note(this.observer.takeRecords());
     if (!this.isDirty) return;
     this.isDirty = false;
+    if (kind === 'step') this.overwritten = undefined;
     this.latest = this.isBehind
       ? new Map(this.text.read().units.map(({ id, formats }) => [id, formats]))
       : undefined;
@@ -326,7 +329,7 @@ export class DomBinding {
         [followMoves, updateMoved, keepStarts, keepLines, keepTasks].some(each => each(text, stale, units));
       if (text.doc.transact(follow, lastingChange)) return this.draw();
     }
-    const selection = this.selectionAnchors();
+    const selection = this.lastingAnchors();
     const caret = this.caretLine();
     const replacements = new Map<Part | undefined, Part[]>();
     const gone = new Set<Part>();
@@ -356,6 +359,7 @@ export class DomBinding {
     );
     if (!this.observer.takeRecords().length) return false;
     if (selection) this.select(selection);
+    this.overwritten = selection && this.findOverwritten(selection);
     this.onDrawn(fresh.flatMap(({ nodes }) => nodes));
     return true;
   }
@@ -510,6 +514,20 @@ export class DomBinding {
       this.shown.anchorAt(point, atEnd || collapsed ? undefined : edgeOf(point)),
     );
     return anchor && focus && [anchor, focus];
+  }
+
+  private lastingAnchors(): Anchors | undefined {
+    const { overwritten } = this;
+    const anchors = this.selectionAnchors();
+    const isThere = anchors?.every(({ id, side }) => side === 'left' && id === overwritten?.behind);
+    return overwritten && isThere && currentRange()?.collapsed ? [overwritten, overwritten] : anchors;
+  }
+
+  private findOverwritten([, { id, side }]: Anchors): Anchor | undefined {
+    const { text } = this;
+    const [, now] = (currentRange()?.collapsed && this.selectionAnchors()) || [];
+    if (side !== 'left' || now?.side !== 'left' || text.originOf(now.id) === text.originOf(id)) return;
+    return { id, side, behind: now.id };
   }
 
   select(anchors: Anchors): void {

@@ -21,6 +21,8 @@ export interface Part extends Group {
 export interface Anchor {
   id: LetterId;
   side: 'left' | 'right';
+  /** The unit is deleted; the caret stands behind this one, which others have put in its place. */
+  behind?: LetterId;
 }
 
 export const joined = (groups: readonly Group[]): Group => ({
@@ -94,7 +96,7 @@ export class ShownNote {
     return edge === 'start' ? (right ?? left) : (left ?? right);
   }
 
-  pointOf({ id, side }: Anchor): RangePoint | undefined {
+  pointOf({ id, side, behind }: Anchor): RangePoint | undefined {
     const { text } = this;
     const find = (wanted: LetterId | undefined, step: number) => {
       const origin = wanted === undefined ? undefined : text.originOf(wanted);
@@ -105,7 +107,8 @@ export class ShownNote {
         return i + 1 < this.parts.length ? pointAt(this.parts[i + 1].units, 0) : pointAt(units, index);
       }
     };
-    const left = () => find(text.neighbourOf(id, 'left'), 1);
+    const left = () =>
+      find(behind === undefined ? text.neighbourOf(id, 'left') : text.lastInPlaceOf(id, behind), 1);
     const right = () => find(text.neighbourOf(id, 'right'), 0);
     return side === 'left' ? (find(id, 1) ?? left() ?? right()) : (find(id, 0) ?? right() ?? left());
   }

@@ -343,4 +343,16 @@ export class SharedText {
     while (item?.deleted) item = item[side];
     return item ? letterId(side === 'left' ? item.lastId : item.id) : undefined;
   }
+
+  /** The last unit that stands in place of a deleted one, in the line of `known`, which was the last until now. */
+  lastInPlaceOf(deleted: LetterId, known: LetterId): LetterId | undefined {
+    const old = itemOf(this.doc, deleted);
+    let last: Item | undefined;
+    for (let item = itemOf(this.doc, known) ?? null; item && item !== old; item = item.right) {
+      if (item.deleted) continue;
+      if (isEnd(item)) break;
+      last = item;
+    }
+    return last ? letterId(last.lastId) : this.neighbourOf(known, 'left');
+  }
 }
