@@ -159,10 +159,17 @@ test('with several lines selected the first is converted, or all become a list, 
   await toolbar.getByText('Heading 1').click();
   expect(body(await editor.content())).toBe('<h1>One</h1><div>Two</div><div>Three</div>');
   await editor.call('execCommand', 'selection', { anchor: 2, head: 8, type: 'text' });
-  await toolbar.getByRole('button', { name: 'Bulleted list' }).click();
-  await toolbar.getByText('Numbered list').click();
-  expect(body(await editor.content())).toMatch(/^<ol><li>.*One.*<li>.*Two.*<\/ol><div>Three/);
-  await editor.call('execCommand', 'undo');
+  const list = async (kind: string) => {
+    await toolbar.getByRole('button', { name: 'Bulleted list' }).click();
+    await toolbar.getByRole('menuitemradio', { name: kind }).click();
+    return body(await editor.content());
+  };
+  expect(await list('Numbered list')).toMatch(/^<ol><li>.*One.*<li>.*Two.*<\/ol><div>Three/);
+  // The note begins with a list now.
+  await editor.call('execCommand', 'selectall');
+  expect(await list('Numbered list')).toMatch(/^<ol><li>.*One.*<li>.*Two.*<li>.*Three.*<\/ol>$/);
+  expect(await list('To-do list')).toMatch(/^<ul.*One.*<li.*Two.*<li.*Three.*<\/ul>$/);
+  expect(await list('To-do list')).toBe('<div>One</div><div>Two</div><div>Three</div>');
 
   for (const [line, spacing] of [
     ['Two', '3.3'],

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
+import { AllSelection, NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -90,8 +90,11 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
     },
     convert(target: string) {
       const list = listCommands[target];
-      // The toolbar names the first of several selected lines: all of them become the list.
-      if (list && hasRole(node, 'line') && goesOnSelected(view.state.selection, pos, node)) {
+      const selected = view.state.selection;
+      // The toolbar names the first of several selected lines, and of a whole note its first list or item: all of
+      // them become the list. An item's own menu selects those below it, too, and is only about the item.
+      const isAll = selected instanceof AllSelection && hasRole(node, 'item', 'list');
+      if (list && (isAll || (hasRole(node, 'line') && goesOnSelected(selected, pos, node)))) {
         if (getEditorInstance()?.execCommand(list)) return true;
       }
       // The list commands make lists of paragraphs, and other lists of lists.
