@@ -424,6 +424,32 @@ test.each(['mindmap', 'outline'] as const)(
   },
 );
 
+describe.each(['mindmap', 'outline'] as const)(
+  'words that were written, selected and lost in the %s',
+  view => {
+    test.each<[string, string, (editor: OutlinePage) => Promise<unknown>]>([
+      ['cut by the app', 'Root(a one  b)', editor => editor.exec('cut')],
+      ['cut by a key', 'Root(a one  b)', editor => editor.press('ControlOrMeta+x')],
+      ['written over', 'Root(a one three b)', editor => editor.press('"three"')],
+      ['deleted with all others', 'Root(a b)', editor => editor.press('ControlOrMeta+a', 'Delete', '"a"')],
+    ])('come back by the undo of the app: %s', async (_, left, lose) => {
+      const editor = await open(view);
+      await write(editor, view, ' one two');
+      await editor.press(...Array(3).fill('Shift+ArrowLeft'));
+      await lose(editor);
+      for (const [command, shape] of [
+        ['undo', 'Root(a one two b)'],
+        ['undo', 'Root(a b)'],
+        ['redo', 'Root(a one two b)'],
+        ['redo', left],
+      ]) {
+        await editor.exec(command);
+        expect(await editor.shape()).toBe(shape);
+      }
+    });
+  },
+);
+
 test.each(['mindmap', 'outline'] as const)(
   'one can undo and redo what one did before somebody else changed the map, and that alone (%s)',
   async view => {

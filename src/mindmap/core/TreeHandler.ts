@@ -406,8 +406,10 @@ export class TreeHandler {
    * step of its own, taken back already.
    */
   private keepUndoneText(editor: RichTextEditor): boolean {
+    if (editor.history.redos.length === 0) return false;
     const steps = this.history.previous.size();
     while (editor.history.redos.length) editor.redo();
+    editor.history = { undos: [], redos: [] };
     this.layout.note.edits.write();
     return this.history.previous.size() > steps;
   }

@@ -80,7 +80,7 @@ export class NodeTextBox {
         useFocusedEditor(editor, isSame ? selected : wholeText);
         if (isSame && place) chooseMarks(editor, place.marks);
       },
-      onUnmountEditor: () => this.text?.write(),
+      onUnmountEditor: () => this.text?.end(),
     });
   }
 
@@ -88,7 +88,7 @@ export class NodeTextBox {
     takeOverInput(editor);
     const { changes, note, eventManager, handler } = this.layout;
     const before = { plain: name ?? '', html };
-    const text = new WrittenText(editor, value => changes.storeText(value ?? before, id, text));
+    const text = new WrittenText(editor, value => changes.storeText(value ?? before, id, text.step));
     this.text = text;
     this.untie = note.edits.open({ write: () => text.write(), close: () => handler.handleNodeEditEnd() });
     tellWriting(editor, eventManager);

@@ -1,9 +1,12 @@
+import { formerTexts } from '../../base/richText/formerTexts';
 import type { RichTextEditor, RichTextValue } from '../../base/richText/RichTextEditor';
 
 /** A text while it is being written, beside what the note has of it. */
 export class WrittenText {
   private readonly opened: string;
   private stored: string;
+  /** Names the step that the text is stored in. */
+  step: object = {};
 
   constructor(
     private readonly editor: RichTextEditor,
@@ -17,6 +20,15 @@ export class WrittenText {
   /** Puts the text as it stands into the note, unless that has it. */
   write(): void {
     this.put(this.editor.serializing());
+  }
+
+  /** The same for the last time: words that were selected and went come back by a step of their own. */
+  end(): void {
+    for (const text of formerTexts(this.editor)) {
+      this.put(text);
+      this.step = {};
+    }
+    this.write();
   }
 
   /** As if nothing had been written. */

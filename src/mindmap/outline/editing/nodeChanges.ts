@@ -74,6 +74,7 @@ export function undoTree(endWriting?: () => void): void {
   if (editor && redos.length > 0) {
     const isAsOpened = undos.length === 0;
     while (editor.history.redos.length) editor.redo();
+    editor.history = { undos: [], redos: [] };
     // The page's caret tells where the writing was.
     flushSync(() => editor.onChange());
     isTakenBack = isAsOpened && writtenText(getState()) !== undefined;

@@ -1,5 +1,6 @@
 import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
+import { formerTexts } from '../../base/richText/formerTexts';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { placeOf, type WritingPlace } from '../../base/richText/writingPlace';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
@@ -27,8 +28,15 @@ const besideText = new Set<string>([
 /** What has been written goes into the tree first, as a step of its own: no change loses it. */
 const takeTextIn: Middleware<object, OutlineState> = store => next => action => {
   const state = store.getState();
-  const text = !besideText.has((action as OutlineAction).type) && writtenText(state);
-  if (text) store.dispatch(updateNodeContent(state.editNodeId, text));
+  const editor = besideText.has((action as OutlineAction).type) ? undefined : state.text?.editor;
+  if (editor) {
+    const former = formerTexts(editor);
+    const text = former.length > 0 ? editor.serializing() : writtenText(state);
+    for (const value of text ? [...former, text] : [])
+      store.dispatch(updateNodeContent(state.editNodeId, value));
+    // The tree has these steps now.
+    if (former.length > 0) editor.history = { undos: [], redos: [] };
+  }
   return next(action);
 };
 
