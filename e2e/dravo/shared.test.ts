@@ -1072,6 +1072,15 @@ test('who writes on behind a word over which another types a new one stays behin
   }
   await a.page.keyboard.type(' AAA');
   expect(await settled(writers)).toEqual(['one dog AAA three', 'four six AAA', 'seven']);
+
+  // Where both begin a line.
+  for (const writer of writers) await writer.select('seven', 'before');
+  for (const shown of ['n', 'ne', 'new']) {
+    await b.page.keyboard.type(shown.at(-1)!);
+    await shows(`one dog AAA three|four six AAA|${shown}seven`);
+  }
+  await a.page.keyboard.type('AAA');
+  expect((await settled(writers)).at(-1)).toBe('newAAAseven');
 });
 
 test('a save while a word is composed changes neither the word nor what stands before it', {

@@ -107,7 +107,10 @@ export class DomBinding {
   private readonly predecessors = new WeakMap<Node, Node>();
   private isDirty = false;
   private latest?: Change['latest'];
-  /** Where the caret was before others wrote over the word before it: it stays behind all that they write there. */
+  /**
+   * Where the caret was before others wrote over the word before it, or where its line began: it stays behind all
+   * that they write there.
+   */
   private overwritten?: Anchor;
 
   constructor(
@@ -526,7 +529,7 @@ export class DomBinding {
   private findOverwritten([, { id, side }]: Anchors): Anchor | undefined {
     const { text } = this;
     const [, now] = (currentRange()?.collapsed && this.selectionAnchors()) || [];
-    if (side !== 'left' || now?.side !== 'left' || text.originOf(now.id) === text.originOf(id)) return;
+    if (now?.side !== 'left' || text.originOf(now.id) === text.originOf(id)) return;
     return { id, side, behind: now.id };
   }
 

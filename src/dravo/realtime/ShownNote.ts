@@ -21,7 +21,7 @@ export interface Part extends Group {
 export interface Anchor {
   id: LetterId;
   side: 'left' | 'right';
-  /** The unit is deleted; the caret stands behind this one, which others have put in its place. */
+  /** The caret stands behind this one by now, which others have put there. */
   behind?: LetterId;
 }
 
