@@ -8,6 +8,7 @@ import { track } from '../base/analytics/analyticsTracker';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { CommandCall, CommandModule } from '../base/commands/commandModule';
 import { inOneUndoStep } from '../base/commands/undoSteps';
+import { removeEmptiedLine } from '../base/document/deleteText';
 import { isAtStart } from '../base/document/places';
 import { focusedTitleField } from '../base/editor/noteHeader';
 import { asPaste } from '../base/editor/sharedMetas';
@@ -117,16 +118,9 @@ function keepListKind(tr: Transaction, { from, $to: $rest }: Selection, endsInLi
 
 /** Blocks that are pasted at an edge of a line part it: on their other side nothing of it is left. */
 function removeEmptiedLines(tr: Transaction, { $from, $to }: Selection, { openStart, openEnd }: Slice): void {
-  const remove = (pos: number) => {
-    const $pos = tr.doc.resolve(pos);
-    if (!hasRole($pos.parent, 'line') || $pos.parent.childCount) return;
-    let { depth } = $pos;
-    while (hasRole($pos.node(depth - 1), 'item', 'list') && $pos.node(depth - 1).childCount === 1) depth--;
-    tr.delete($pos.before(depth), $pos.after(depth));
-  };
   const [isBefore, isBehind] = [$from.parentOffset > 0, $to.parentOffset < $to.parent.content.size];
-  if (!openEnd && isBefore && !isBehind) remove(tr.mapping.map($to.pos));
-  if (!openStart && isBehind && !isBefore) remove($from.pos);
+  if (!openEnd && isBefore && !isBehind) removeEmptiedLine(tr, tr.mapping.map($to.pos));
+  if (!openStart && isBehind && !isBefore) removeEmptiedLine(tr, $from.pos);
 }
 
 function replaceSelection(view: EditorView, pasted: Slice, options: PasteOptions): void {

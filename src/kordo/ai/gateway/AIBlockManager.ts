@@ -3,7 +3,7 @@ import { type EditorState, Selection, TextSelection, type Transaction } from 'pr
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
-import { partsCells } from '../../base/document/deleteText';
+import { partsCells, removeEmptiedLine } from '../../base/document/deleteText';
 import { randomBase64UrlId } from '../../base/document/ids';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { besideBox, isAtStart } from '../../base/document/places';
@@ -67,20 +67,6 @@ function wholeBlocks({ $from, $to, from, to }: Selection): { start: number; end:
   }
   // A box holds lines only.
   return hasRole($from.node(depth), 'box') ? null : { start, end };
-}
-
-/** Of a line that the answer couldn't go on in, nothing is left: it goes, with the item, list or box that had no other. */
-function removeEmptied(tr: Transaction, pos: number): void {
-  const $pos = tr.doc.resolve(pos);
-  if (!isLine($pos.parent) || $pos.parent.content.size) return;
-  let { depth } = $pos;
-  while (
-    depth > 1 &&
-    $pos.node(depth - 1).childCount === 1 &&
-    hasRole($pos.node(depth - 1), 'item', 'list', 'box')
-  )
-    depth--;
-  if ($pos.node(depth - 1).childCount > 1) tr.delete($pos.before(depth), $pos.after(depth));
 }
 
 /** The same words in other letters are nothing new. */
@@ -334,8 +320,8 @@ export class AIBlockManager extends AIGatewayClient {
     const steps = tr.steps.length;
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
     if (added) tr.insertText(` ${added}`, end);
-    removeEmptied(tr, end);
-    removeEmptied(tr, tr.mapping.map(from, -1));
+    removeEmptiedLine(tr, end);
+    removeEmptiedLine(tr, tr.mapping.map(from, -1));
     const [start, last] = [tr.mapping.map(from, -1), tr.mapping.slice(steps).map(end, -1)];
     tr.setSelection(TextSelection.between(tr.doc.resolve(start), tr.doc.resolve(last)));
     this.view.dispatch(asUndoStep(tr));

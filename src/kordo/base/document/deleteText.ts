@@ -28,6 +28,20 @@ function deleteEmptiedLine(tr: Transaction, $line: ResolvedPos, shared: number):
   tr.delete(pos, pos + tr.doc.nodeAt(pos)!.nodeSize);
 }
 
+/** Of a line that other blocks have parted nothing may be left: it goes, with the item, list or box that had no other. */
+export function removeEmptiedLine(tr: Transaction, pos: number): void {
+  const $pos = tr.doc.resolve(pos);
+  if (!hasRole($pos.parent, 'line') || $pos.parent.childCount) return;
+  let { depth } = $pos;
+  while (
+    depth > 1 &&
+    $pos.node(depth - 1).childCount === 1 &&
+    hasRole($pos.node(depth - 1), 'item', 'list', 'box')
+  )
+    depth--;
+  if ($pos.node(depth - 1).childCount > 1) tr.delete($pos.before(depth), $pos.after(depth));
+}
+
 /** The line at the second place goes on behind the first. Lines below it stay in their box. */
 function joinLines(tr: Transaction, from: number, to: number): void {
   const $to = tr.doc.resolve(to);
