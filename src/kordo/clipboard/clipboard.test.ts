@@ -865,8 +865,15 @@ describe('copying', () => {
     ['<h1>call </h1>', 6, 'h("call sail")'],
     ['<p> is called</p>', 1, 'p("sail is called")'],
     ['<p></p>', 1, 'codeblock("sail")'],
+    ['<h1></h1>', 1, 'h("sail")'],
+    ['<ul><li><p></p></li></ul>', 3, 'ul(li(p("sail")))'],
+    ['<ul><li><p>a</p></li><li><p></p></li></ul>', 8, 'ul(li(p("a")), li(p("sail")))'],
+    ['<div style="--vq-blockquote:true"><p></p></div>', 2, 'blockquote(p("sail"))'],
+    ['<div style="--vq-callout:true"><p></p></div>', 2, 'callout(p("sail"))'],
+    ['<table><tr><td><p></p></td></tr></table>', 4, 'table(tr(td(p("sail"))))'],
+    ['<ul><li><p><vq-todo/></p></li></ul>', 3, 'todolist(li(p("sail")))'],
   ])(
-    'a name out of code goes into a line of text, and is code on an empty one: %s',
+    'a name out of code goes into a line of text, and is code on an empty paragraph: %s',
     (markup, at, expected) => {
       const { html, plain } = copy(editor('<div style="--vq-codeblock:true">sail()</div>'), 1, 5);
       expect(plain).toBe('sail');
