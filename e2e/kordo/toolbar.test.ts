@@ -170,6 +170,16 @@ test('with several lines selected the first is converted, or all become a list, 
   expect(await list('Numbered list')).toMatch(/^<ol><li>.*One.*<li>.*Two.*<li>.*Three.*<\/ol>$/);
   expect(await list('To-do list')).toMatch(/^<ul.*One.*<li.*Two.*<li.*Three.*<\/ul>$/);
   expect(await list('To-do list')).toBe('<div>One</div><div>Two</div><div>Three</div>');
+  for (const kind of ['callout', 'blockquote', 'codeblock']) {
+    await editor.setup(
+      `<vq-note><div style="--vq-${kind}:true"><div>One</div></div><ul><li>Two</li></ul></vq-note>`,
+    );
+    await editor.call('execCommand', 'selectall');
+    expect(await list('Numbered list')).toMatch(/^<ol><li>.*One.*<li>.*Two.*<\/ol>$/);
+    await editor.call('execCommand', 'undo');
+    expect(body(await editor.content())).toMatch(new RegExp(`${kind}.*One.*<ul><li>.*Two`, 's'));
+  }
+  await editor.setup('<vq-note><div>One</div><div>Two</div><div>Three</div></vq-note>');
 
   for (const [line, spacing] of [
     ['Two', '3.3'],

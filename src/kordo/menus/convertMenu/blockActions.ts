@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { AllSelection, NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { asUndoStep } from '../../base/commands/undoSteps';
+import { asUndoStep, inOneUndoStep } from '../../base/commands/undoSteps';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isList } from '../../base/lists/lists';
@@ -96,6 +96,15 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
       const isAll = selected instanceof AllSelection && hasRole(node, 'item', 'list');
       if (list && (isAll || (hasRole(node, 'line') && goesOnSelected(selected, pos, node)))) {
         if (getEditorInstance()?.execCommand(list)) return true;
+      }
+      // The list commands leave a quote or code as it is.
+      if (list && hasRole(node, 'box', 'code') && goesOnSelected(selected, pos, node)) {
+        inOneUndoStep(view, () => {
+          convertBlock(view, node, blockType, pos, target);
+          const editor = getEditorInstance();
+          if (editor?.queryCommandValue(list) !== target) editor?.execCommand(list);
+        });
+        return true;
       }
       // The list commands make lists of paragraphs, and other lists of lists.
       if (!list || !(blockType === 'p' || hasRole(node, 'item', 'list')))
