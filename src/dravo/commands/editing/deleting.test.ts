@@ -173,6 +173,10 @@ test.each([
   const write = [
     () => userEvent.keyboard('!'),
     async () => editor.execCommand('paste', { type: 'plain', value: '!' }, undefined, true),
+    () => {
+      editor.execCommand('removeformat');
+      return userEvent.keyboard('!');
+    },
   ];
   for (const each of write) {
     await open(`<div>a</div>${table}<div>b</div>`, text, side);

@@ -1,7 +1,8 @@
-import { isTextNode, isVqtable } from '../../base/dom/nodeKinds';
+import { isTextNode } from '../../base/dom/nodeKinds';
 import { closest, index } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { allInSelection } from '../../base/paragraphs/paragraph';
+import { isWholeTable } from '../../base/range/covers';
 import { firstSelectedElement } from '../../base/range/firstSelectedElement';
 import { nodesIn, selectedTexts } from '../../base/range/nodesIn';
 import { formatTexts, hasFormat, type InlineStyle, isLeaf } from '../../base/styles/formatTexts';
@@ -59,8 +60,7 @@ export function formatSelection<Name extends keyof InlineStyle>(
   const leaves = ranges.flatMap(cutOutLeaves);
   if (leaves.length) formatTexts(leaves, name, value);
   // A table that is selected as a whole stays so: from text to text it would be its cells.
-  const isTable = isVqtable(range.startContainer) && range.startContainer === range.endContainer;
-  if (leaves.length && !isTable && !editor.multirange.isVisiting()) {
+  if (leaves.length && !isWholeTable(range) && !editor.multirange.isVisiting()) {
     const [first, last] = [leaves[0], leaves.at(-1)!];
     const start: [Node, number] = isTextNode(first) ? [first, 0] : [first.parentNode!, index(first)];
     const end: [Node, number] = isTextNode(last) ? [last, last.length] : [last.parentNode!, index(last) + 1];

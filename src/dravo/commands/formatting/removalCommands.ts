@@ -1,10 +1,11 @@
-import { isVqtable } from '../../base/dom/nodeKinds';
+import { isTextNode, isVqtable } from '../../base/dom/nodeKinds';
 import { closest } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
+import { isWholeTable } from '../../base/range/covers';
 import { normalize } from '../../base/range/normalize';
-import { selectRange } from '../../base/range/rangePoints';
+import { selectFromInfo, selectRange } from '../../base/range/rangePoints';
 import { isolate, wholeNodes } from './isolateSelection';
 import { makePlainText } from './makePlainText';
 import { removeFormatting, simplifyFormatting } from './stripFormatting';
@@ -31,10 +32,14 @@ function processFormattingOnSelection(editor: Editor, transform: Transform): tru
   const nodes = isSelected
     ? ranges.flatMap(areCells ? inCell : range => wholeNodes(isolate(range)).flatMap(asContent))
     : [...editor.field.childNodes];
+  const { startContainer: word, startOffset: offset } = editor.getRange() ?? document.createRange();
   const results = nodes.flatMap(node => transform(node, editor)).filter(node => node.isConnected);
+  // An input method goes on with its word, and would write all of it once more at the end.
+  const isInWord = editor.context.isComposing && isTextNode(word) && editor.field.contains(word);
+  if (!isSelected && isInWord) selectFromInfo({ container: word, offset });
   // What nobody selected must not stay selected: the next letter would replace the note.
-  if (!isSelected) editor.selection.placeCursorAtEnd();
-  else if (results.length && !areCells) {
+  else if (!isSelected) editor.selection.placeCursorAtEnd();
+  else if (results.length && !areCells && !isWholeTable(editor.getRange())) {
     const changed = document.createRange();
     changed.setStartBefore(results[0]);
     changed.setEndAfter(results.at(-1)!);
