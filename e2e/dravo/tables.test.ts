@@ -207,7 +207,7 @@ test('who ticks a box while cells are selected writes on in their table', async 
   await ways['the mouse']();
   await page.locator('.vq-todo').click();
   await page.keyboard.type('X');
-  expect(await grid()).toBe('abc/dXef/ghi');
+  expect(await grid()).toBe('abc/deXf/ghi');
 });
 
 test('no cell stays selected in a note that becomes read-only', async () => {

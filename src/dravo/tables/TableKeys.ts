@@ -182,11 +182,7 @@ export class TableKeys extends BasePlugin {
     this.lastKeyState = null;
     if (!this.selectable) this.restoreTables();
     if (vqTablefor(target as Node)) return;
-    const wasParked = isParked(this.editor!.getRange());
     clear();
-    // A press on a check box, for one, leads the caret nowhere else.
-    const cell = getActiveCell();
-    if (wasParked && cell) this.editor!.selection.selectStart(cell);
   }
 
   override handleCompositionStart(): void {
