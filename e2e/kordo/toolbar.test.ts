@@ -45,6 +45,14 @@ test('the toolbar follows the caret, folds what does not fit, and gives the focu
   await page.keyboard.press('Enter');
   await page.keyboard.type('in a new block');
   expect(await editor.content()).toMatch(/after the divider<.*in a new block/);
+  // Who only looks into a menu goes on with Tab.
+  await style.focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('menuitemradio', { name: 'Heading 1' }).and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Tab');
+  await page.keyboard.type(', too');
+  expect(await editor.content()).toContain('in a new block, too');
+  expect(await page.getByRole('menu').count()).toBe(0);
 });
 
 test('the toolbar makes a heading of the line at the caret, where a recording stood that was folded', async () => {

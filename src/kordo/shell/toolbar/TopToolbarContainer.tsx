@@ -99,6 +99,17 @@ function onPress(event: MouseEvent): void {
   updateSelectionFlags(editor.view.state.selection);
 }
 
+/** Tab leads through the fields of a submenu, and from the last back to the note. */
+function leavesMenu({ key, shiftKey, target }: KeyboardEvent<HTMLElement>): boolean {
+  const from = target as HTMLElement;
+  const menu = key === 'Tab' && from.closest('[role="menu"]');
+  if (!menu) return false;
+  const ahead = shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  return ![...menu.querySelectorAll<HTMLElement>('button, input')].some(
+    field => field.tabIndex >= 0 && from.compareDocumentPosition(field) & ahead,
+  );
+}
+
 const steps: { readonly [key: string]: number } = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
 
 function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
@@ -106,6 +117,12 @@ function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
   if (event.key === 'Escape') {
     closeSubmenu();
     getEditorInstance()?.view.focus();
+    return;
+  }
+  if (leavesMenu(event)) {
+    event.preventDefault();
+    getEditorInstance()?.view.focus();
+    closeSubmenu();
     return;
   }
   if (target.tagName === 'INPUT') return;
