@@ -432,11 +432,33 @@ describe.each(['mindmap', 'outline'] as const)(
       ['cut by a key', 'Root(a one  b)', editor => editor.press('ControlOrMeta+x')],
       ['written over', 'Root(a one three b)', editor => editor.press('"three"')],
       ['deleted with all others', 'Root(a b)', editor => editor.press('ControlOrMeta+a', 'Delete', '"a"')],
+      [
+        'deleted letter by letter',
+        'Root(a b)',
+        editor => editor.press('ArrowRight', ...Array(8).fill('Backspace')),
+      ],
+      [
+        'cut, and brought back by a key for a moment',
+        'Root(a one  b)',
+        async editor => {
+          await editor.exec('cut');
+          await editor.press('ControlOrMeta+z');
+          for (const [command, shape] of [
+            ['undo', 'Root(a b)'],
+            ['redo', 'Root(a one two b)'],
+            ['redo', 'Root(a one  b)'],
+          ]) {
+            await editor.exec(command);
+            expect(await editor.shape()).toBe(shape);
+          }
+        },
+      ],
     ])('come back by the undo of the app: %s', async (_, left, lose) => {
       const editor = await open(view);
       await write(editor, view, ' one two');
       await editor.press(...Array(3).fill('Shift+ArrowLeft'));
       await lose(editor);
+      expect(await editor.shape()).toBe(left);
       for (const [command, shape] of [
         ['undo', 'Root(a one two b)'],
         ['undo', 'Root(a b)'],
@@ -493,8 +515,12 @@ test.each(['mindmap', 'outline'] as const)(
     const step = (name: string) => editor.page.getByRole('button', { name }).click();
     await write(editor, view, ' one');
     await editor.press('ControlOrMeta+b', '" two"', 'ControlOrMeta+z');
-    await step('Undo');
-    expect(await editor.shape()).toBe('Root(a b)');
+    // One goes on there as by keys.
+    for (const shape of ['Root(a one b)', 'Root(a b)']) {
+      await step('Undo');
+      expect(await editor.shape()).toBe(shape);
+    }
+    await editor.exec('undo');
     await step('Redo');
     expect(await editor.shape()).toBe('Root(a one two b)');
     // The text is as it was opened: the step before that is the next.

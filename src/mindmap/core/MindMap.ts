@@ -116,7 +116,7 @@ export class MindMap implements EditorDelegator {
   }
 
   canUndo(): boolean {
-    return this.layout?.handler.history.canBack() ?? false;
+    return this.layout?.handler.canUndo() ?? false;
   }
   canRedo(): boolean {
     return this.layout?.handler.canRedo() ?? false;

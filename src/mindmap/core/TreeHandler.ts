@@ -1,5 +1,6 @@
 import type { NodeClickPos } from '../base/NodeClickPos';
-import type { RichTextEditor, RichTextValue } from '../base/richText/RichTextEditor';
+import { hasFormerTexts } from '../base/richText/formerTexts';
+import type { RichTextValue } from '../base/richText/RichTextEditor';
 import { getRichtextStatus } from '../base/richText/richTextStatus';
 import { nameOf } from '../base/tree/nameOf';
 import { linkOf } from '../base/tree/nodeRecords';
@@ -86,7 +87,7 @@ export class TreeHandler {
       canAddSibling: !isRoot,
       canDeleteNode: !isRoot,
       canEditLink: true,
-      undo: this.history.canBack(),
+      undo: this.canUndo(),
       redo: this.history.canForward(),
       relatedUrl: linkOf(data),
       canEditRichText,
@@ -397,40 +398,37 @@ export class TreeHandler {
     this.step('redo');
   }
 
+  canUndo(): boolean {
+    return this.history.canBack() || hasFormerTexts(store.getState().richTextEditor);
+  }
+
   canRedo(): boolean {
     return this.history.canForward() || Boolean(store.getState().richTextEditor?.history.redos.length);
   }
 
-  /**
-   * The text's own history ends with its box: what it could have redone, the map's can. Answers whether that is a
-   * step of its own, taken back already.
-   */
-  private keepUndoneText(editor: RichTextEditor): boolean {
-    if (editor.history.redos.length === 0) return false;
-    const steps = this.history.previous.size();
-    while (editor.history.redos.length) editor.redo();
-    editor.history = { undos: [], redos: [] };
-    this.layout.note.edits.write();
-    return this.history.previous.size() > steps;
-  }
-
   private step(way: 'undo' | 'redo'): void {
     const { layout, history } = this;
-    const { richTextEditor } = store.getState();
-    // Behind the remark editor the map stays as it is. What keys have undone in a text is redone there.
-    if (layout.template.remarkEditorModal || (way === 'redo' && richTextEditor?.history.redos.length)) {
-      richTextEditor?.[way]();
+    const { richTextEditor: editor } = store.getState();
+    const { undos = [], redos = [] } = editor?.history ?? {};
+    const isInText = redos.length > 0 && (way === 'redo' || undos.length > 0);
+    // Behind the remark editor the map stays as it is. Who steps back in a text by keys goes on there.
+    if (layout.template.remarkEditorModal || isInText) {
+      editor?.[way]();
       return;
     }
     // What has been written may leave nothing to redo: the text stays open.
     layout.note.edits.write();
-    const isTakenBack = way === 'undo' && richTextEditor && this.keepUndoneText(richTextEditor);
     if (way === 'redo' && !history.canForward()) return;
     layout.changes.apply(() => {
+      const steps = history.previous.size();
+      const isTakenBack = redos.length > 0;
+      // The text's own history ends with its box: what it could have redone, the map's can.
+      while (editor?.history.redos.length) editor.redo();
       // What has been written is a step of its own, and so the first to be undone.
       this.handleNodeEditEnd();
       layout.template.textBox.followStep();
-      for (let steps = isTakenBack ? 2 : 1; steps > 0; steps -= 1) {
+      const undone = isTakenBack ? history.previous.size() - steps : 0;
+      for (let i = 0; i <= undone; i += 1) {
         const entry = way === 'undo' ? history.back() : history.forward();
         if (entry) applyEntry(layout, entry, way);
       }

@@ -39,7 +39,7 @@ import type { OutlineAction } from './store/OutlineAction';
 import { hasSelection } from './store/OutlineState';
 import { reportStatus, track, trackInNote } from './store/report';
 import { canRedo } from './store/selectors';
-import { treeWithWrittenText, writtenText } from './store/writtenText';
+import { treeWithWrittenText, writtenSteps, writtenText } from './store/writtenText';
 import { themeFor } from './themeFor';
 import { findNodeById, hasFoldedChildren } from './tree/findNodeById';
 import { App } from './views/App';
@@ -272,7 +272,7 @@ export class Outline implements EditorDelegator {
   }
 
   canUndo(): boolean {
-    return getState().past.length > 0 || writtenText(getState()) !== undefined;
+    return getState().past.length > 0 || writtenSteps(getState()).length > 0;
   }
   canRedo(): boolean {
     return canRedo(getState());

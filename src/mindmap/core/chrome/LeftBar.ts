@@ -72,7 +72,7 @@ export class LeftBar {
         icon: mindMapIcons.undo,
         i18nKey: 'Toolbar.undo',
         className: 'toolbar__node-undo',
-        isEnabled: () => handler.history.canBack(),
+        isEnabled: () => handler.canUndo(),
         run: () => handler.handleUndo(),
       },
       {

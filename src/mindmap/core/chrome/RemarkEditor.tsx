@@ -140,7 +140,7 @@ export class RemarkEditorContainer {
     // An empty remark is none.
     const text = new WrittenText(editor, value => {
       const remark = value?.plain ? { ...before, htmlContent: value.html } : undefined;
-      changes.storeRemark(id, value ? remark : before, text);
+      changes.storeRemark(id, value ? remark : before, text.step);
     });
     this.text = text;
     this.untie = note.edits.open({ write: () => text.write(), close: () => this.interrupt() });
@@ -167,7 +167,7 @@ export class RemarkEditorContainer {
     const { layout, text } = this;
     const { id } = this.node.data;
     this.untie?.();
-    if (isSaving) text?.write();
+    if (isSaving) text?.end();
     else text?.takeBack();
     this.editor.cleanup();
     this.element.remove();

@@ -4,7 +4,7 @@ import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { lengthOf } from '../../base/richText/textOffsets';
 import * as actions from '../store/actions';
 import { appStore, openEditor } from '../store/appStore';
-import { writtenText } from '../store/writtenText';
+import { writtenSteps } from '../store/writtenText';
 import { findNodeById } from '../tree/findNodeById';
 import { getPreviousNodeBasedOn, neighboursOf } from '../tree/shownNodes';
 
@@ -66,22 +66,23 @@ export function byButton(change: () => void): void {
   });
 }
 
-/** A text's own history ends with a step of the tree: what it could have redone, the tree's can. */
+/** Who steps back in a text by keys goes on there. */
 export function undoTree(endWriting?: () => void): void {
   const editor = openEditor();
-  const { undos = [], redos = [] } = editor?.history ?? {};
-  let isTakenBack = false;
-  if (editor && redos.length > 0) {
-    const isAsOpened = undos.length === 0;
+  let undone = 0;
+  if (editor?.history.redos.length) {
+    if (editor.history.undos.length) {
+      editor.undo();
+      return;
+    }
+    // The text's own history ends with a step of the tree: what it could have redone, the tree's can.
     while (editor.history.redos.length) editor.redo();
-    editor.history = { undos: [], redos: [] };
     // The page's caret tells where the writing was.
     flushSync(() => editor.onChange());
-    isTakenBack = isAsOpened && writtenText(getState()) !== undefined;
+    undone = writtenSteps(getState()).length;
   }
   endWriting?.();
-  if (isTakenBack) dispatch(actions.undo());
-  dispatch(actions.undo());
+  for (let i = 0; i <= undone; i += 1) dispatch(actions.undo());
 }
 
 /** A toolbar's undo or redo ends the editing, unless it redoes what keys have undone there. */

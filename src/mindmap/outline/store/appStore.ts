@@ -1,6 +1,5 @@
 import { applyMiddleware, legacy_createStore, type Middleware } from 'redux';
 import { catchUpSelection } from '../../base/richText/catchUpSelection';
-import { formerTexts } from '../../base/richText/formerTexts';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { placeOf, type WritingPlace } from '../../base/richText/writingPlace';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
@@ -14,7 +13,7 @@ import type { OutlineAction } from './OutlineAction';
 import { type OutlineState, treeOfNote } from './OutlineState';
 import { outlineReducer } from './outlineReducer';
 import { toolbarStatusOf } from './toolbarStatus';
-import { writtenText } from './writtenText';
+import { writtenSteps } from './writtenText';
 
 /** These neither change the tree nor end the writing, or do just that on purpose. */
 const besideText = new Set<string>([
@@ -30,12 +29,10 @@ const takeTextIn: Middleware<object, OutlineState> = store => next => action => 
   const state = store.getState();
   const editor = besideText.has((action as OutlineAction).type) ? undefined : state.text?.editor;
   if (editor) {
-    const former = formerTexts(editor);
-    const text = former.length > 0 ? editor.serializing() : writtenText(state);
-    for (const value of text ? [...former, text] : [])
-      store.dispatch(updateNodeContent(state.editNodeId, value));
+    const steps = writtenSteps(state);
+    for (const value of steps) store.dispatch(updateNodeContent(state.editNodeId, value));
     // The tree has these steps now.
-    if (former.length > 0) editor.history = { undos: [], redos: [] };
+    if (steps.length > 1) editor.history = { undos: [], redos: [] };
   }
   return next(action);
 };

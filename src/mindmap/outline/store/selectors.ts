@@ -1,3 +1,4 @@
+import { hasFormerTexts } from '../../base/richText/formerTexts';
 import type { OutlineState } from './OutlineState';
 
 export const dataSelector = (state: OutlineState) => state.data;
@@ -17,6 +18,6 @@ export const toolbarStatusSelector = (state: OutlineState) => state.toolbar;
 
 /** What is being written can be taken back too. */
 export const canUndo = (state: OutlineState) =>
-  undoStackSelector(state).length > 0 || Boolean(state.text?.isWritten);
+  undoStackSelector(state).length > 0 || Boolean(state.text?.isWritten) || hasFormerTexts(state.text?.editor);
 export const canRedo = (state: OutlineState) =>
   redoStackSelector(state).length > 0 || Boolean(state.text?.editor.history.redos.length);

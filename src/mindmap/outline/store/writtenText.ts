@@ -1,3 +1,4 @@
+import { formerTexts } from '../../base/richText/formerTexts';
 import type { RichTextValue } from '../../base/richText/RichTextEditor';
 import type { MindMapRoot } from '../../base/tree/treeRecord';
 import { withText } from '../tree/nodeText';
@@ -8,6 +9,14 @@ import { type OutlineState, treeOfNote } from './OutlineState';
 export function writtenText({ text }: OutlineState): RichTextValue | undefined {
   const written = text?.editor.serializing();
   return written?.html === text?.stored ? undefined : written;
+}
+
+/** The same as the tree takes it in, each text a step: no undo or redo loses words that have come and gone meanwhile. */
+export function writtenSteps(state: OutlineState): RichTextValue[] {
+  const { editor } = state.text ?? {};
+  const former = editor ? formerTexts(editor) : [];
+  const text = former.length > 0 ? editor?.serializing() : writtenText(state);
+  return text ? [...former, text] : [];
 }
 
 /** The note's tree as it would be if writing ended now. */
