@@ -206,6 +206,23 @@ test('with several lines selected the first is converted, or all become a list, 
   expect(await editor.content()).toMatch(/3\.3;[^<]*>Two<.*: ?4;[^<]*>Three!</);
 });
 
+test('the bar of formats gives way to the form of a link, and to a name that one writes', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup('<vq-note><div>word</div><div style="--vq-codeblock:true">code</div></vq-note>');
+  const bar = page.locator('[role=toolbar][aria-controls=vq-note]:not(#topmenu-container)');
+  await page.getByText('word').dblclick();
+  await bar.getByRole('button', { name: 'Link' }).click();
+  await page.getByRole('dialog').waitFor();
+  await bar.waitFor({ state: 'detached' });
+  await page.keyboard.press('Escape');
+  await bar.waitFor();
+  await page.locator('.code-block').hover();
+  await page.getByRole('button', { name: 'Input name' }).click();
+  await bar.waitFor({ state: 'detached' });
+});
+
 test('who types a line spacing and presses the next line writes there, though it moves away', async () => {
   const editor = await EditorPage.open(browser, 'win', { viewport: { width: 1400, height: 800 } });
   const { page } = editor;

@@ -156,7 +156,7 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
               </button>
               <button
                 type="button"
-                className={classes.btn}
+                className={`${classes.btn} ${classes.copy}`}
                 onMouseDown={event => event.preventDefault()}
                 onClick={copy}
               >

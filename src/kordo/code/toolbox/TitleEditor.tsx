@@ -7,6 +7,8 @@ import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { hideSelectMenu } from '../../base/store/actions';
+import { dispatchToStore } from '../../base/store/editorStore';
 import classes from './toolbox.module.css';
 
 const mostUnits = 100;
@@ -84,7 +86,10 @@ export function TitleEditor({
         aria-label={kordoL10n.t('Input CodeBlock Name')}
         edit={{ lives: noteLives, write, close }}
         ref={field}
-        onFocus={() => pageCommands()?.execCommand('virtualselection', false)}
+        onFocus={() => {
+          pageCommands()?.execCommand('virtualselection', false);
+          dispatchToStore(hideSelectMenu());
+        }}
         onChange={text => {
           setDraft(isComposing.current ? text : limitTitle(text));
           if (!isComposing.current) write(text);

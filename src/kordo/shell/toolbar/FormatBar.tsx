@@ -151,9 +151,15 @@ export function FormatBar() {
   // Who has gone from selected text into code finds no formats there.
   const isInCode = () => !!view && inCodeblock(view.state.selection.$anchor);
   const isShown = useStoreValue(
-    ({ selectMenu, convertMenu }) =>
+    ({ selectMenu, convertMenu, linkPopover }) =>
+      canWrite &&
+      selectMenu.show &&
       // It would cover lines that one may want to paint.
-      canWrite && selectMenu.show && !selectMenu.formatPainterType && !convertMenu.show && !isInCode(),
+      !selectMenu.formatPainterType &&
+      !convertMenu.show &&
+      // The form of a link may open in its place.
+      !['create', 'edit'].includes(linkPopover.displayMode) &&
+      !isInCode(),
   );
   const from = useStoreValue(state => state.selectMenu.from);
   return isShown && from !== null && <Bar from={from} />;
