@@ -62,7 +62,7 @@ function saysName(line: Element, name: string): boolean {
 
 const isLine = (element: Element) => !element.querySelector(':not(a, b, br, em, font, i, span, strong, wbr)');
 
-const sizeOf = (line: Element) => Number.parseFloat(computedStyleOf(line).fontSize);
+export const sizeOf = (line: Element) => Number.parseFloat(computedStyleOf(line).fontSize);
 
 /**
  * The headings that are the article's title. Without any it is the largest line that says what the page's name says,

@@ -1,8 +1,8 @@
-import { addUp, type Content, isHeading, leastParagraph, linesOf, titlesIn } from './Content';
+import { addUp, type Content, isHeading, leastParagraph, linesOf, sizeOf, titlesIn } from './Content';
 import { anyOf, namesOf, type Patterns } from './furniture';
 import { elementAround, isWithin, shownElements } from './shownTree';
 import { isSite } from './sites';
-import { isAway, isFacts, isForeign, isMenu, strangersIn } from './strangers';
+import { isAway, isFacts, isForeign, isMenu, saysWho, strangersIn } from './strangers';
 
 export interface FoundContent {
   place: Element;
@@ -26,6 +26,7 @@ export function findContent(
   const elements = shownElements(root);
   const titles = titlesIn(elements.filter(element => !isLeftOut(element)));
   const titleAt = elements.findIndex(element => titles.has(element));
+  const isHeaded = [...titles].some(title => isHeading(title) || sizeOf(title) > sizeOf(root) * 1.2);
 
   const contentOf = (element: Element, at: number): Content => {
     const content = linesOf(element, at, titles.has(element), contents);
@@ -33,11 +34,9 @@ export function findContent(
     // What stands within a text is part of it as a whole.
     if (found.isText) for (const other of strangers) if (isWithin(other, element)) strangers.delete(other);
     // What is short may say who wrote the article, and when. Above its title are menus.
-    const others = new Set(
-      found.strangers.filter(
-        part => part.size >= leastParagraph || (part.at < titleAt && !part.hasTitle && isAway(part)),
-      ),
-    );
+    const isAbove = (part: Content) =>
+      part.at < titleAt && !part.hasTitle && isAway(part) && (isHeaded || !saysWho(part));
+    const others = new Set(found.strangers.filter(part => part.size >= leastParagraph || isAbove(part)));
     for (const part of content.inner) if (isMenu(part, content, titleAt)) others.add(part);
     for (let i = content.inner.length - 1; i >= 0; i--) {
       const part = content.inner[i];
@@ -64,6 +63,7 @@ export function findContent(
   }
 
   let place = contents.get(root) as Content;
+  let post: Content | undefined;
   for (;;) {
     const { worth, inner, hasTitle } = place;
     const part = inner.find(
@@ -80,8 +80,13 @@ export function findContent(
     const isList = (other: Content) =>
       other !== part && other.size >= leastParagraph && isFacts(other) && !strangers.has(other.element);
     if (titleAt >= 0 && inner.some(isList)) break;
+    // A post has no heading, but its author.
+    const beside = isHeaded || place.element === root ? [] : inner.filter(other => other !== part);
+    if (beside.some(saysWho)) post ??= place;
+    if (post) for (const other of beside) if (!saysWho(other)) strangers.add(other.element);
     place = part;
   }
+  place = post ?? place;
 
   /** Side by side in a lesser part of the article, such as a row of it, are texts and no columns of the page. */
   const isInPart = (element: Element) => {

@@ -335,6 +335,11 @@ test.each([
     12,
   ],
   [
+    'is a post, between its author and its time',
+    `${menu}<div><div><a href="/ada">Twice Ada</a></div><div>${tides}</div><p>Twice, May 4</p><div>${'<a href="/more">Menu</a> '.repeat(4)}</div></div>`,
+    3,
+  ],
+  [
     'is interrupted by what the site sends by letter',
     `<h1>Twice</h1>${tides}<div>${other}<input type="email"></div>${tides}`,
     3,

@@ -1,4 +1,4 @@
-import { isElement } from '../page/dom';
+import { isElement, queryAll, queryFirst } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
 import { hasPicture } from '../utils/waitingPicture';
 import { type Content, headings, isHeading, isTeaser, leastChapter, leastParagraph } from './Content';
@@ -114,6 +114,24 @@ export function isMenu(part: Content, { inner }: Content, titleAt: number): bool
     (isBehind || at < titleAt) &&
     element.querySelectorAll('a').length > 2 &&
     !saysWord.test(besideLinks(element))
+  );
+}
+
+const mostLinksOfAuthor = 3;
+
+/** Beside a post or a quote stands who wrote it, and when. The site's own lines lead home or name its owner. */
+export function saysWho({ element, all, isAside, isOver }: Content): boolean {
+  const links = [...queryAll<HTMLAnchorElement>(element, 'a[href]')];
+  return (
+    all > 0 &&
+    all < leastParagraph &&
+    !isAside &&
+    !isOver &&
+    !element.matches('ul, ol') &&
+    !queryFirst(element, 'ul, ol') &&
+    links.length <= mostLinksOfAuthor &&
+    links.every(({ pathname }) => pathname !== '/') &&
+    !/©|copyright/i.test(element.textContent ?? '')
   );
 }
 
