@@ -1,7 +1,13 @@
 import { computedStyleOf, isElement, ownStyleOf, shadowRootOf } from '../page/dom';
 import { textLength } from '../page/leadsAway';
 import { serializeTree } from '../serializer/serializeTree';
-import { liesBehindAnother, pictureToStandIn, resolved, waitingAddress } from '../utils/waitingPicture';
+import {
+  backgroundPicture,
+  liesBehindAnother,
+  pictureToStandIn,
+  resolved,
+  waitingAddress,
+} from '../utils/waitingPicture';
 import { findContent } from './findContent';
 import { furnitureTest } from './furniture';
 import { hiddenTest } from './hiddenTest';
@@ -88,7 +94,7 @@ function prepare(copy: Element): void {
 const leastArticle = 100;
 
 function emptyCopy(element: Element): Element {
-  const picture = pictureToStandIn(element);
+  const picture = pictureToStandIn(element) ?? backgroundPicture(element);
   if (picture) return Object.assign(document.createElement('img'), picture);
   // The copy of an element that draws itself would do so again.
   if (shadowRootOf(element))

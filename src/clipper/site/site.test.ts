@@ -431,6 +431,14 @@ test('an article’s pictures keep their shape, and its drawings what was drawn'
   expect(content).toContain(drawn.toDataURL());
 });
 
+test('an article has the pictures that only lie behind its boxes, but no patterns', () => {
+  const box = (name: string, style = 'background-size:cover', inner = '') =>
+    `<div><div style="width:600px;height:300px;background-image:url(http://a.test/${name}.jpg);${style}"></div>${inner}</div>`;
+  document.body.innerHTML = `<div>${tides.repeat(3)}${box('sea')}${box('sand', '')}${box('sign', 'background-size:cover;height:20px')}
+    ${box('blurred', 'background-size:cover', '<img src="http://a.test/pier.jpg">')}</div>`;
+  expect(extension.clipArticle().imageSources).toEqual(['http://a.test/sea.jpg', 'http://a.test/pier.jpg']);
+});
+
 test('an article has each picture sharp and once, also where the page still shows a blurred one', async () => {
   const drawn = (width: number) => Object.assign(document.createElement('canvas'), { width }).toDataURL();
   const img = (source: string) => `<img src="${source}" style="position:absolute;width:600px;height:300px">`;

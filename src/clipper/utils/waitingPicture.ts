@@ -1,6 +1,7 @@
 import {
   attributes,
   childNodes,
+  computedStyleOf,
   getAttribute,
   isElement,
   nodeName,
@@ -132,12 +133,17 @@ export function waitingAddress(element: Element): string | undefined {
 const isNothing = (node: Node) =>
   isElement(node) ? isForNoScripts(node) : nodeType(node) !== 3 || !nodeValue(node)?.trim();
 
+const isEmpty = (element: Element) => Array.from(childNodes(element)).every(isNothing);
+
+interface StandIn {
+  src: string;
+  width: number;
+  height: number;
+}
+
 /** The picture of a box that only keeps its place until the reader comes near. */
-export function pictureToStandIn(
-  element: Element,
-): { src: string; width: number; height: number } | undefined {
-  if (!/^(?:div|span|figure|i)$/i.test(nodeName(element))) return;
-  if (!Array.from(childNodes(element)).every(isNothing)) return;
+export function pictureToStandIn(element: Element): StandIn | undefined {
+  if (!/^(?:div|span|figure|i)$/i.test(nodeName(element)) || !isEmpty(element)) return;
   const { firstElementChild, nextElementSibling: next, previousElementSibling: before } = element;
   const following = isForNoScripts(next) ? next.nextElementSibling : next;
   const hasCome = following !== null && /^(?:img|picture)$/i.test(nodeName(following));
@@ -170,6 +176,20 @@ export function shareOfPicture(element: Element): number {
 /** Whether it holds a picture that says something, or may do so when it has come. */
 export const hasPicture = (element: Element): boolean =>
   Array.from(queryAll(element, 'img')).some(picture => isLargePicture(picture) || isPictureToCome(picture));
+
+const leastSide = 100;
+
+/** The picture that an empty box shows as its background. Patterns repeat, and beside a picture it is its blurred one. */
+export function backgroundPicture(element: Element): StandIn | undefined {
+  if (!/^(?:div|span|figure|i|a)$/i.test(nodeName(element)) || !isEmpty(element)) return;
+  const { backgroundImage, backgroundSize, backgroundRepeat } = computedStyleOf(element);
+  const [, src = ''] = /url\("(.+?)"\)/.exec(backgroundImage) ?? [];
+  const isWhole = /cover|contain/.test(backgroundSize) || backgroundRepeat === 'no-repeat';
+  if (!isWhole || !isPicture(src) || queryAll(parentNode(element) as Element, 'img').length > 0) return;
+  const { width, height } = element.getBoundingClientRect();
+  if (Math.min(width, height) >= leastSide && width * height >= largeArea)
+    return { src, width: Math.round(width), height: Math.round(height) };
+}
 
 /** A blurred picture lies behind the true one until that has come, and often stays there. */
 export function liesBehindAnother(element: Element): boolean {
