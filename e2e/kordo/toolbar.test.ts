@@ -187,6 +187,9 @@ test('with several lines selected the first is converted, or all become a list, 
     await editor.call('execCommand', 'undo');
     expect(body(await editor.content())).toMatch(new RegExp(`${kind}.*One.*<ul><li>.*Two`, 's'));
   }
+  await editor.setup('<vq-note><table><tr><td>One</td></tr></table><div>Two</div></vq-note>');
+  await editor.call('execCommand', 'selectall');
+  expect(await list('Numbered list')).toMatch(/<td.*<ol><li>.*One.*<\/table><ol><li>.*Two/);
   await editor.setup('<vq-note><div>One</div><div>Two</div><div>Three</div></vq-note>');
 
   for (const [line, spacing] of [

@@ -91,9 +91,9 @@ export function blockActions(view: EditorView, node: Node, blockType: string, po
     convert(target: string) {
       const list = listCommands[target];
       const selected = view.state.selection;
-      // The toolbar names the first of several selected lines, and of a whole note its first list or item: all of
-      // them become the list. An item's own menu selects those below it, too, and is only about the item.
-      const isAll = selected instanceof AllSelection && hasRole(node, 'item', 'list');
+      // The toolbar names the first of several selected lines, and the first block of a whole note: all of them become
+      // the list. An item's own menu selects those below it, too, and is only about the item.
+      const isAll = selected instanceof AllSelection && !hasRole(node, 'line', 'box', 'code');
       if (list && (isAll || (hasRole(node, 'line') && goesOnSelected(selected, pos, node)))) {
         if (getEditorInstance()?.execCommand(list)) return true;
       }
