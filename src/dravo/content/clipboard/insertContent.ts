@@ -103,6 +103,14 @@ function insertInLine(source: HTMLElement, { start, end }: Seams, keepsLine: boo
   line.replaceWith(source);
 }
 
+/** A name out of code goes on in a line of text, and is code on an empty one. */
+function withoutCode(blocks: HTMLElement[], place: Node): HTMLElement[] {
+  const [code] = blocks;
+  const line = getAncestor(place, isBlockNode) as HTMLElement;
+  const isName = blocks.length === 1 && isCodeBlock(code) && code.childElementCount === 1;
+  return isName && !isNoteSection(line) && !isBlank(line) ? ([...code.children] as HTMLElement[]) : blocks;
+}
+
 /** The caret's place at the end of the block's last line. */
 function placeAtEnd(block: HTMLElement, mark: Text): void {
   let line: Element = block;
@@ -194,12 +202,13 @@ function insertBlocks(given: HTMLElement[], { start, end }: Seams, keepsLine: bo
  * Puts the blocks at the caret, which ends up after them. With `matchStyle` they take the formatting that is
  * there. The range of what came in.
  */
-export function paste(blocks: HTMLElement[], caret: Range, matchStyle: boolean): Range {
+export function paste(given: HTMLElement[], caret: Range, matchStyle: boolean): Range {
   const link = linkFor(caret.startContainer);
   const isInLink = link !== null && !atLinkBoundary(caret);
   const seams = { start: document.createTextNode(''), end: document.createTextNode('') };
   const { start, end } = seams;
   caret.insertNode(start);
+  const blocks = withoutCode(given, start);
   const around = inlineAncestors(start);
   const kept = around.filter(element => (element === link ? isInLink : matchStyle));
   if (isInLink)
