@@ -13,9 +13,13 @@ function firstText(item: Element): Text | null {
   return null;
 }
 
+const foreignBoxes =
+  'li input[type=checkbox], li[aria-checked], li:not([aria-checked]) [role=checkbox]:not(input)';
+
 /** The boxes of other programs' check lists, in the form of this one's: before the words of their items. */
 export function readForeignBoxes(root: ParentNode): void {
-  for (const check of root.querySelectorAll('li input[type=checkbox], li[aria-checked]')) {
+  for (const check of root.querySelectorAll(foreignBoxes)) {
+    if (check.querySelector('input[type=checkbox]')) continue;
     const item = check.closest('li')!;
     const mark = makeBox(
       item,
@@ -25,7 +29,9 @@ export function readForeignBoxes(root: ParentNode): void {
     item.querySelector(':scope > img[aria-roledescription=checkbox]')?.remove();
     const text = firstText(item);
     if (check === item) item.prepend(mark);
-    else check.replaceWith(mark);
+    else check.before(mark);
+    // Its label may stand in it.
+    if (!check.textContent) check.remove();
     const isBefore = text && mark.compareDocumentPosition(text) & Node.DOCUMENT_POSITION_FOLLOWING;
     if (!isBefore || text.parentElement!.closest('li') !== item) continue;
     text.data = text.data.trimStart();
