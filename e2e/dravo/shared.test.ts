@@ -1081,6 +1081,23 @@ test('who writes on behind a word over which another types a new one stays behin
   }
   await a.page.keyboard.type('AAA');
   expect((await settled(writers)).at(-1)).toBe('newAAAseven');
+
+  // Over the first letter of a line, while the host keeps the place.
+  await a.select('newAAAseven', 'before');
+  await a.page.keyboard.type('\na ');
+  await settled(writers);
+  for (const writer of writers) await writer.select('a newAAAseven', 'before');
+  await a.page.keyboard.press('ArrowRight');
+  await b.page.keyboard.press('Shift+ArrowRight');
+  await b.page.keyboard.type('t');
+  await settled(writers);
+  const selection = await a.host.query('selection');
+  await b.page.keyboard.type('he');
+  await settled(writers);
+  await a.select('one', 'after');
+  await a.host.exec('selection', selection);
+  await a.page.keyboard.type('AAA');
+  expect((await settled(writers)).at(-1)).toBe('theAAA newAAAseven');
 });
 
 test('a save while a word is composed changes neither the word nor what stands before it', {

@@ -519,18 +519,18 @@ export class DomBinding {
     return anchor && focus && [anchor, focus];
   }
 
-  private lastingAnchors(): Anchors | undefined {
+  lastingAnchors(): Anchors | undefined {
     const { overwritten } = this;
     const anchors = this.selectionAnchors();
     const isThere = anchors?.every(({ id, side }) => side === 'left' && id === overwritten?.behind);
     return overwritten && isThere && currentRange()?.collapsed ? [overwritten, overwritten] : anchors;
   }
 
-  private findOverwritten([, { id, side }]: Anchors): Anchor | undefined {
+  private findOverwritten([, { id, side, next }]: Anchors): Anchor | undefined {
     const { text } = this;
     const [, now] = (currentRange()?.collapsed && this.selectionAnchors()) || [];
     if (now?.side !== 'left' || text.originOf(now.id) === text.originOf(id)) return;
-    return { id, side, behind: now.id };
+    return { id, side, next, behind: now.id };
   }
 
   select(anchors: Anchors): void {

@@ -210,7 +210,7 @@ export class SharedNote {
 
   holdSelection(): (() => void) | undefined {
     this.write();
-    const anchors = this.attempt(binding => binding.selectionAnchors());
+    const anchors = this.attempt(binding => binding.lastingAnchors());
     return (
       anchors &&
       (() => {

@@ -21,6 +21,8 @@ export interface Part extends Group {
 export interface Anchor {
   id: LetterId;
   side: 'left' | 'right';
+  /** Behind the first letter of a line: what another writes over that comes to stand between the two. */
+  next?: LetterId;
   /** The caret stands behind this one by now, which others have put there. */
   behind?: LetterId;
 }
@@ -92,11 +94,13 @@ export class ShownNote {
       before?.shared && (edge === 'end' || before.kind !== 'end')
         ? { id: before.shared.id, side: 'left' }
         : undefined;
+    const isFirst = (part.units[index - 2]?.kind ?? 'end') === 'end';
+    if (left && !edge && isFirst) left.next = behind.shared?.id;
     const right: Anchor | undefined = behind.shared && { id: behind.shared.id, side: 'right' };
     return edge === 'start' ? (right ?? left) : (left ?? right);
   }
 
-  pointOf({ id, side, behind }: Anchor): RangePoint | undefined {
+  pointOf({ id, side, behind, next }: Anchor): RangePoint | undefined {
     const { text } = this;
     const find = (wanted: LetterId | undefined, step: number) => {
       const origin = wanted === undefined ? undefined : text.originOf(wanted);
@@ -108,7 +112,9 @@ export class ShownNote {
       }
     };
     const left = () =>
-      find(behind === undefined ? text.neighbourOf(id, 'left') : text.lastInPlaceOf(id, behind), 1);
+      behind === undefined
+        ? (find(next, 0) ?? find(text.neighbourOf(id, 'left'), 1))
+        : find(text.lastInPlaceOf(next ?? id, behind), 1);
     const right = () => find(text.neighbourOf(id, 'right'), 0);
     return side === 'left' ? (find(id, 1) ?? left() ?? right()) : (find(id, 0) ?? right() ?? left());
   }
