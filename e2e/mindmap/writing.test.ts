@@ -496,6 +496,21 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'no undo brings the nodes of one map into another that the host has turned to (%s)',
+  async view => {
+    const editor = await open(view);
+    if (view === 'outline') await editor.write('b');
+    else await editor.exec('navigateto', 'b');
+    await editor.exec('deletenode');
+    await editor.saved();
+    await editor.exec('content', JSON.stringify({ content: vqmlOf(root(node('c'))) }));
+    expect(await editor.host(VQ => VQ.queryCommandEnabled('undo'))).toBe(false);
+    await editor.exec('undo');
+    expect(await editor.shape()).toBe('Root(c)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'words that a key has undone are redone by the toolbar, and one writes on there (%s)',
   async view => {
     const editor = await open(view);

@@ -9,6 +9,7 @@ interface PageObject {
   execCommand(name: string, value?: unknown): unknown;
   queryCommandValue(name: string): string | undefined;
   queryCommandState(name: string): boolean | null;
+  queryCommandEnabled(name: string): boolean;
 }
 
 /** The page's window, with what the host has heard. */

@@ -15,7 +15,7 @@ import { unsavedChanges } from '../base/unsavedChanges';
 import { Connector } from './Connector';
 import { type CoreLoaders, coreOf, cores } from './cores';
 import { isSameTree } from './merge/isSameTree';
-import { carryOver, isNoNews, withUnsavedChanges } from './merge/withUnsavedChanges';
+import { carryOver, isNoNews, isOtherMap, withUnsavedChanges } from './merge/withUnsavedChanges';
 import { NotifyDelegator } from './NotifyDelegator';
 import { type MindMapSetupOptions, normalizeOptions } from './normalizeOptions';
 import { pageCommands } from './pageCommands';
@@ -189,7 +189,8 @@ export class MindMapPage implements VQInterface {
     if (shownTree && givenData && isNoNews(tree, JSON.parse(givenData))) return;
     const kept = shownTree && this.withUnsaved(tree, shownTree);
     if (coming) Object.assign(coming, { tree: kept || tree, isAsHostKnowsIt: !kept });
-    core?.update(kept || tree, carryOver);
+    const isOther = shownTree && isOtherMap(kept || tree, shownTree);
+    core?.update(kept || tree, isOther ? undefined : carryOver);
     this.hostHas((!kept && (core?.getData() as MindMapRoot)) || tree, !kept);
     if (!kept) return;
     this.noteMerged(tree, kept);

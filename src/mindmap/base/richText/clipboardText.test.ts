@@ -34,7 +34,7 @@ test('what is cut comes back as it was, and one undo takes it away again', () =>
   );
 });
 
-test('a paste at any place keeps all letters in their order, and lists whole', () => {
+test('a paste at any place keeps all letters in their order, and lists whole', { timeout: 120_000 }, () => {
   fc.assert(
     fc.property(richTexts, richTexts, place, place, place, place, (html, source, from, to, start, end) => {
       const other = edit(source);

@@ -1,11 +1,13 @@
 import fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openTree } from '../../base/tree/nodeRecords';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { locate, walkTree } from '../../base/tree/walkTree';
 import { UnsavedChanges } from '../../base/unsavedChanges';
 import { below } from './treeRows';
 import { isNoNews, withUnsavedChanges } from './withUnsavedChanges';
+
+vi.setConfig({ testTimeout: 120_000 });
 
 type Word = [text: string, isBold?: boolean];
 

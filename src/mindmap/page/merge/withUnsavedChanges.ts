@@ -1,7 +1,7 @@
 import type { CarryOver } from '../../base/EditorDelegator';
 import { openTree } from '../../base/tree/nodeRecords';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
-import { locate } from '../../base/tree/walkTree';
+import { locate, walkTree } from '../../base/tree/walkTree';
 import { type Deed, UnsavedChanges } from '../../base/unsavedChanges';
 import { openMixedSides } from '../../core/layout/sides';
 import { toggleChildren } from '../../core/layout/toggleChildren';
@@ -26,6 +26,12 @@ export function isNoNews(newer: MindMapRoot, known: MindMapRoot): boolean {
   const { treeDirection, pathType, treeTheme, ...given } = openTree(known);
   const look = { treeDirection, pathType, treeTheme };
   return isSameTree({ ...look, ...openTree(newer), mode: given.mode }, { ...look, ...given });
+}
+
+/** Not one branch is in both: the host has turned to another note, and no step back leads into the one before. */
+export function isOtherMap(newer: MindMapRoot, shown: MindMapRoot): boolean {
+  const [there, here] = [newer, shown].map(tree => new Set([...walkTree(tree)].slice(1).map(({ id }) => id)));
+  return there.size > 0 && here.size > 0 && ![...there].some(id => here.has(id));
 }
 
 /**
