@@ -836,6 +836,7 @@ test('who ticks a box or sets a value while words or a row are selected, and wri
     }
   await selectWord();
   await page.locator('.list-left-part').click();
+  expect(await page.evaluate(() => String(getSelection())), 'one sees where the next key goes').toBe('');
   await editor.call('execCommand', 'selectall');
   await page.keyboard.type('x');
   expect(await note(), 'all that the app selects then is meant').toBe('x');

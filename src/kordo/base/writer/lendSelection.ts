@@ -1,4 +1,4 @@
-import { Selection, TextSelection } from 'prosemirror-state';
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state';
 import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { type KeptRange, keepRange } from '../document/keptRanges';
@@ -12,7 +12,7 @@ const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
   !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) &&
   !((ctrlKey || metaKey) && [66, 67, 73, 85, 88].includes(keyCode));
 
-let lent: { end(): void; giveBack(): boolean; remember(): void } | undefined;
+let lent: { end(): void; giveBack(): boolean } | undefined;
 
 /** Before something is put into the note: it would take the place of a block that was only copied. */
 export const giveSelectionBack = (): void => void lent?.giveBack();
@@ -86,7 +86,7 @@ export function lendSelection(
   const onWord = (event: Event) => {
     if (isForNote(event)) giveBack();
   };
-  lent = { end, giveBack, remember };
+  lent = { end, giveBack };
   const ties = [
     life.listen(window, 'beforeinput', event => onInput(event as InputEvent), true),
     life.listen(window, 'compositionstart', onWord, true),
@@ -95,14 +95,18 @@ export function lendSelection(
   ];
 }
 
-/** Who ticks a box or sets a value while words or cells are selected, and writes on, doesn't mean to replace those. */
+/**
+ * Who ticks a box or sets a value while words or cells are selected, and writes on, doesn't mean to replace those. Words
+ * don't stay selected, so that one sees where the next key goes.
+ */
 export function spareSelection(view: EditorView): void {
   const { selection, tr } = view.state;
-  if (selection instanceof LentCells || selection.empty) return;
-  if (selection instanceof CellSelection) view.dispatch(lendCells(tr));
-  else {
-    lendSelection(view);
-    // The app may select all next, without a press or a key.
-    lent?.remember();
+  if (selection instanceof LentCells || selection instanceof NodeSelection || selection.empty) return;
+  if (selection instanceof CellSelection) {
+    view.dispatch(lendCells(tr));
+    return;
   }
+  view.dispatch(tr.setSelection(Selection.near(selection.$to, -1)));
+  // On phones the tap has hidden the keyboard, and the view shows its caret only with that.
+  if (!view.hasFocus()) getSelection()?.removeAllRanges();
 }
