@@ -353,12 +353,12 @@ test('who closes the assistant keeps the line, though the app has pasted into it
   await page.keyboard.type('!');
   expect(await content(page)).toContain('Roses are red!');
 
-  // So does an answer that is all code, or a table.
-  for (const safeMessageText of ['~~~js\ncode\n~~~', '| a | b |\n| - | - |\n| c | d |']) {
+  // So does an answer that is all code, or a table. Below one that is a rule one writes on.
+  for (const safeMessageText of ['---', '~~~js\ncode\n~~~', '| a | b |\n| - | - |\n| c | d |']) {
     await call(page, 'execCommand', 'aiInsertResult', { content: { blockList: [{ safeMessageText }] } });
     await page.keyboard.type('?');
   }
-  expect(await content(page)).toMatch(/>code\?<.*>a<.*>d\?</s);
+  expect(await content(page)).toMatch(/<hr[^>]*>.*>\?<.*>code\?<.*>a<.*>d\?</s);
 
   // What it wrote can be formatted, and made a list, as it stands selected.
   await call(page, 'execCommand', 'aiInsertResult', {

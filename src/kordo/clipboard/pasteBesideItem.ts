@@ -2,7 +2,7 @@ import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection, type Transaction } from 'prosemirror-state';
 import { isAtEnd, isAtStart, isInOneTextblock } from '../base/document/places';
 import { itemEdge } from '../base/lists/itemEdge';
-import { joinListsAt } from '../base/lists/lists';
+import { besideList, joinListsAt } from '../base/lists/lists';
 import { hasRole } from '../base/schema/nodeRoles';
 import { selectAfterPaste } from './selectAfterPaste';
 
@@ -54,15 +54,10 @@ export function pasteBesideItem(tr: Transaction, { content, openStart }: Slice):
     return true;
   }
   if (nodes.some(node => hasRole(node, 'item'))) return false;
-  // Beside the list, which is parted only where items stand on both sides. Lists stay in those around it.
+  // Lists stay in those around the list.
   const levels = nodes.every(node => hasRole(node, 'list')) ? 1 : Infinity;
-  for (let level = 0; level < levels; level++) {
-    const $pos = tr.doc.resolve(pos);
-    if (!hasRole($pos.parent, 'list')) break;
-    if (!$pos.nodeAfter) pos = $pos.after();
-    else if (!$pos.nodeBefore) pos = $pos.before();
-    else tr.split(pos++);
-  }
+  for (let level = 0; level < levels && hasRole(tr.doc.resolve(pos).parent, 'list'); level++)
+    pos = besideList(tr, pos);
   const start = tr.steps.length + 1;
   const closed = new Slice(content, 0, 0);
   tr.replace(pos, pos, closed);

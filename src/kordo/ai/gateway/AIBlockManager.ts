@@ -1,5 +1,11 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
-import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import {
+  type EditorState,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
 import { AIErrorCode } from '../../../common/ai/AIErrorCode';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
@@ -13,7 +19,7 @@ import { takeInMovedCaret } from '../../base/editor/frameworkInternals';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { kordoL10n } from '../../base/l10n/localizer';
-import { innermostList, isList } from '../../base/lists/lists';
+import { besideList, innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { textDiff } from '../../base/text/textDiff';
 import { giveSelectionBack, lendSelection } from '../../base/writer/lendSelection';
@@ -25,9 +31,12 @@ import { failureTextKey } from './aiConstants';
 import { releaseBlock } from './releaseSplitBlocks';
 import type { AIWriteRecord, AIWriteSnapshot } from './writeRecords';
 
-interface BlockRange {
+interface Range {
   start: number;
   end: number;
+}
+
+interface BlockRange extends Range {
   nodes: Node[];
 }
 
@@ -55,7 +64,7 @@ function beforeNextLine(selection: Selection): Selection {
 }
 
 /** The blocks that are selected from the first one's start to the last one's end, with the list that holds no more. */
-function wholeBlocks({ $from, $to, from, to }: Selection): { start: number; end: number } | null {
+function wholeBlocks({ $from, $to, from, to }: Selection): Range | null {
   const range = $from.blockRange($to);
   if (!range) return null;
   let { depth, start, end } = range;
@@ -67,6 +76,28 @@ function wholeBlocks({ $from, $to, from, to }: Selection): { start: number; end:
   }
   // A box holds lines only.
   return hasRole($from.node(depth), 'box') ? null : { start, end };
+}
+
+/** Gives some of a list's items a list of their own, and answers where that stands: another kind would go into theirs. */
+function partList(tr: Transaction, { start, end }: Range): Range {
+  const $start = tr.doc.resolve(start);
+  if (!isList($start.parent)) return { start, end };
+  if (end < $start.end()) tr.split(end);
+  if (!$start.nodeBefore) return { start: start - 1, end: end + 1 };
+  tr.split(start);
+  return { start: start + 1, end: end + 3 };
+}
+
+/** Selects the text of an answer. One that is a rule is selected itself: what is written next goes below it. */
+function selectAnswer(tr: Transaction, from: number, to: number): void {
+  const { doc } = tr;
+  let selection: Selection = TextSelection.between(doc.resolve(from), doc.resolve(to), -1);
+  // Who writes in code has the caret of that.
+  if ((selection.from < from || selection.to > to) && !hasRole(tr.selection.$from.parent, 'code'))
+    doc.nodesBetween(from, to, (node, pos) => {
+      if (node.isBlock && node.isLeaf) selection = NodeSelection.create(doc, pos);
+    });
+  tr.setSelection(selection);
 }
 
 /** The same words in other letters are nothing new. */
@@ -199,7 +230,7 @@ export class AIBlockManager extends AIGatewayClient {
     else if (tr.docChanged || this.isFollowed) this.dispatchUnrecorded(tr);
   }
 
-  private rangeOf(all: BlockRange, written?: readonly Node[]): { start: number; end: number } {
+  private rangeOf(all: BlockRange, written?: readonly Node[]): Range {
     if (!written) return all;
     const ids = new Set(written.map(({ attrs }) => attrs.aiBlockId));
     let start: number | undefined;
@@ -283,14 +314,16 @@ export class AIBlockManager extends AIGatewayClient {
   insert(blocks: readonly AIResultBlock[]): void {
     const nodes = answers().aiResultToNodes(blocks, this.view);
     if (!nodes.length || !this.view.editable) return;
-    const point = this.insertionPoint();
+    let point = this.insertionPoint();
     // Whoever undoes this writes on in the line that was asked about, not over it.
     giveSelectionBack();
     const { tr } = this.view.state;
+    // Inside a list there is place for another one only.
+    if (!nodes.every(node => isList(node)))
+      while (isList(tr.doc.resolve(point).parent)) point = besideList(tr, point);
     tr.insert(point, nodes);
-    // Behind the last item of a list, it goes behind the list.
     const end = changedRanges(tr).at(-1)?.to ?? point;
-    tr.setSelection(TextSelection.between(tr.doc.resolve(point + 1), tr.doc.resolve(end - 1), -1));
+    selectAnswer(tr, point, end);
     this.view.dispatch(asUndoStep(tr).scrollIntoView());
     lendSelection(this.view, tr.selection);
     this.setVirtualSelection();
@@ -314,8 +347,10 @@ export class AIBlockManager extends AIGatewayClient {
     tr.setSelection(selection);
     const added = addedText(this.asked ?? now, now);
     const whole = !slice.openStart && !slice.openEnd && wholeBlocks(selection);
-    if (whole) tr.replaceRange(whole.start, whole.end, slice);
-    else tr.replaceSelection(slice);
+    if (whole) {
+      const { start, end } = nodes.every(node => isList(node)) ? partList(tr, whole) : whole;
+      tr.replaceRange(start, end, slice);
+    } else tr.replaceSelection(slice);
     const end = tr.mapping.map(to);
     const steps = tr.steps.length;
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
@@ -323,7 +358,7 @@ export class AIBlockManager extends AIGatewayClient {
     removeEmptiedLine(tr, end);
     removeEmptiedLine(tr, tr.mapping.map(from, -1));
     const [start, last] = [tr.mapping.map(from, -1), tr.mapping.slice(steps).map(end, -1)];
-    tr.setSelection(TextSelection.between(tr.doc.resolve(start), tr.doc.resolve(last)));
+    selectAnswer(tr, start, last);
     this.view.dispatch(asUndoStep(tr));
     lendSelection(this.view, tr.selection);
     this.setVirtualSelection();

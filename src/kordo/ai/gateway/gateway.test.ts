@@ -413,6 +413,11 @@ test.each([
     'ul(li(p(a))) p(|x) p(y|) ul(li(p(b)))',
   ],
   [
+    'after the last item of an inner list',
+    [block('ul', block('li', p('a')), block('ul', block('li', p('b|'))), block('li', p('c')))],
+    'ul(li(p(a)) ul(li(p(b)))) p(|x) p(y|) ul(li(p(c)))',
+  ],
+  [
     'at the end when the caret is in code',
     [block('codeblock', 'a|'), p('c')],
     'codeblock(a) p(c) p(|x) p(y|)',
@@ -432,8 +437,8 @@ test.each([
   ['a word', [p('a |word| b')], '---\n\nx', 'p(a |) hr p(x| b)'],
   ['an item', [list('|one|', 'b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
   ['two items', [list('|one', 'two|', 'b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
-  ['two items', [list('|one', 'two|', 'b')], '1. x\n2. y', 'ul(ol(li(p(|x)) li(p(y|))) li(p(b)))'],
-  ['an item', [list('|one|', 'b')], '---', 'hr ul(li(p(|b)))'],
+  ['two items', [list('|one', 'two|', 'b')], '1. x\n2. y', 'ol(li(p(|x)) li(p(y|))) ul(li(p(b)))'],
+  ['an item', [list('|one|', 'b')], '---', 'hr ul(li(p(b)))'],
   ['a line and an item', [p('a |word'), list('one|', 'b')], '1. x', 'p(a |) ol(li(p(x|))) ul(li(p(b)))'],
   ['a quote', [block('blockquote', p('|one'), p('two|'))], '- x\n- y', 'ul(li(p(|x)) li(p(y|)))'],
   ['a line of a quote', [block('blockquote', p('|one|'), p('b'))], '- x', 'ul(li(p(|x|))) blockquote(p(b))'],

@@ -73,6 +73,15 @@ export function joinListsBelow(tr: Transaction): Transaction {
   return tr;
 }
 
+/** The place beside the list around a position. The list is parted only where items stand on both sides. */
+export function besideList(tr: Transaction, pos: number): number {
+  const $pos = tr.doc.resolve(pos);
+  if (!$pos.nodeAfter) return $pos.after();
+  if (!$pos.nodeBefore) return $pos.before();
+  tr.split(pos);
+  return pos + 1;
+}
+
 /** The items that a range touches, each once, and its paragraphs outside lists. */
 export function paragraphsAndListItems(
   doc: Node,
