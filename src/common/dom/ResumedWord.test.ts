@@ -26,6 +26,20 @@ test.each([true, false])('each letter stands once, whether a word is composed on
     }
 });
 
+test('a word of which a Backspace takes the last letter once a command has drawn its line anew stands there once', () => {
+  for (const [composed, goesOn] of [
+    ['nin', 'ni'],
+    ['nin', 'nin'],
+    ['中文字', '中文'],
+  ]) {
+    const word = new ResumedWord(() => true);
+    word.start();
+    word.update(composed);
+    word.start();
+    expect(word.update(goesOn)).toBe(composed);
+  }
+});
+
 test('a word that comes at once stands whole behind one that has ended, behind another, and in another line', () => {
   for (const first of letters)
     for (const second of letters)
@@ -39,8 +53,9 @@ test('a word that comes at once stands whole behind one that has ended, behind a
         };
         compose(first);
         const next = way === 'another' ? second : first + second;
-        // Whoever goes on with a word can't be told from one who writes a longer one.
-        if (next.startsWith(first) && way === 'another') continue;
+        // Whoever goes on with a word, or takes letters of it back, can't be told from one who writes a word like it.
+        const isAlike = next.startsWith(first) || (next.length > 1 && first.startsWith(next));
+        if (isAlike && way === 'another') continue;
         if (way === 'ended') word.end();
         if (way === 'in another line') line = '';
         const before = line;

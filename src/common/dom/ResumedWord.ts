@@ -21,8 +21,9 @@ export class ResumedWord {
     const { letters } = this;
     this.word = data;
     this.letters = '';
-    // A new word begins with a letter; who goes on sends all of the word.
-    return data.length > letters.length && data.startsWith(letters) ? letters : '';
+    // A new word begins with a letter; who goes on sends all of the word, or what a Backspace leaves of it.
+    const goesOn = data.length > letters.length ? data.startsWith(letters) : letters.startsWith(data);
+    return goesOn && data.length > 1 ? letters : '';
   }
 
   /** Accepted as it stands, the word comes as mere text. One letter can as well be the next. */
