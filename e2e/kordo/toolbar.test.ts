@@ -28,10 +28,15 @@ test('the toolbar follows the caret, folds what does not fit, and gives the focu
 
   await page.setViewportSize({ width: 500, height: 700 });
   await page.getByRole('button', { name: 'More' }).click();
-  await page.locator('#more-submenu-container').getByRole('button', { name: 'Image' }).waitFor();
+  const rest = page.locator('#more-submenu-container');
+  await rest.getByRole('button', { name: 'Image' }).waitFor();
+  await page.getByRole('button', { name: 'More' }).press('Enter');
+  await rest.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'More' }).press('Enter');
+  await rest.locator('button:focus').waitFor();
   // By keyboard alone: along the toolbar, and back to the caret.
   await page.setViewportSize({ width: 1500, height: 700 });
-  await page.locator('#more-submenu-container').waitFor({ state: 'detached' });
+  await rest.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Insert block' }).focus();
   await page.keyboard.press('End');
   await page.keyboard.press('ArrowLeft');

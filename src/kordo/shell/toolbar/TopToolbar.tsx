@@ -48,6 +48,12 @@ const opensForm = ['searchAndReplace', 'createlink', 'comment']
   .map(name => `[data-cmd="${name}"]:not([aria-disabled="true"])`)
   .join();
 
+/** Opened from the keyboard, the menu with the rest is used from there. */
+function takeKeys(menu: HTMLElement | null): void {
+  if (menu?.ownerDocument.activeElement?.id === 'more-menu-btn')
+    menu.querySelector<HTMLElement>('button:not([aria-disabled="true"])')?.focus();
+}
+
 /** The bar: what fits in one line, and a menu with the rest. */
 export function TopToolbar() {
   const state = useToolbarState();
@@ -85,6 +91,7 @@ export function TopToolbar() {
         // biome-ignore lint/a11y/noStaticElementInteractions: its buttons are pressed.
         // biome-ignore lint/a11y/useKeyWithClickEvents: see above.
         <div
+          ref={takeKeys}
           id="more-submenu-container"
           className={classes.more}
           onClick={({ target }) => {

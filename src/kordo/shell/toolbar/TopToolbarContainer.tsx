@@ -102,7 +102,7 @@ function onPress(event: MouseEvent): void {
 /** Tab leads through the fields of a submenu, and from the last back to the note. */
 function leavesMenu({ key, shiftKey, target }: KeyboardEvent<HTMLElement>): boolean {
   const from = target as HTMLElement;
-  const menu = key === 'Tab' && from.closest('[role="menu"]');
+  const menu = key === 'Tab' && from.closest('[role="menu"], #more-submenu-container');
   if (!menu) return false;
   const ahead = shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
   return ![...menu.querySelectorAll<HTMLElement>('button, input')].some(
