@@ -2,7 +2,7 @@ import { addUp, type Content, isHeading, leastParagraph, linesOf, sizeOf, titles
 import { anyOf, namesOf, type Patterns } from './furniture';
 import { elementAround, isWithin, shownElements } from './shownTree';
 import { isSite } from './sites';
-import { isAway, isFacts, isForeign, isMenu, saysWho, strangersIn } from './strangers';
+import { isAway, isFacts, isForeign, isMenu, listsNames, saysWho, strangersIn } from './strangers';
 
 export interface FoundContent {
   place: Element;
@@ -78,7 +78,10 @@ export function findContent(
       break;
     // Short lines are worth nothing by themselves, but a list of them beside the text is part of it.
     const isList = (other: Content) =>
-      other !== part && other.size >= leastParagraph && isFacts(other) && !strangers.has(other.element);
+      other !== part &&
+      !strangers.has(other.element) &&
+      ((other.size >= leastParagraph && isFacts(other)) ||
+        (place.element !== root && listsNames(other, inner)));
     if (titleAt >= 0 && inner.some(isList)) break;
     // A post has no heading, but its author.
     const beside = isHeaded || place.element === root ? [] : inner.filter(other => other !== part);

@@ -335,6 +335,11 @@ test.each([
     12,
   ],
   [
+    'tells who plays on which day, behind a short text',
+    `${menu}<div><div class="text"><h1>Twice</h1>${tides}${tides}</div>${`<div class="day"><h2>Twice</h2>${'<a href="/ada">Twice Ada</a> '.repeat(4)}</div>`.repeat(2)}</div>`,
+    13,
+  ],
+  [
     'is a post, between its author and its time',
     `${menu}<div><div><a href="/ada">Twice Ada</a></div><div>${tides}</div><p>Twice, May 4</p><div>${'<a href="/more">Menu</a> '.repeat(4)}</div></div>`,
     3,

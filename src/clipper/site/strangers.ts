@@ -102,6 +102,18 @@ function namesSome({ element, size }: Content): boolean {
   return size < links * longestName && saysWord.test(besideLinks(element));
 }
 
+const shortestHeadline = 15;
+
+/** Who plays on which day, or the words that mean the same, in boxes of one name and each under its own heading. */
+export function listsNames({ element, size, inner }: Content, beside: readonly Content[]): boolean {
+  return (
+    isNamed(element) &&
+    inner.some(part => isHeading(part.element) && part.hasOwnHeading) &&
+    size < queryAll(element, 'a').length * shortestHeadline &&
+    beside.some(other => other.element !== element && isKin(other.element, element))
+  );
+}
+
 const followsText = ({ at }: Content, inner: readonly Content[]) =>
   inner.some(part => part.at < at && part.worth >= leastParagraph);
 
