@@ -1,5 +1,5 @@
 import { isHistoryTransaction } from 'prosemirror-history';
-import type { Node } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { changedRanges } from '../../base/document/selectionRanges';
 import { showsShared } from '../../base/editor/sharedMetas';
@@ -22,7 +22,11 @@ function boxesOfLines({ mapping, docs, doc }: Transaction): Node[] {
   return boxes;
 }
 
-/** A line that goes on behind the text of another leaves its box, which would stand amid the words. */
+/** Stored, a box that begins a bulleted item makes its whole list a check list, whose items have boxes of their own. */
+const beginsItem = ($box: ResolvedPos) =>
+  $box.depth > 2 && $box.index(-1) === 0 && /^(?:ul|todolist)$/.test($box.node(-2).type.name);
+
+/** A line that goes on behind the text of another, or as an item, leaves its box, which would stand amid the words. */
 export function removeJoinedBoxes(
   transactions: readonly Transaction[],
   _before: EditorState,
@@ -40,10 +44,17 @@ export function removeJoinedBoxes(
         now(from, -1),
         Math.min(now(to, 1) + 1, doc.content.size),
         (node, pos, _parent, index) => {
-          if (index && boxes.has(node)) amidWords.add(pos);
+          if (boxes.has(node) && (index || beginsItem(doc.resolve(pos)))) amidWords.add(pos);
         },
       );
   });
-  for (const pos of amidWords) tr.delete(tr.mapping.map(pos), tr.mapping.map(pos + 1));
+  for (const pos of amidWords) {
+    const $box = doc.resolve(pos);
+    // An empty item that the task takes up has its tick.
+    const isTicked = !$box.parentOffset && $box.nodeAfter?.attrs.checked;
+    if (isTicked && $box.node(-2).type.name === 'todolist')
+      tr.setNodeAttribute(tr.mapping.map($box.before(-1)), 'checked', true);
+    tr.delete(tr.mapping.map(pos), tr.mapping.map(pos + 1));
+  }
   return tr.docChanged ? tr : null;
 }

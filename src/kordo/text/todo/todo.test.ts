@@ -78,3 +78,18 @@ test('a task that goes on in the line above leaves its box, and undo brings that
   undo(view.state, view.dispatch);
   expect(noteView.shape(view, 'checked')).toBe('p(a|) p(todo checked=trueb)');
 });
+
+test.each([
+  ['ul', 'ul(li(p(a)) li(p(|b)))'],
+  ['todolist', 'todolist(li(p(a)) li checked=true(p(|b)))'],
+])('a task that an empty item takes up is an item like the others: %s', (kind, expected) => {
+  const task = noteView.p(noteView.block('todo', { checked: true }), 'b');
+  const list = noteView.block(
+    kind,
+    noteView.block('li', noteView.p('a')),
+    noteView.block('li', noteView.p('|')),
+  );
+  const view = noteView.openNote([], [list, task], [history(), todoPlugin()]);
+  joinTextblockForward(view.state, view.dispatch);
+  expect(noteView.shape(view, 'checked')).toBe(expected);
+});
