@@ -559,6 +559,20 @@ test('what is new on a side that was folded afterwards is shown with the others 
   ]);
 });
 
+test('a side that one has folded opens again by undo, though somebody else has changed the map since', () => {
+  const [right, left] = ['right', 'left'].map(direction => ({ id: direction, name: direction, direction }));
+  const open = { ...tree(), treeDirection: 'both', children: [right, left] };
+  const folded = { ...open, children: [right], _children: [{ ...left, display: false }] };
+  const newer = structuredClone(folded);
+  newer.children[0].name = 'theirs';
+  const undone = carryOver(newer, folded, open);
+  expect(undone.children).toMatchObject([{ name: 'theirs' }, { id: 'left', display: true }]);
+  expect(carryOver(undone, open, folded)).toMatchObject({
+    children: [{ name: 'theirs' }],
+    _children: [{ id: 'left' }],
+  });
+});
+
 test('whatever two change at once: each node stands once, and all that either has written is there', () => {
   const all = { ...changes, ...besideText };
   const steps = fc.array(fc.tuple(fc.constantFrom(...Object.keys(all)), fc.nat(20), fc.nat(20)), {

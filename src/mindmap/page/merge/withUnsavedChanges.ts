@@ -3,7 +3,7 @@ import { openTree } from '../../base/tree/nodeRecords';
 import type { MindMapNode, MindMapRoot } from '../../base/tree/treeRecord';
 import { locate, walkTree } from '../../base/tree/walkTree';
 import { type Deed, UnsavedChanges } from '../../base/unsavedChanges';
-import { openMixedSides } from '../../core/layout/sides';
+import { openMixedSides, sideOf, sideState, toggleSide } from '../../core/layout/sides';
 import { toggleChildren } from '../../core/layout/toggleChildren';
 import { TREE_DIRECTION } from '../../core/layoutConstants';
 import { hasFoldedChildren } from '../../outline/tree/findNodeById';
@@ -26,6 +26,17 @@ export function isNoNews(newer: MindMapRoot, known: MindMapRoot): boolean {
   const { treeDirection, pathType, treeTheme, ...given } = openTree(known);
   const look = { treeDirection, pathType, treeTheme };
   return isSameTree({ ...look, ...openTree(newer), mode: given.mode }, { ...look, ...given });
+}
+
+/** The root of a map that grows both ways folds one side at a time. */
+function foldSides(tree: MindMapRoot, given: MindMapRoot, current: MindMapRoot): void {
+  if (current.treeDirection !== TREE_DIRECTION.BOTH) return;
+  for (const side of [TREE_DIRECTION.RIGHT, TREE_DIRECTION.LEFT]) {
+    const [was, is, wanted] = [given, tree, current].map(root => sideState(root, side).isShow);
+    if (was !== is || is === wanted) continue;
+    toggleSide(tree, side);
+    for (const node of tree.children ?? []) if (sideOf(node) === side) node.display = true;
+  }
 }
 
 /** Not one branch is in both: the host has turned to another note, and no step back leads into the one before. */
@@ -162,6 +173,7 @@ export function withUnsavedChanges(
     if (was === is && is !== hasFoldedChildren(node) && hasDone(id, 'isFolded'))
       toggleChildren(there.get(id)!, TREE_DIRECTION.RIGHT);
   }
+  foldSides(tree, given, current);
   openMixedSides(tree);
   if (isSameTree(tree, openTree(trees.newer))) return;
   // A map is new until its first text is written: who writes in it goes on.
