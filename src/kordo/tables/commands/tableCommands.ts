@@ -200,7 +200,9 @@ export function tableCommandsOf(kind: TableKind) {
   const colour: CommandModule = {
     ...command(() => undefined),
     execCommand({ value, state, dispatch }) {
-      if (tableAround(state, kind)) dispatch?.(colourCells(state, value, isPlain ? '#FFFFFF' : '#ffffff'));
+      // Selected cells are meant whatever their table is.
+      if (state.selection instanceof CellSelection || tableAround(state, kind))
+        dispatch?.(colourCells(state, value, isPlain ? '#FFFFFF' : '#ffffff'));
       return true;
     },
     queryCommandValue: () => '',

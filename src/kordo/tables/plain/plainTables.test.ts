@@ -236,6 +236,17 @@ describe('commands', () => {
     expect(cell.firstChild!.firstChild!.marks[0]?.attrs.color).toBe(text);
   });
 
+  it('colour selected cells by the name of either kind, and no others', () => {
+    open(table([['a', 'b']]));
+    caret('a');
+    run('smarttablecellcolor', '#0081c2');
+    expect(view.state.doc.nodeAt(cellAt('a'))!.attrs.backgroundColor).toBeFalsy();
+    selectCells('a', 'b');
+    run('smarttablecellcolor', '#0081c2');
+    for (const name of 'ab')
+      expect(view.state.doc.nodeAt(cellAt(name))!.attrs.backgroundColor).toBe('#0081c2');
+  });
+
   it('do nothing outside tables', () => {
     open(p('text'), table([['a']]));
     caret('text');
