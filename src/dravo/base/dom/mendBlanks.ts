@@ -38,6 +38,20 @@ function beside({ container, offset }: RangePoint, isForward: boolean): [node: N
   return next && [next, isForward ? 0 : getNodeLength(next) - 1];
 }
 
+/** Makes the no-break blank before the place a plain one, if it stands between two words or objects. */
+export function loosenBlank(place: RangePoint): void {
+  const [text, at = 0] = beside(place, false) ?? [];
+  if (!isTextNode(text) || text.data[at] !== '\u00a0') return;
+  const isShown = (isForward: boolean) => {
+    const [node, index = 0] = beside({ container: text, offset: at + Number(isForward) }, isForward) ?? [];
+    return isTextNode(node) ? /[^\s\u200b]/.test(node.data[index]) : Boolean(node);
+  };
+  if (!isShown(false) || !isShown(true)) return;
+  // In this order a caret behind it stays there.
+  text.insertData(at, ' ');
+  text.deleteData(at + 1, 1);
+}
+
 function hold(point: [node: Node, at: number] | null): void {
   const [node, at] = point ?? [];
   if (!isTextNode(node) || node.data[at!] !== ' ' || closest(node, '.vq-code')) return;

@@ -33,3 +33,14 @@ test.each([
   const lines = [...editor.field.children].map(({ textContent }) => textContent!.replaceAll('\u00a0', ' '));
   expect(lines.join('/')).toBe(`${expected}/end`);
 });
+
+test.each([
+  [link.replace('b<', 'b|<'), ' x y', 'b x y'],
+  [link.replace('b<', 'b|<').concat('c'), ' ', 'b c'],
+  [`a|${link}`, ' x ', 'a x b'],
+])('a line may break at each blank that is typed beside a link: %s', async (line, keys, expected) => {
+  editor = await startEditor(`<vq-note><div>${line}</div></vq-note>`);
+  selectMarked(editor);
+  await userEvent.keyboard(keys);
+  expect(editor.field.textContent).toBe(expected);
+});

@@ -1,4 +1,5 @@
 import { zeroWidthSpace } from '../../base/dom/emptiness';
+import { loosenBlank } from '../../base/dom/mendBlanks';
 import { closest, endContent, getNodeLength, startContent } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { giveBlocksLines, paragraphFor } from '../../base/paragraphs/paragraph';
@@ -114,8 +115,10 @@ export class LinkListener extends BasePlugin {
     const text = this.styledLike(link);
     text.textContent = event.data!.replaceAll(zeroWidthSpace, '').replace(/^ $/, '\u00a0');
     link.after(text);
-    this.editor!.selection.select(text.firstChild, getNodeLength(text.firstChild!));
-    this.editor!.caretFormat.write(text.firstChild as Text);
+    const written = text.firstChild as Text;
+    this.editor!.selection.select(written, written.length);
+    this.editor!.caretFormat.write(written);
+    loosenBlank({ container: written, offset: written.length });
     this.editor!.dispatchChange();
   }
 

@@ -13,6 +13,7 @@ import { Count } from '../../commands/information/Count';
 import { PlainContent } from '../../commands/information/PlainContent';
 import { Stats } from '../../commands/information/Stats';
 import { AutoCorrectListener } from '../../commands/listeners/AutoCorrectListener';
+import { BlankListener } from '../../commands/listeners/BlankListener';
 import { DeleteListener } from '../../commands/listeners/DeleteListener';
 import { DeletionReachListener } from '../../commands/listeners/DeletionReachListener';
 import { EnterListener } from '../../commands/listeners/EnterListener';
@@ -124,6 +125,7 @@ const listeners: (new () => BasePlugin)[] = [
   ...tableListeners,
   ...mediaListeners,
   EnterListener,
+  BlankListener,
   ListListener,
   TodoListListener,
   TodoListener,

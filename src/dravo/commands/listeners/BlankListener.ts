@@ -1,0 +1,28 @@
+import { loosenBlank } from '../../base/dom/mendBlanks';
+import { isTextNode } from '../../base/dom/nodeKinds';
+import { BasePlugin } from '../../base/plugins/BasePlugin';
+
+/**
+ * A blank that is typed at a text's end is a no-break one until a letter follows. The browser sees to that only within
+ * one format: beside a link, for one, the line could never break.
+ */
+export class BlankListener extends BasePlugin {
+  constructor() {
+    super('dravo.listeners.BlankListener');
+  }
+
+  override handleInput({ inputType, data }: InputEvent): void {
+    if (inputType === 'insertText') this.loosenAround(data);
+  }
+
+  override handleCompositionEnd({ data }: CompositionEvent): void {
+    this.loosenAround(data);
+  }
+
+  private loosenAround(written: string | null): void {
+    const { startContainer: container, startOffset: end = 0 } = this.editor!.getRange() ?? {};
+    const start = end - (written?.length ?? 0);
+    if (!written || !isTextNode(container) || start < 0) return;
+    for (const offset of [start, end]) loosenBlank({ container, offset });
+  }
+}
