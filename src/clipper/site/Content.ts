@@ -112,10 +112,14 @@ const isSong = ({ element, length, linked }: Content) =>
 
 const leadingAway = (content: Content) => (isDatum(content) || isSong(content) ? 0 : content.linked);
 
+/** The line that names the owner stands on each page of a site. */
+export const namesOwner = (element: Element) => /©|copyright|版权所有/i.test(element.textContent ?? '');
+
 function worthOfLines(content: Content): number {
   const { element, length, linked, pictures } = content;
   if (linked * 2 > length && !isSong(content)) return -leadingAway(content);
-  return (length >= leastText || isTerse(element) ? length : 0) + pictures * pictureWorth;
+  const says = length >= leastText ? length >= leastChapter || !namesOwner(element) : isTerse(element);
+  return (says ? length : 0) + pictures * pictureWorth;
 }
 
 /** What it shows by itself, when what is in it has been counted. */

@@ -1,4 +1,13 @@
-import { addUp, type Content, isHeading, leastParagraph, linesOf, sizeOf, titlesIn } from './Content';
+import {
+  addUp,
+  type Content,
+  isHeading,
+  leastChapter,
+  leastParagraph,
+  linesOf,
+  sizeOf,
+  titlesIn,
+} from './Content';
 import { anyOf, namesOf, type Patterns } from './furniture';
 import { elementAround, isWithin, shownElements } from './shownTree';
 import { isSite } from './sites';
@@ -81,7 +90,7 @@ export function findContent(
       other !== part &&
       !strangers.has(other.element) &&
       ((other.size >= leastParagraph && isFacts(other)) ||
-        (place.element !== root && listsNames(other, inner)));
+        (part.size < leastChapter && place.element !== root && listsNames(other, inner)));
     if (titleAt >= 0 && inner.some(isList)) break;
     // A post has no heading, but its author.
     const beside = isHeaded || place.element === root ? [] : inner.filter(other => other !== part);

@@ -340,6 +340,13 @@ test.each([
     13,
   ],
   [
+    'is short, above headlines in Chinese and what the site says on each page',
+    `<div><div><h1>Twice</h1>${tides}<table><tr><td>Twice</td></tr></table></div>
+      <div class="list"><h3>Menu</h3>${'<p><a href="/bridge">港口新桥今日正式通车市民可免费乘坐渡轮</a></p>'.repeat(5)}</div></div>
+      <div><ul>${'<li><a href="/moon">Menu</a></li>'.repeat(5)}</ul><p>© 2026 Menu of soups. All rights reserved.</p></div>`,
+    3,
+  ],
+  [
     'is a post, between its author and its time',
     `${menu}<div><div><a href="/ada">Twice Ada</a></div><div>${tides}</div><p>Twice, May 4</p><div>${'<a href="/more">Menu</a> '.repeat(4)}</div></div>`,
     3,

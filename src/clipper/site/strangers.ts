@@ -1,7 +1,15 @@
 import { isElement, queryAll, queryFirst } from '../page/dom';
 import { leadsAway } from '../page/leadsAway';
 import { hasPicture } from '../utils/waitingPicture';
-import { type Content, headings, isHeading, isTeaser, leastChapter, leastParagraph } from './Content';
+import {
+  type Content,
+  headings,
+  isHeading,
+  isTeaser,
+  leastChapter,
+  leastParagraph,
+  namesOwner,
+} from './Content';
 import { partsOf } from './shownTree';
 
 /** What holds parts of a page. Anything else, such as a list or a table, belongs to the text around it. */
@@ -86,6 +94,12 @@ function interrupts(part: Content, inner: readonly Content[]): boolean {
 
 const longestName = 30;
 
+/** Chinese and Japanese say with one letter what others say with two or three. */
+const terseLetters = /[\u3040-\u30ff\u4e00-\u9fff]/g;
+
+const widthOf = ({ element, size }: Content) =>
+  size + (element.textContent?.match(terseLetters)?.length ?? 0);
+
 const saysWord = /[\p{L},;،、，]/u;
 
 /** What it says, but for its links. */
@@ -97,19 +111,20 @@ const besideLinks = (node: Node): string =>
     : (node.nodeValue ?? '');
 
 /** The names of authors and players have words or commas between them, and are shorter than those of other articles. */
-function namesSome({ element, size }: Content): boolean {
-  const links = element.querySelectorAll('a').length;
-  return size < links * longestName && saysWord.test(besideLinks(element));
+function namesSome(part: Content): boolean {
+  const links = part.element.querySelectorAll('a').length;
+  return widthOf(part) < links * longestName && saysWord.test(besideLinks(part.element));
 }
 
 const shortestHeadline = 15;
 
 /** Who plays on which day, or the words that mean the same, in boxes of one name and each under its own heading. */
-export function listsNames({ element, size, inner }: Content, beside: readonly Content[]): boolean {
+export function listsNames(part: Content, beside: readonly Content[]): boolean {
+  const { element, inner } = part;
   return (
     isNamed(element) &&
-    inner.some(part => isHeading(part.element) && part.hasOwnHeading) &&
-    size < queryAll(element, 'a').length * shortestHeadline &&
+    inner.some(line => isHeading(line.element) && line.hasOwnHeading) &&
+    widthOf(part) < queryAll(element, 'a').length * shortestHeadline &&
     beside.some(other => other.element !== element && isKin(other.element, element))
   );
 }
@@ -143,7 +158,7 @@ export function saysWho({ element, all, isAside, isOver }: Content): boolean {
     !queryFirst(element, 'ul, ol') &&
     links.length <= mostLinksOfAuthor &&
     links.every(({ pathname }) => pathname !== '/') &&
-    !/©|copyright/i.test(element.textContent ?? '')
+    !namesOwner(element)
   );
 }
 
@@ -155,11 +170,12 @@ function isBeside(one: Element, other: Element): boolean {
 
 const isShort = ({ length, inner }: Content): boolean => length < leastParagraph && inner.every(isShort);
 
-/** Short lines that lead nowhere say when, where and how much. The site's own have texts or links. */
+/** Short lines that lead nowhere say when, where and how much. The site's own have texts or links, or name its owner. */
 export const isFacts = (content: Content): boolean =>
   !isForeign(content) &&
   !content.isOver &&
   isShort(content) &&
+  !namesOwner(content.element) &&
   besideLinks(content.element).replace(/\s+/g, '').length * 3 > content.size;
 
 const areColumns = (one: Element, other: Element) =>
