@@ -1,7 +1,7 @@
 import { EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { createSchema } from '../base/schema/createSchema';
-import { insertCardAtCaret } from './insertCard';
+import { insertCardAtCaret, insertCardAtSelection } from './insertCard';
 
 const schema = createSchema();
 const { doc, p, bookmark } = schema.nodes;
@@ -18,4 +18,14 @@ test.each([
   );
   expect(blocks.join(' ')).toBe(shape);
   expect([selection instanceof TextSelection, selection.from]).toEqual([true, after]);
+});
+
+test('a card at the end of a list item leaves one line to write on in: the next item', () => {
+  const { ul, li } = schema.nodes;
+  const item = (text: string) => li.create(null, p.create(null, schema.text(text)));
+  const start = EditorState.create({ doc: doc.create(null, [ul.create(null, [item('a'), item('b')])]) });
+  const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, 4)));
+  const { tr } = state;
+  insertCardAtSelection(tr, state, bookmark.create({ href: 'b' }));
+  expect(`${tr.insertText('new').doc}`).toBe('doc(ul(li(p("a"))), bookmark, ul(li(p("new")), li(p("b"))))');
 });

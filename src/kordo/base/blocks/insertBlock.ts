@@ -2,6 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
 import { changedRanges } from '../document/selectionRanges';
 import { markerRecord } from '../schema/markerGroupFinder';
+import { hasRole } from '../schema/nodeRoles';
 import { placeBelow } from '../writer/placeBelow';
 
 /**
@@ -22,14 +23,27 @@ export function insertBlock(tr: Transaction, state: EditorState, block: Node, pl
   return tr.doc.resolve(behind);
 }
 
+/** Put in at the end of a line, a block has parted the list or box around that: an empty line stands below already. */
+function isParted($below: ResolvedPos, line: Node): boolean {
+  const { parent, nodeAfter } = $below;
+  let above = $below.index() - 1;
+  while (above > 0 && parent.child(above).isLeaf) above--;
+  return (
+    !line.childCount &&
+    hasRole(nodeAfter, 'list', 'box') &&
+    parent.maybeChild(above)?.type === nodeAfter?.type
+  );
+}
+
 /**
  * Where one writes on below what was put in: in the text that follows, or in a line made for it. A selected block would
  * give way to the next letter, or to the next file, and the next passage of a book isn't meant.
  */
-export function textBelow(tr: Transaction, { pos, nodeAfter }: ResolvedPos, inOwnLine = false): Selection {
+export function textBelow(tr: Transaction, $below: ResolvedPos, inOwnLine = false): Selection {
+  const { pos, nodeAfter } = $below;
   const next = Selection.near(tr.doc.resolve(pos), 1);
   const isText = !!nodeAfter && !(next instanceof NodeSelection) && !markerRecord(next.$from.parent);
-  if (isText && !inOwnLine) return next;
+  if (isText && (!inOwnLine || isParted($below, next.$from.parent))) return next;
   tr.insert(pos, tr.doc.type.schema.nodes.p.create());
   return Selection.near(tr.doc.resolve(pos + 1));
 }
