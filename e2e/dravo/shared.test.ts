@@ -43,16 +43,17 @@ const comments =
     await writer.page.getByPlaceholder('Add a comment...').fill(`on ${word}`);
     await writer.page.keyboard.press('Control+Enter');
   };
+/** Of a word, or of what is selected. */
+const placeOf = async (writer: Writer, word?: string) => {
+  if (word) await writer.select(word);
+  return writer.page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().toJSON());
+};
 const dragsWord =
   (word: string, behind: string): Act =>
   async writer => {
     const { mouse } = writer.page;
-    const boxOf = async (text: string) => {
-      await writer.select(text);
-      return writer.page.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().toJSON());
-    };
-    const to = await boxOf(behind);
-    const from = await boxOf(word);
+    const to = await placeOf(writer, behind);
+    const from = await placeOf(writer, word);
     await mouse.move(from.x + from.width / 2, from.y + from.height / 2);
     await mouse.down();
     await mouse.move(to.right - 1, to.y + to.height / 2, { steps: 4 });
@@ -679,6 +680,22 @@ test('a dragged line stands once, and takes along what others write in it', {
 
   await crossing(writers, drags('0ay', 'cee'), drags('0ay', 'dee'));
   await expect.poll(() => settled(writers), patiently).toEqual(list('bee', 'cee', '0ay one two', 'dee'));
+});
+
+test('a line that two people drag above another joins that once', { timeout: 60_000 }, async () => {
+  const { writers } = await share(lines('one two', 'three four', 'end'));
+  const drags: Act = async writer => {
+    const { keyboard, mouse } = writer.page;
+    const to = await placeOf(writer, 'one');
+    await writer.select('three', 'before');
+    await keyboard.press('Shift+ArrowDown');
+    const from = await placeOf(writer);
+    await mouse.move(from.x + 6, from.y + 8);
+    await mouse.down();
+    await mouse.move(to.x + 1, to.y + to.height / 2, { steps: 4 });
+    await mouse.up();
+  };
+  expect(await crossing(writers, drags, drags)).toEqual(['three fourone two', 'end']);
 });
 
 test('a key within a long block reads and draws only its line', { timeout: 120_000 }, async () => {

@@ -57,8 +57,9 @@ export function recordMoves(text: SharedText, olds: readonly PageUnit[], nows: r
   const isFresh = ({ shared }: PageUnit) => shared !== undefined && !known.has(shared.id);
   const gone = olds.filter(isGone);
   if (!gone.length) return;
-  if (gone.some(({ kind }) => kind === 'end')) {
-    text.recordCopies(movedNodes(gone, nows.filter(isFresh)));
+  const blocks = gone.some(({ kind }) => kind === 'end') ? movedNodes(gone, nows.filter(isFresh)) : [];
+  if (blocks.length) {
+    text.recordCopies(blocks);
     return;
   }
   // Words are written as new text.
