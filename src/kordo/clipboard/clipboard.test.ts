@@ -883,6 +883,13 @@ describe('copying', () => {
     },
   );
 
+  test('words out of a heading leave an empty item one', () => {
+    const { html } = copy(editor('<h1>set sail</h1>'), 5, 9);
+    const view = editor('<ul><li><p></p></li></ul>');
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
+    expect(paste(view, html)).toBe('doc(ul(li(p("sail"))))');
+  });
+
   test('a code block copies as itself, with its text', () => {
     const view = editor('<div style="--vq-codeblock:true">a  b\nc</div>');
     view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));

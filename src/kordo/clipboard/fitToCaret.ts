@@ -41,10 +41,10 @@ function withHeadingEnd(content: Fragment, { type, attrs }: Node): Fragment {
 /** What stands around the caret neither gives way to the content nor falls into it. */
 export function fitToCaret(slice: Slice, { $from, $to }: Pick<Selection, '$from' | '$to'>): Slice {
   const line = $from.sameParent($to) && hasRole($to.parent, 'line') ? onlyLine(slice) : null;
-  // Words before others: a paragraph becomes no heading, item or code like that from which they come. A name out of
-  // code becomes code only on an empty line of its own.
+  // Words before others: a paragraph becomes no heading, item or code like that from which they come. Words out of a
+  // heading or code bring that along only on an empty line of its own: it would take the place of a list or box.
   const isLineOfOwn = $to.depth === 1 && $to.parent.type.name === 'p' && !$to.parent.childCount;
-  if (line && (!isAtEnd($to) || (hasRole(line, 'code') && !isLineOfOwn)))
+  if (line && (!isAtEnd($to) || (line.type.name !== 'p' && !isLineOfOwn)))
     return new Slice(line.content, 0, 0);
   const around = findAnyCell($from);
   const isForText = !!around && (isInTable($from) || typeInfoOf(around.node).type === 'text');
