@@ -194,6 +194,16 @@ test('arrows pressed after a press on a recording move what plays, and letters g
   await press('Bold');
   await page.keyboard.type('?');
   await expect.poll(() => editor.content()).toMatch(/>top!<b>\?<.*<vq-media/);
+
+  // A drag along it moves what plays, too, and not the recording.
+  const { x, y, width } = (await wave.boundingBox())!;
+  await page.mouse.move(x + width / 2, y + 10);
+  await page.mouse.down();
+  await page.mouse.move(x + width / 4, y + 10, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(time).toBe(15);
+  await page.keyboard.press('Backspace');
+  await expect.poll(() => editor.content()).toMatch(/>top!<.*<vq-media/);
 });
 
 test('who folds code while writing in it writes on below, also once its menu was open', async () => {

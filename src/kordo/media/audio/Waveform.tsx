@@ -76,6 +76,9 @@ export function Waveform({ recording, marks }: { recording: Recording; marks: Au
       aria-valuemax={Math.round(duration)}
       aria-valuenow={Math.round(time)}
       aria-valuetext={formatAudioTime(time)}
+      // Who drags along it means a place, and not the block.
+      draggable
+      onDragStart={event => event.preventDefault()}
       onPointerMove={event => event.pointerType === 'mouse' && setPointed(timeAt(event))}
       onPointerLeave={() => setPointed(null)}
       onClick={event => canSeek && recording.moveTo(timeAt(event))}
