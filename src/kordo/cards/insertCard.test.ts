@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { createSchema } from '../base/schema/createSchema';
@@ -28,4 +29,21 @@ test('a card at the end of a list item leaves one line to write on in: the next 
   const { tr } = state;
   insertCardAtSelection(tr, state, bookmark.create({ href: 'b' }));
   expect(`${tr.insertText('new').doc}`).toBe('doc(ul(li(p("a"))), bookmark, ul(li(p("new")), li(p("b"))))');
+});
+
+test('a card for an empty line of a list or quote stands right above that, not above them', () => {
+  const { ul, li, blockquote } = schema.nodes;
+  const line = (text: string) => p.create(null, text ? schema.text(text) : null);
+  const item = (text: string) => li.create(null, line(text));
+  const shapeOf = (block: Node, caret: number) => {
+    const start = EditorState.create({ doc: doc.create(null, block) });
+    const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, caret)));
+    return `${insertCardAtCaret(state, bookmark.create({ href: 'b' })).insertText('new').doc}`;
+  };
+  expect(shapeOf(ul.create(null, ['a', '', 'c'].map(item)), 8)).toBe(
+    'doc(ul(li(p("a"))), bookmark, ul(li(p("new")), li(p("c"))))',
+  );
+  expect(shapeOf(blockquote.create(null, ['a', ''].map(line)), 5)).toBe(
+    'doc(blockquote(p("a")), bookmark, blockquote(p("new")))',
+  );
 });

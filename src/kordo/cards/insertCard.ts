@@ -14,12 +14,17 @@ export function insertCardAtCaret(state: EditorState, card: Node): Transaction {
   const { $from, empty } = state.selection;
   if (!empty || placeBelow(state) !== undefined || !$from.parent.isTextblock || $from.parent.content.size)
     return replaceWithCard(state, card);
-  for (let depth = $from.depth; depth > 0; depth--) {
-    const index = $from.index(depth - 1);
-    if ($from.node(depth - 1).canReplaceWith(index, index, card.type))
-      return state.tr.insert($from.before(depth), card);
-  }
-  return replaceWithCard(state, card);
+  const takesCard = (depth: number) =>
+    $from.node(depth).canReplaceWith($from.index(depth), $from.index(depth), card.type);
+  let around = $from.depth - 1;
+  while (around > 0 && !takesCard(around)) around--;
+  let { depth } = $from;
+  while (depth - 1 > around && !$from.index(depth - 1)) depth--;
+  const pos = $from.before(depth);
+  // What stands above in the same list or box stays above the card.
+  const parted = depth - 1 - around;
+  const tr = parted ? state.tr.split(pos, parted) : state.tr;
+  return tr.insert(pos + parted, card);
 }
 
 /** For a card that comes late, when the writer may be elsewhere: below what is selected by then, in nobody's place. */
