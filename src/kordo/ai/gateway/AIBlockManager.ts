@@ -78,6 +78,12 @@ function wholeBlocks({ $from, $to, from, to }: Selection): Range | null {
   return hasRole($from.node(depth), 'box') ? null : { start, end };
 }
 
+/** A whole list within a list. */
+function isInnerList(doc: Node, { start, end }: Range): boolean {
+  const { parent, nodeAfter } = doc.resolve(start);
+  return isList(parent) && isList(nodeAfter) && start + nodeAfter.nodeSize === end;
+}
+
 /** Gives some of a list's items a list of their own, and answers where that stands: another kind would go into theirs. */
 function partList(tr: Transaction, { start, end }: Range): Range {
   const $start = tr.doc.resolve(start);
@@ -338,7 +344,11 @@ export class AIBlockManager extends AIGatewayClient {
       this.insert(blocks);
       return;
     }
-    const slice = opened(nodes, all);
+    const areLists = nodes.every(node => isList(node));
+    const whole = wholeBlocks(all);
+    const isInner = areLists && !!whole && isInnerList(all.$to.doc, whole);
+    // It keeps its level.
+    const slice = isInner ? new Slice(Fragment.from(nodes), 0, 0) : opened(nodes, all);
     const selection = slice.openStart ? besideBox(all) : all;
     const { from, to } = selection;
     const now = selectedText(this.view.state);
@@ -346,10 +356,11 @@ export class AIBlockManager extends AIGatewayClient {
     const { tr } = this.view.state;
     tr.setSelection(selection);
     const added = addedText(this.asked ?? now, now);
-    const whole = !slice.openStart && !slice.openEnd && wholeBlocks(selection);
-    if (whole) {
-      const { start, end } = nodes.every(node => isList(node)) ? partList(tr, whole) : whole;
-      tr.replaceRange(start, end, slice);
+    if (whole && !slice.openStart && !slice.openEnd) {
+      let place = isInner ? whole : partList(tr, whole);
+      // Inside a list there is place for another one only.
+      while (!areLists && isList(tr.doc.resolve(place.start).parent)) place = partList(tr, place);
+      tr.replaceRange(place.start, place.end, slice);
     } else tr.replaceSelection(slice);
     const end = tr.mapping.map(to);
     const steps = tr.steps.length;

@@ -402,6 +402,7 @@ test('what an answer takes back stays where somebody has written in it', () => {
 const typeOn = () => view.dispatch(view.state.tr.insertText('!', view.state.selection.to));
 
 const list = (...items: string[]) => block('ul', ...items.map(text => block('li', p(text))));
+const inner = (...items: string[]) => [block('ul', block('li', p('a')), list(...items), block('li', p('c')))];
 const answer = () => parseAIMarkdownResult('x\n\ny', { requestId: 'r' });
 
 test.each([
@@ -443,6 +444,9 @@ test.each([
   ['a quote', [block('blockquote', p('|one'), p('two|'))], '- x\n- y', 'ul(li(p(|x)) li(p(y|)))'],
   ['a line of a quote', [block('blockquote', p('|one|'), p('b'))], '- x', 'ul(li(p(|x|))) blockquote(p(b))'],
   ['a line down to the next one', [p('|one'), p('|b')], 'x', 'p(|x|) p(b)'],
+  ['an inner list', inner('|one', 'two|'), '- x\n- y', 'ul(li(p(a)) ul(li(p(|x)) li(p(y|))) li(p(c)))'],
+  ['an inner list', inner('|one|'), '1. x', 'ul(li(p(a)) ol(li(p(|x|))) li(p(c)))'],
+  ['an inner item', inner('|one|', 'b'), '---', 'ul(li(p(a))) hr ul(ul(li(p(b))) li(p(c)))'],
   ['an item down to the next one', [list('|one', '|b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
 ] as const)('an answer takes the place of %s', (_, blocks, text, expected) => {
   open(...blocks);
