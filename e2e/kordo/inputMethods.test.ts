@@ -338,6 +338,28 @@ test('a word that is accepted as it is, after a command has changed its line, st
   }
 });
 
+test('who goes elsewhere after a command has changed the line of a word, and glides one that begins alike, keeps both', async () => {
+  const editor = await openClient(browser, 'android');
+  const { page } = editor;
+  const keyboard = await page.context().newCDPSession(page);
+  const ways = {
+    Enter: () => page.keyboard.press('Enter'),
+    ArrowDown: () => page.keyboard.press('ArrowDown'),
+    tap: () => select(page, text(14, 14)),
+  };
+  for (const [way, go] of Object.entries(ways))
+    for (const word of ['them', 'th']) {
+      await open(editor, '<div>top </div><div>end</div>', way + word);
+      await select(page, text(5, 5));
+      for (const text of ['t', 'th', 'the']) await write(keyboard, text);
+      await editor.call('execCommand', 'insertunorderedlist');
+      await go();
+      await write(keyboard, word);
+      await keyboard.send('Input.insertText', { text: word });
+      await expect.poll(() => textOf(editor), { message: way }).toMatch(new RegExp(`^topthe.*${word}`));
+    }
+});
+
 test('a word goes on, once, though the host locks the note for a moment', async () => {
   const editor = await openClient(browser, 'android');
   const { page } = editor;

@@ -29,7 +29,6 @@ test.each([true, false])('each letter stands once, whether a word is composed on
 test('a word of which a Backspace takes the last letter once a command has drawn its line anew stands there once', () => {
   for (const [composed, goesOn] of [
     ['nin', 'ni'],
-    ['nin', 'nin'],
     ['中文字', '中文'],
   ]) {
     const word = new ResumedWord(() => true);
@@ -37,6 +36,16 @@ test('a word of which a Backspace takes the last letter once a command has drawn
     word.update(composed);
     word.start();
     expect(word.update(goesOn)).toBe(composed);
+  }
+});
+
+test('a word that a keyboard takes up where it stands, or glides behind a longer one, leaves that', () => {
+  for (const next of ['there', 'the']) {
+    const word = new ResumedWord(() => true);
+    word.start();
+    word.update('there');
+    word.start();
+    expect(word.update(next)).toBe('');
   }
 });
 
@@ -53,8 +62,9 @@ test('a word that comes at once stands whole behind one that has ended, behind a
         };
         compose(first);
         const next = way === 'another' ? second : first + second;
-        // Whoever goes on with a word, or takes letters of it back, can't be told from one who writes a word like it.
-        const isAlike = next.startsWith(first) || (next.length > 1 && first.startsWith(next));
+        // Whoever goes on with a word, or takes a letter of it back, can't be told from one who writes a word like it.
+        const isAlike =
+          (next !== first && next.startsWith(first)) || (next.length > 1 && first.slice(0, -1) === next);
         if (isAlike && way === 'another') continue;
         if (way === 'ended') word.end();
         if (way === 'in another line') line = '';

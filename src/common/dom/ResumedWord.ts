@@ -21,8 +21,9 @@ export class ResumedWord {
     const { letters } = this;
     this.word = data;
     this.letters = '';
-    // A new word begins with a letter; who goes on sends all of the word, or what a Backspace leaves of it.
-    const goesOn = data.length > letters.length ? data.startsWith(letters) : letters.startsWith(data);
+    // A new word begins with a letter. Who goes on sends all of the word, or, after a Backspace, all but its last letter:
+    // any other word like it is a new one that comes whole, or this one, taken up where it stands.
+    const goesOn = data.length > letters.length ? data.startsWith(letters) : data === letters.slice(0, -1);
     return goesOn && data.length > 1 ? letters : '';
   }
 

@@ -2,6 +2,7 @@ import { type EditorState, Plugin } from 'prosemirror-state';
 import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
+import { inputMethodKey } from '../../../common/dom/inputMethod';
 import { ResumedWord } from '../../../common/dom/ResumedWord';
 import { joinUndoStep } from '../../base/commands/undoSteps';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
@@ -69,6 +70,19 @@ export function resumedWordPlugin(): Plugin {
   const isText = ({ state }: EditorView, parts: readonly Extent[], text: string) =>
     parts.map(part => textOf(state, part)).join('') === text;
 
+  /** Whether the caret has left the word. */
+  function isOutside(state: EditorState): boolean {
+    const parts = plugin.getState(state) ?? [];
+    const { head } = state.selection;
+    return parts.length > 0 && !parts.some(({ from, to }) => from <= head && head <= to);
+  }
+
+  /** Who goes elsewhere by hand writes another word there. */
+  function leave(): void {
+    composed = '';
+    word.end();
+  }
+
   function removeLetters(view: EditorView, ranges: KeptRange[], text: string): void {
     takeInTypedText(view);
     for (const range of ranges) range.drop();
@@ -97,15 +111,18 @@ export function resumedWordPlugin(): Plugin {
         left = parts.map(({ from, to }) => keepRange(view, from, to));
         return true;
       });
-      return {};
+      return {
+        update({ state }, { doc, selection }) {
+          if (state.doc === doc && !state.selection.eq(selection) && isOutside(state)) leave();
+        },
+      };
     },
     props: {
       beforeDraw(view, next) {
         if (!view.composing) return;
-        const parts = plugin.getState(next) ?? [];
-        const { $head, head } = next.selection;
-        if (parts.length && !parts.some(({ from, to }) => from <= head && head <= to)) leaveLetters(view);
-        else if (kindOfLine($head) !== kindOfLine(view.state.selection.$head)) leaveComposedLine(view);
+        if (isOutside(next)) leaveLetters(view);
+        else if (kindOfLine(next.selection.$head) !== kindOfLine(view.state.selection.$head))
+          leaveComposedLine(view);
       },
       handleDOMEvents: {
         compositionstart() {
@@ -126,6 +143,10 @@ export function resumedWordPlugin(): Plugin {
           composed = '';
           word.end();
           if (text) queueMicrotask(() => removeLetters(view, ranges, text));
+        },
+        keydown(_view, { keyCode, ctrlKey, metaKey }) {
+          // An input method that still had the word would keep the key. A shortcut may be the command.
+          if (keyCode !== inputMethodKey && !ctrlKey && !metaKey) leave();
         },
         beforeinput(view, event): boolean {
           const { inputType, data, isComposing } = event;
