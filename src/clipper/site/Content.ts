@@ -112,8 +112,9 @@ const isSong = ({ element, length, linked }: Content) =>
 
 const leadingAway = (content: Content) => (isDatum(content) || isSong(content) ? 0 : content.linked);
 
-/** The line that names the owner stands on each page of a site. */
-export const namesOwner = (element: Element) => /©|copyright|版权所有/i.test(element.textContent ?? '');
+/** The line that names the owner stands on each page of a site. An article may be about copyright. */
+export const namesOwner = (element: Element) =>
+  /©|copyright (?:\(c\) ?)?\d{4}|all rights reserved|版权所有/i.test(element.textContent ?? '');
 
 function worthOfLines(content: Content): number {
   const { element, length, linked, pictures } = content;

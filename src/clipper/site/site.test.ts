@@ -352,6 +352,11 @@ test.each([
     3,
   ],
   [
+    'ends with what it says of copyright',
+    `${menu}<div><div>${tides.repeat(3)}</div><div><p>Twice the copyright of a letter has gone to whoever wrote it.</p></div></div>`,
+    4,
+  ],
+  [
     'is interrupted by what the site sends by letter',
     `<h1>Twice</h1>${tides}<div>${other}<input type="email"></div>${tides}`,
     3,
