@@ -13,28 +13,29 @@ function firstText(item: Element): Text | null {
   return null;
 }
 
-const foreignBoxes =
-  'li input[type=checkbox], li[aria-checked], li:not([aria-checked]) [role=checkbox]:not(input)';
-
 /** The boxes of other programs' check lists, in the form of this one's: before the words of their items. */
 export function readForeignBoxes(root: ParentNode): void {
-  for (const check of root.querySelectorAll(foreignBoxes)) {
-    if (check.querySelector('input[type=checkbox]')) continue;
-    const item = check.closest('li')!;
-    const mark = makeBox(
-      item,
-      check.hasAttribute('checked') || check.getAttribute('aria-checked') === 'true',
+  for (const item of root.querySelectorAll('li')) {
+    const checks = [item, ...item.querySelectorAll('input[type=checkbox], [role=checkbox]')].filter(
+      check => check.closest('li') === item && check.matches('input, [aria-checked]'),
     );
+    if (!checks.length) continue;
     // Some programs draw it as a picture, too.
     item.querySelector(':scope > img[aria-roledescription=checkbox]')?.remove();
-    const text = firstText(item);
-    if (check === item) item.prepend(mark);
-    else check.before(mark);
+    // A box that a web app draws itself often has the browser's own beside it, which may lag behind.
+    const drawn = checks.find(check => check.hasAttribute('aria-checked'));
+    for (const check of drawn ? [drawn] : checks) {
+      const isChecked = check.hasAttribute('checked') || check.getAttribute('aria-checked') === 'true';
+      const mark = makeBox(item, isChecked);
+      const text = firstText(item);
+      if (check === item) item.prepend(mark);
+      else check.before(mark);
+      const isBefore = text && mark.compareDocumentPosition(text) & Node.DOCUMENT_POSITION_FOLLOWING;
+      if (!isBefore || text.parentElement!.closest('li') !== item) continue;
+      text.data = text.data.trimStart();
+      text.before(mark);
+    }
     // Its label may stand in it.
-    if (!check.textContent) check.remove();
-    const isBefore = text && mark.compareDocumentPosition(text) & Node.DOCUMENT_POSITION_FOLLOWING;
-    if (!isBefore || text.parentElement!.closest('li') !== item) continue;
-    text.data = text.data.trimStart();
-    text.before(mark);
+    for (const check of checks) if (!check.textContent) check.remove();
   }
 }

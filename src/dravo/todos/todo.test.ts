@@ -42,10 +42,10 @@ test.each([
 test('the ticks of check lists come along from web pages', async () => {
   await start('<div><br /></div>');
   const items =
-    '<li><input type="checkbox" disabled checked> a</li><li><label><input type="checkbox"> b</label></li><li role="checkbox" aria-checked="true"><img src="data:," aria-roledescription="checkbox">c</li><li><button role="checkbox" aria-checked="true"><svg></svg></button>d</li>';
+    '<li><input type="checkbox" disabled checked> a</li><li><label><input type="checkbox"> b</label></li><li role="checkbox" aria-checked="true"><img src="data:," aria-roledescription="checkbox">c</li><li><button role="checkbox" aria-checked="true"><svg></svg></button>d</li><li><button role="checkbox" aria-checked="true"></button><input type="checkbox">e</li>';
   editor.selection.selectStart(editor.field);
   editor.execCommand('paste', { type: 'html', value: `<ul>${items}</ul>` }, undefined, true);
-  const written = [line('a', true), line('b'), line('c', true), line('d', true)];
+  const written = [line('a', true), line('b'), line('c', true), line('d', true), line('e', true)];
   expect(saved()).toContain(`<ul>${written.map(each => `<li>${each}</li>`).join('')}</ul>`);
 });
 
