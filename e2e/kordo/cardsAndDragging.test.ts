@@ -293,10 +293,15 @@ test.each([
   expect(await editor.content()).toMatch(expected);
 });
 
-test.each(['transform', 'insert'])('who waits for a card (%s) writes on below it', async type => {
-  const editor = await open(
-    '<vq-note><div>one <a href="http://one.example/">link</a></div><div>end</div></vq-note>',
-  );
+const linkLine = '<div>one <a href="http://one.example/">link</a></div>';
+const linkCell = `<table><tr><td>${linkLine}</td><td><div>end</div></td></tr></table>`;
+
+test.each([
+  ['transform', linkLine, /one.*type:bookmark.*>more/],
+  ['insert', linkLine, /one.*type:bookmark.*>more/],
+  ['transform', linkCell, /one.*type:bookmark.*>more<.div><.td>.*end/],
+])('who waits for a card (%s) writes on below it', async (type, block, expected) => {
+  const editor = await open(`<vq-note>${block}<div>end</div></vq-note>`);
   const { page } = editor;
   if (type === 'transform') {
     await page.getByText('link').click();
@@ -311,7 +316,7 @@ test.each(['transform', 'insert'])('who waits for a card (%s) writes on below it
   await expect.poll(() => editor.notifications('bookmark')).toMatchObject([{ type }]);
   await editor.call('execCommand', 'bookmark', { type, url: 'http://one.example/', title: 'One' });
   await page.keyboard.type('more');
-  expect(await editor.content()).toMatch(/one.*type:bookmark.*>more.*end/);
+  expect(await editor.content()).toMatch(expected);
 });
 
 test("text is moved into code and out of it, without the code's colours, and comes back at one undo", async () => {

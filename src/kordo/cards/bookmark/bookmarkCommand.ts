@@ -2,6 +2,7 @@ import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../../common/trust/addresses';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
+import { insertBlock, textBelow } from '../../base/blocks/insertBlock';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findAncestorPos } from '../../base/document/findNodes';
@@ -69,8 +70,16 @@ function transform(state: EditorState, dispatch: Dispatch, card: Card, place?: K
   if (link && !place?.isGone) {
     const node = schema.nodes.bookmark.create(card);
     const below = belowPassage(tr.doc.resolve(link.from));
-    if (below === undefined) tr.replaceRangeWith(link.from, link.to, node);
-    else tr.insert(below, node).delete(link.from, link.to);
+    const { selection } = state;
+    const isThere =
+      selection instanceof TextSelection && selection.from >= link.from && selection.to <= link.to;
+    if (below !== undefined) tr.insert(below, node).delete(link.from, link.to);
+    else if (!isThere) tr.replaceRangeWith(link.from, link.to, node);
+    else {
+      tr.setSelection(TextSelection.create(tr.doc, link.from, link.to));
+      // At the end of a cell one would write on in the next.
+      tr.setSelection(textBelow(tr, insertBlock(tr, state, node)));
+    }
   }
   dispatch(tr);
 }
