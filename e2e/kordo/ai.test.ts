@@ -374,6 +374,15 @@ test('who closes the assistant keeps the line, though the app has pasted into it
   });
   await page.keyboard.type('!');
   expect(await content(page)).toContain('third!');
+
+  // An arrow goes to its end, and not into the next line.
+  await page.getByText('Roses').click();
+  await call(page, 'execCommand', 'aiInsertResult', {
+    content: { blockList: [{ safeMessageText: 'fourth' }] },
+  });
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.type('!');
+  expect(await content(page)).toContain('fourth!');
 });
 
 test('the page goes along with an answer below a long note', async () => {

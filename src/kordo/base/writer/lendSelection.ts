@@ -12,6 +12,10 @@ const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
   !/^(?:Shift|Control|Alt|Meta|CapsLock)$/.test(key) &&
   !((ctrlKey || metaKey) && [66, 67, 73, 85, 88].includes(keyCode));
 
+/** An arrow beside the text only leaves the selection: it doesn't go on from there. */
+const leavesSelection = ({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  /^Arrow(?:Left|Right)$/.test(key) && !(shiftKey || ctrlKey || altKey || metaKey);
+
 let lent: { end(): void; giveBack(): boolean } | undefined;
 
 /** Before something is put into the note: it would take the place of a block that was only copied. */
@@ -69,7 +73,10 @@ export function lendSelection(
     (view.hasFocus() || (target as Element).closest('.cm-content, .code-waiting')) &&
     !(target as Element).closest('[role=menu]');
   const onKey = (event: KeyboardEvent) => {
-    if (isForNote(event) && leavesBlock(event) && giveBack()) keyToFocus(event);
+    const { selection } = view.state;
+    const isBehind = selection instanceof TextSelection && !selection.empty && writer.to === selection.to;
+    if (isBehind && view.hasFocus() && leavesSelection(event)) end();
+    else if (isForNote(event) && leavesBlock(event) && giveBack()) keyToFocus(event);
   };
   /** What is dictated or suggested comes without a key. */
   const onInput = (event: InputEvent) => {
