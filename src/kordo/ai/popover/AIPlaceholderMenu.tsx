@@ -16,7 +16,7 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import { openAIPopover } from '../context/aiContext';
 import { aiConfig, nameIn, scenarioOf } from '../context/scenarios';
 import { report } from './aiAnalytics';
-import { entryElement, MenuEntries } from './MenuEntries';
+import { entryElement, MenuEntries, submenuHighest } from './MenuEntries';
 import classes from './menu.module.css';
 import { type AIMenuItem, scenarioEntry } from './menuEntries';
 
@@ -88,11 +88,15 @@ export default function AIPlaceholderMenu({
 
   const enter = (_: MouseEvent, index: number) => {
     const entry = entryElement(list.current, index);
-    if (!entry || !list.current || !rows[index].submenus) setOpen(null);
+    const { submenus } = rows[index];
+    if (!entry || !list.current || !submenus) setOpen(null);
     else {
       const { offsetLeft, offsetWidth } = list.current;
-      const fits = list.current.getBoundingClientRect().right + submenuWidth < window.innerWidth;
-      const top = entry.offsetTop - list.current.scrollTop;
+      const { top: listTop, right } = list.current.getBoundingClientRect();
+      const fits = right + submenuWidth < window.innerWidth;
+      const height = Math.min(submenuHighest, submenus.length * entry.offsetHeight + 2 * margin);
+      const lowest = window.innerHeight - listTop - height;
+      const top = Math.min(entry.offsetTop - list.current.scrollTop, lowest);
       setOpen({ index, top, left: fits ? offsetLeft + offsetWidth + 2 : offsetLeft - submenuWidth - 2 });
     }
   };

@@ -13,6 +13,8 @@ function ScenarioIcon({ icon, size = 18 }: { icon: IconSymbol | string; size?: n
   return <Icon icon={{ id: icon, viewBox: '0 0 24 24' }} size={size} />;
 }
 
+export const submenuHighest = 204;
+
 export interface MenuEntriesProps {
   entries: readonly AIMenuItem[];
   selected: number;
@@ -44,7 +46,7 @@ export function MenuEntries({
   return (
     <ThinScrollArea
       autoHeight
-      autoHeightMax={256}
+      autoHeightMax={isSubmenu ? submenuHighest : 256}
       ref={list}
       role="menu"
       tabIndex={-1}

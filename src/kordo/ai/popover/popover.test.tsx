@@ -16,6 +16,7 @@ import { aiConfig } from '../context/scenarios';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { scenarioSettings } from '../testing/scenarioSettings';
 import { TestGateway } from '../testing/TestGateway';
+import AIPlaceholderMenu from './AIPlaceholderMenu';
 import { AIPopover } from './AIPopover';
 
 let view: EditorView;
@@ -250,3 +251,17 @@ test.each([
     expect(shape(view).replaceAll('|', '')).toBe(note);
   },
 );
+
+test('in a low window, too, all choices of an empty note’s scenarios are in sight', async () => {
+  await open(p('|'));
+  const options = Array.from({ length: 9 }, (_, i) => ({ text: '', 'en-text': `Language ${i}` }));
+  const translate = { type: 2, text: '', 'en-text': 'Translate', options };
+  const placeholderMore = [{ text: '', 'en-text': 'Edit', scenarios: ['translate'] }];
+  Object.assign(aiConfig(), { scenario: { translate }, placeholderMore });
+  const style = { top: innerHeight, left: 0 };
+  root.render(<AIPlaceholderMenu view={view} menuName="placeholderMore" style={style} onClose={() => {}} />);
+  await page.getByRole('menuitem', { name: 'Translate' }).hover();
+  const choices = page.getByRole('menu').nth(1);
+  await expect.element(choices).toBeVisible();
+  expect(choices.element().getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);
+});
