@@ -62,7 +62,7 @@ test.each<[string, string, string | object, string]>([
   ['a line end alone', lines('ab|cd'), plain('\n'), lines('ab', '|cd')],
   ['a word over a word', lines('a ‹b› c'), plain('x'), lines('a x| c')],
   ['a blank at the end of a line', lines('a|'), plain('x '), lines('ax\u00a0|')],
-  ['a name out of code', `<ul>${items('a |b')}</ul>`, code('x'), `<ul>${items('a x|b')}</ul>`],
+  ['a name out of code', lines('a |b'), code('x'), lines('a x|b')],
   ['lines in bold text', lines('<b>a|b</b>'), plain('1\n2\n3'), lines(bold('a1'), bold('2'), bold('3|b'))],
   ['lines in a heading', '<h1>a|b</h1>', plain('1\n2'), '<h1>a1</h1><h1>2|b</h1>'],
   ['lines after a heading', '<h1>a|</h1>', plain('1\n2'), '<h1>a1</h1><div>2|</div>'],
