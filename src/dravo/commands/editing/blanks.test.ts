@@ -38,7 +38,9 @@ test.each([
   [link.replace('b<', 'b|<'), ' x y', 'b x y'],
   [link.replace('b<', 'b|<').concat('c'), ' ', 'b c'],
   [`a|${link}`, ' x ', 'a x b'],
-])('a line may break at each blank that is typed beside a link: %s', async (line, keys, expected) => {
+  [`a| ${link}`, 'x', 'ax b'],
+  [`ax| ${link}`, '{Backspace}', 'a b'],
+])('a line may break at each blank beside a link, whatever one types: %s', async (line, keys, expected) => {
   editor = await startEditor(`<vq-note><div>${line}</div></vq-note>`);
   selectMarked(editor);
   await userEvent.keyboard(keys);

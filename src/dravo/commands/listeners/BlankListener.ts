@@ -11,18 +11,21 @@ export class BlankListener extends BasePlugin {
     super('dravo.listeners.BlankListener');
   }
 
-  override handleInput({ inputType, data }: InputEvent): void {
-    if (inputType === 'insertText') this.loosenAround(data);
+  override handleInput({ inputType, data, isComposing }: InputEvent): void {
+    const isTakenBack = inputType.startsWith('deleteContent') && !isComposing;
+    if (data ? inputType === 'insertText' : isTakenBack) this.loosenAround(data ?? '');
   }
 
   override handleCompositionEnd({ data }: CompositionEvent): void {
-    this.loosenAround(data);
+    if (data) this.loosenAround(data);
   }
 
-  private loosenAround(written: string | null): void {
+  private loosenAround(written: string): void {
     const { startContainer: container, startOffset: end = 0 } = this.editor!.getRange() ?? {};
-    const start = end - (written?.length ?? 0);
-    if (!written || !isTextNode(container) || start < 0) return;
+    const start = end - written.length;
+    if (!isTextNode(container) || start < 0) return;
     for (const offset of [start, end]) loosenBlank({ container, offset });
+    // A blank with which the text ends becomes a no-break one also when the word before it changes.
+    if (end + 1 === container.length) loosenBlank({ container, offset: container.length });
   }
 }
