@@ -1096,14 +1096,18 @@ test('who writes on behind a word over which another types a new one stays behin
     await b.page.keyboard.type(shown.at(-1)!);
     await shows(`one dog AAA three|four six AAA|${shown}seven`);
   }
+  // One's letters are on their way while the other begins.
+  await b.cut();
+  await b.page.keyboard.type('er');
   await a.page.keyboard.type('AAA');
-  expect((await settled(writers)).at(-1)).toBe('newAAAseven');
+  await b.reconnect();
+  expect((await settled(writers)).at(-1)).toBe('AAAnewerseven');
 
   // Over the first letter of a line, while the host keeps the place.
-  await a.select('newAAAseven', 'before');
+  await a.select('AAAnewerseven', 'before');
   await a.page.keyboard.type('\na ');
   await settled(writers);
-  for (const writer of writers) await writer.select('a newAAAseven', 'before');
+  for (const writer of writers) await writer.select('a AAAnewerseven', 'before');
   await a.page.keyboard.press('ArrowRight');
   await b.page.keyboard.press('Shift+ArrowRight');
   await b.page.keyboard.type('t');
@@ -1114,7 +1118,7 @@ test('who writes on behind a word over which another types a new one stays behin
   await a.select('one', 'after');
   await a.host.exec('selection', selection);
   await a.page.keyboard.type('AAA');
-  expect((await settled(writers)).at(-1)).toBe('theAAA newAAAseven');
+  expect((await settled(writers)).at(-1)).toBe('theAAA AAAnewerseven');
 });
 
 test('a save while a word is composed changes neither the word nor what stands before it', {

@@ -107,10 +107,7 @@ export class DomBinding {
   private readonly predecessors = new WeakMap<Node, Node>();
   private isDirty = false;
   private latest?: Change['latest'];
-  /**
-   * Where the caret was before others wrote over the word before it, or where its line began: it stays behind all
-   * that they write there.
-   */
+  /** Where the caret was before others wrote over the word before it: it stays behind all that they write there. */
   private overwritten?: Anchor;
 
   constructor(
@@ -529,7 +526,7 @@ export class DomBinding {
   private findOverwritten([, { id, side, next }]: Anchors): Anchor | undefined {
     const { text } = this;
     const [, now] = (currentRange()?.collapsed && this.selectionAnchors()) || [];
-    if (now?.side !== 'left' || text.originOf(now.id) === text.originOf(id)) return;
+    if (side !== 'left' || now?.side !== 'left' || text.originOf(now.id) === text.originOf(id)) return;
     return { id, side, next, behind: now.id };
   }
 

@@ -23,6 +23,8 @@ export interface Anchor {
   side: 'left' | 'right';
   /** Behind the first letter of a line: what another writes over that comes to stand between the two. */
   next?: LetterId;
+  /** At a line's start: the end of the line above, if there is one. What others write here comes behind the caret. */
+  above?: LetterId | null;
   /** The caret stands behind this one by now, which others have put there. */
   behind?: LetterId;
 }
@@ -88,20 +90,36 @@ export class ShownNote {
   anchorAt(point: RangePoint, edge?: 'start' | 'end'): Anchor | undefined {
     const { part, index = 0 } = this.locate(point) ?? {};
     if (!part) return;
-    const lineBefore = edge === 'end' ? this.parts[this.parts.indexOf(part) - 1]?.units.at(-1) : undefined;
-    const [before, behind] = [part.units[index - 1] ?? lineBefore, part.units[index]];
+    const before = part.units[index - 1] ?? this.parts[this.parts.indexOf(part) - 1]?.units.at(-1);
+    const behind = part.units[index];
+    const startsLine = !index || before.kind === 'end';
     const left: Anchor | undefined =
-      before?.shared && (edge === 'end' || before.kind !== 'end')
-        ? { id: before.shared.id, side: 'left' }
-        : undefined;
+      before?.shared && (edge === 'end' || !startsLine) ? { id: before.shared.id, side: 'left' } : undefined;
     const isFirst = (part.units[index - 2]?.kind ?? 'end') === 'end';
     if (left && !edge && isFirst) left.next = behind.shared?.id;
     const right: Anchor | undefined = behind.shared && { id: behind.shared.id, side: 'right' };
+    if (right && !edge && startsLine) right.above = before ? before.shared?.id : null;
     return edge === 'start' ? (right ?? left) : (left ?? right);
   }
 
-  pointOf({ id, side, behind, next }: Anchor): RangePoint | undefined {
+  /** The start of the line in which the letter stands, if that is still the one below the other line. */
+  private startBelow(above: LetterId | null, id: LetterId): RangePoint | undefined {
+    const { parts, text } = this;
+    const origin = text.originOf(id);
+    for (const [i, { units }] of parts.entries()) {
+      let index = units.findIndex(({ shared }) => shared?.origin === origin);
+      if (index < 0) continue;
+      while (index && units[index - 1].kind !== 'end') index--;
+      const last = units[index - 1] ?? parts[i - 1]?.units.at(-1);
+      const isThere = above === null ? !last : last?.shared?.origin === text.originOf(above);
+      return isThere ? pointAt(units, index) : undefined;
+    }
+  }
+
+  pointOf({ id, side, behind, next, above }: Anchor): RangePoint | undefined {
     const { text } = this;
+    const start = above !== undefined && this.startBelow(above, id);
+    if (start) return start;
     const find = (wanted: LetterId | undefined, step: number) => {
       const origin = wanted === undefined ? undefined : text.originOf(wanted);
       for (const [i, { units }] of this.parts.entries()) {
