@@ -346,9 +346,10 @@ test('who goes elsewhere after a command has changed the line of a word, and gli
     Enter: () => page.keyboard.press('Enter'),
     ArrowDown: () => page.keyboard.press('ArrowDown'),
     tap: () => select(page, text(14, 14)),
+    callout: () => editor.call('execCommand', 'callout'),
   };
   for (const [way, go] of Object.entries(ways))
-    for (const word of ['them', 'th']) {
+    for (const word of way === 'callout' ? ['th'] : ['them', 'th']) {
       await open(editor, '<div>top </div><div>end</div>', way + word);
       await select(page, text(5, 5));
       for (const text of ['t', 'th', 'the']) await write(keyboard, text);

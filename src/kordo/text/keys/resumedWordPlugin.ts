@@ -132,8 +132,10 @@ export function resumedWordPlugin(): Plugin {
           composed = '';
           word.start();
         },
-        compositionupdate(_view, { data }) {
-          letters ||= word.update(data);
+        compositionupdate({ state }, { data }) {
+          const known = word.update(data);
+          // Where a command has led the caret on, a shorter word is more likely a new one.
+          if (data.length > known.length || !isOutside(state)) letters ||= known;
           composed = data;
         },
         compositionend(view) {
