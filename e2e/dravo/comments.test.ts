@@ -272,11 +272,14 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
     ['Resolve'],
   ];
   for (const [i, [name, begin]] of presses.entries()) {
+    await writer.select('two', 'after');
     await begin?.();
     await button(writer, name).dblclick({ delay: 40 });
     await page.keyboard.type(`${i}`);
   }
-  expect(await writer.lines()).toEqual(['one two.01234.. three']);
+  expect(await writer.lines()).toEqual(['one two43210... three']);
+  // What one writes there isn't commented.
+  expect(await page.locator('vq-note vq-comment').allTextContents()).toEqual(['two']);
 
   await comment(writer, 'three', 'first');
   const reply = page.getByPlaceholder('Reply...');
@@ -288,15 +291,17 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   await writer.host.settle();
   // Writing on doesn't bring them back.
   await button(writer, 'Show comments').click();
+  await writer.select('three');
   await reply.click();
   await comment(writer, 'one', 'second');
   await reply.click();
   await cards(writer).last().click();
   await page.keyboard.type('b');
+  await writer.select('three', 'after');
   await reply.click();
   await button(writer, 'More actions').last().click();
   await page.getByText('Delete', { exact: true }).click();
   await reply.waitFor({ state: 'detached' });
   await page.keyboard.type('c');
-  expect(await writer.lines()).toEqual(['one two.01234.. threeabc']);
+  expect(await writer.lines()).toEqual(['one two43210... threecba']);
 });

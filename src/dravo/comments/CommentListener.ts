@@ -1,8 +1,11 @@
+import { loosenBlank } from '../base/dom/mendBlanks';
+import { endContent } from '../base/dom/walkNodes';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import * as mutex from '../base/plugins/mutex';
+import { formattingAt, wrapInFormatting } from '../base/styles/CaretFormat';
 import { highlight } from './commenting';
 import { changeColumnPaddingIfNeeded, layOut, layoutAdder } from './commentLayout';
-import { getMarkerNode, threadOf } from './markers';
+import { getMarkerNode, markerEndingAt, threadOf } from './markers';
 
 /** Follows the caret with the button for a new comment and with the active thread. */
 export class CommentListener extends BasePlugin {
@@ -36,6 +39,23 @@ export class CommentListener extends BasePlugin {
 
   override handleMouseDown(): void {
     this.editor!.context.commenting.left = undefined;
+  }
+
+  /** What is written behind commented words isn't commented. An input method needs its text where it began. */
+  override handleBeforeInput(event: InputEvent): void {
+    const editor = this.editor!;
+    const { inputType, data } = event;
+    const marker = inputType === 'insertText' && data ? markerEndingAt(editor.getRange()) : undefined;
+    if (!marker) return;
+    event.preventDefault();
+    editor.dispatchBeforeChange();
+    const text = document.createTextNode(data!.replace(/^ $/, '\u00a0'));
+    const formatting = formattingAt(endContent(marker)).slice(formattingAt(marker).length);
+    marker.after(wrapInFormatting(text, formatting));
+    editor.selection.select(text, text.length);
+    editor.caretFormat.write(text);
+    loosenBlank({ container: text, offset: text.length });
+    editor.dispatchChange();
   }
 
   override handleWindowResize(): void {

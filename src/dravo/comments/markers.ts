@@ -1,5 +1,6 @@
 import { flattenElement } from '../base/dom/changeNodes';
 import { zeroWidthSpace } from '../base/dom/emptiness';
+import { linkFor } from '../base/dom/links';
 import {
   isBr,
   isElementNode,
@@ -8,6 +9,7 @@ import {
   isUneditable,
   isWhitespaceNode,
 } from '../base/dom/nodeKinds';
+import { blockAncestor, inlineAncestors, textsIn } from '../base/dom/walkNodes';
 import { normalize } from '../base/range/normalize';
 import { fromInfo, selectRange } from '../base/range/rangePoints';
 import { createMarker, threadAttribute } from './markerElement';
@@ -75,6 +77,20 @@ export function leaveEmptyMarker(): void {
     return;
   removeMarkers([marker]);
   leaveEmptyMarker();
+}
+
+/** The outermost marker that ends at a caret. None at the end of a link: what is written there stands behind that. */
+export function markerEndingAt(caret: Range | null): HTMLElement | undefined {
+  const { startContainer: text, startOffset = 0, collapsed } = normalize(caret) ?? {};
+  if (!collapsed || !isTextNode(text) || startOffset < text.length || linkFor(text)) return;
+  const markersAround = (node: Node) =>
+    inlineAncestors(node).filter(each => each.hasAttribute(threadAttribute));
+  const markers = markersAround(text);
+  if (!markers.length) return;
+  const texts = textsIn(blockAncestor(text)!);
+  const next = texts.slice(texts.indexOf(text) + 1).find(({ length }) => length);
+  const threads = markers.map(threadOf);
+  return next && markersAround(next).some(each => threads.includes(threadOf(each))) ? undefined : markers[0];
 }
 
 /** In page coordinates. */
