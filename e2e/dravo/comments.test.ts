@@ -279,7 +279,12 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   }
   expect(await writer.lines()).toEqual(['one two43210... three']);
   // What one writes there isn't commented.
-  expect(await page.locator('vq-note vq-comment').allTextContents()).toEqual(['two']);
+  const commented = () => page.locator('vq-note vq-comment').allTextContents();
+  expect(await commented()).toEqual(['two']);
+  // What one writes over the words is.
+  await writer.select('two');
+  await page.keyboard.type('new');
+  expect(await commented()).toEqual(['new']);
 
   await comment(writer, 'three', 'first');
   const reply = page.getByPlaceholder('Reply...');
@@ -303,5 +308,5 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   await page.getByText('Delete', { exact: true }).click();
   await reply.waitFor({ state: 'detached' });
   await page.keyboard.type('c');
-  expect(await writer.lines()).toEqual(['one two43210... threecba']);
+  expect(await writer.lines()).toEqual(['one new43210... threecba']);
 });

@@ -9,6 +9,9 @@ import { getMarkerNode, markerEndingAt, threadOf } from './markers';
 
 /** Follows the caret with the button for a new comment and with the active thread. */
 export class CommentListener extends BasePlugin {
+  /** The thread whose own words one has just changed: what is written on there belongs to them. */
+  private changed?: string;
+
   constructor() {
     super('dravo.listeners.CommentListener');
   }
@@ -39,14 +42,24 @@ export class CommentListener extends BasePlugin {
 
   override handleMouseDown(): void {
     this.editor!.context.commenting.left = undefined;
+    this.changed = undefined;
+  }
+
+  override handleKeyDown({ key }: KeyboardEvent): void {
+    if (/^(Arrow|Home|End|Page)/.test(key)) this.changed = undefined;
   }
 
   /** What is written behind commented words isn't commented. An input method needs its text where it began. */
   override handleBeforeInput(event: InputEvent): void {
     const editor = this.editor!;
     const { inputType, data } = event;
-    const marker = inputType === 'insertText' && data ? markerEndingAt(editor.getRange()) : undefined;
-    if (!marker) return;
+    const range = editor.getRange();
+    const marker = inputType === 'insertText' && data ? markerEndingAt(range) : undefined;
+    if (!marker) {
+      const words = getMarkerNode(range?.startContainer) ?? getMarkerNode(range?.endContainer);
+      this.changed = words && /^(insertText|delete)/.test(inputType) ? threadOf(words) : undefined;
+    }
+    if (!marker || threadOf(marker) === this.changed) return;
     event.preventDefault();
     editor.dispatchBeforeChange();
     const text = document.createTextNode(data!.replace(/^ $/, '\u00a0'));
