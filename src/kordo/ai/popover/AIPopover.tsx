@@ -244,7 +244,8 @@ function OpenPopover({ view }: { view: EditorView }) {
     else session.stop({ cancelAtGateway: isPolishing, close: true });
   });
   const cancel = useEffectEvent(() => {
-    if (!isWriting && !aiWriteRecordList.length) session.type('');
+    // Who only gives up to have a prompt improved keeps that.
+    if (!isWriting && !isPolishing && !aiWriteRecordList.length) session.type('');
     leave();
   });
   useOpenEdit(noteLives, {

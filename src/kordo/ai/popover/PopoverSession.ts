@@ -92,6 +92,8 @@ const isImprovement = (type: WriteMode | undefined) =>
 export class PopoverSession {
   /** Replaced at every change. */
   state: { input: string; polish: PolishState | null };
+  /** What was sent with the last words that the user wrote or chose. */
+  private sent?: AIDescription;
   private readonly listeners = new Set<() => void>();
   private readonly handlers = {
     writeStart: () => this.showRecords(),
@@ -207,6 +209,7 @@ export class PopoverSession {
     const { suggestedQuestionScenarioName, defaultScenarioName } = aiConfig();
     const scenario = isFollowUp ? suggestedQuestionScenarioName : scenarioName || defaultScenarioName;
     const meta = this.metaFor(chain);
+    this.sent = description;
     this.set({ input: '', polish: null });
     this.start({ scenarioName: scenario, description, meta });
   }
@@ -275,10 +278,12 @@ export class PopoverSession {
   ask = (question: string): void => {
     if (this.isBusy) return;
     const { chain } = this;
+    const description = { input: question, context: chainTextOf(chain) };
+    this.sent = description;
     this.set({ input: '', polish: null });
     this.start({
       scenarioName: aiConfig().suggestedQuestionScenarioName,
-      description: { input: question, context: chainTextOf(chain) },
+      description,
       meta: this.metaFor(chain),
     });
   };
@@ -418,13 +423,12 @@ export class PopoverSession {
   /** A prompt that brought no answer is there again, to be changed. */
   private putPromptBack(asked: AIRequestInfo | null | undefined): void {
     const { scenarioName, description } = asked ?? {};
-    // To go on with an answer nobody has written anything.
-    if (description?.continueAfter !== undefined) return;
-    const { defaultScenarioName, suggestedQuestionScenarioName } = aiConfig();
-    const isCreate = scenarioOf(scenarioName)?.type === WriteMode.Create;
-    if (isCreate) dispatchToStore(updateAIPopover({ scenarioName }));
-    if (isCreate || scenarioName === defaultScenarioName || scenarioName === suggestedQuestionScenarioName)
-      this.set({ input: description?.input ?? '' });
+    // To go on with an answer, or to have another one, nobody has written anything.
+    if (!description || description !== this.sent) return;
+    const { input = '', context: _, ...scenarioOther } = description;
+    if (scenarioName !== aiConfig().defaultScenarioName)
+      dispatchToStore(updateAIPopover({ scenarioName, scenarioOther }));
+    this.set({ input });
   }
 
   private takeRefusedBack(): void {
@@ -470,6 +474,7 @@ export class PopoverSession {
 
   /** Leaves the answers and starts anew. */
   restart(): void {
+    void this.writer?.setUserCancelCount();
     this.writer?.stop(true, false);
     dispatchToStore(updateAIPopoverWriteRecodeList([], 1));
     dispatchToStore(updateAIPopover({ status: Initial, scenarioName: null, requestId: null }));

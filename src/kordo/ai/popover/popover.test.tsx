@@ -179,12 +179,22 @@ test.each([
   ['stopping', (): Promise<void> => page.getByRole('button', { name: 'Stop' }).click()],
 ])('after %s the prompt is there again', async (_, end) => {
   await open(p('|'));
+  openAIPopover(undefined, undefined, 'tone', { tone: 'kind' });
   await userEvent.type(page.getByRole('textbox'), 'My prompt{Enter}');
   await until('writing');
   await end();
   await until('initial');
   await expect.element(page.getByRole('textbox')).toHaveValue('My prompt');
   expect(state().aiWriteRecordList).toEqual([]);
+  await userEvent.keyboard('{Enter}');
+  await gateway.say('answer');
+  await until('complete');
+  const request = { scenario: 'tone', input: 'My prompt', tone: 'kind' };
+  expect(asked()).toEqual([request, request]);
+  // Nobody has written anything to have another answer.
+  await page.getByRole('button', { name: 'Again' }).click();
+  await page.getByRole('button', { name: 'Stop' }).click();
+  await expect.element(page.getByRole('textbox')).toHaveValue('');
 });
 
 test('a prompt that can’t be sent is there again, and so is a question that gets no answer', async () => {
@@ -224,6 +234,10 @@ test('a half-written prompt outlasts a press on the note, until it is cancelled'
 test('a prompt can be improved, and the old one taken back', async () => {
   await open(p('|'));
   await userEvent.type(page.getByRole('textbox'), 'plants');
+  await page.getByRole('button', { name: 'Reprompt' }).click();
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(state().show).toBe(false));
+  openAIPopover();
   await page.getByRole('button', { name: 'Reprompt' }).click();
   await gateway.say('plants for a dry garden');
   await expect.element(page.getByRole('textbox')).toHaveValue('plants for a dry garden');
