@@ -52,6 +52,12 @@ export function loosenBlank(place: RangePoint): void {
   text.deleteData(at + 1, 1);
 }
 
+/** The same for the blank behind the place. */
+export function loosenNextBlank(place: RangePoint): void {
+  const [text, at = 0] = beside(place, true) ?? [];
+  if (isTextNode(text)) loosenBlank({ container: text, offset: at + 1 });
+}
+
 function hold(point: [node: Node, at: number] | null): void {
   const [node, at] = point ?? [];
   if (!isTextNode(node) || node.data[at!] !== ' ' || closest(node, '.vq-code')) return;

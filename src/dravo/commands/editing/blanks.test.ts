@@ -40,6 +40,8 @@ test.each([
   [`a|${link}`, ' x ', 'a x b'],
   [`a| ${link}`, 'x', 'ax b'],
   [`ax| ${link}`, '{Backspace}', 'a b'],
+  [`${link.replace('b<', 'bx|<')} c`, '{Backspace}', 'b c'],
+  ['<b>ax|</b> b', '{Backspace}y', 'ay b'],
 ])('a line may break at each blank beside a link, whatever one types: %s', async (line, keys, expected) => {
   editor = await startEditor(`<vq-note><div>${line}</div></vq-note>`);
   selectMarked(editor);

@@ -1,4 +1,4 @@
-import { loosenBlank } from '../../base/dom/mendBlanks';
+import { loosenBlank, loosenNextBlank } from '../../base/dom/mendBlanks';
 import { isTextNode } from '../../base/dom/nodeKinds';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
 
@@ -25,7 +25,7 @@ export class BlankListener extends BasePlugin {
     const start = end - written.length;
     if (!isTextNode(container) || start < 0) return;
     for (const offset of [start, end]) loosenBlank({ container, offset });
-    // A blank with which the text ends becomes a no-break one also when the word before it changes.
-    if (end + 1 === container.length) loosenBlank({ container, offset: container.length });
+    // A blank at an edge of its text becomes a no-break one also when the word before it changes.
+    if (end + 1 >= container.length) loosenNextBlank({ container, offset: end });
   }
 }
