@@ -21,14 +21,16 @@ test.each([
   expect([selection instanceof TextSelection, selection.from]).toEqual([true, after]);
 });
 
-test('a card at the end of a list item leaves one line to write on in: the next item', () => {
+test('cards at the end of a list item leave one line to write on in: the next item', () => {
   const { ul, li } = schema.nodes;
   const item = (text: string) => li.create(null, p.create(null, schema.text(text)));
   const start = EditorState.create({ doc: doc.create(null, [ul.create(null, [item('a'), item('b')])]) });
   const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, 4)));
   const { tr } = state;
-  insertCardAtSelection(tr, state, bookmark.create({ href: 'b' }));
-  expect(`${tr.insertText('new').doc}`).toBe('doc(ul(li(p("a"))), bookmark, ul(li(p("new")), li(p("b"))))');
+  insertCardAtSelection(tr, state, bookmark.create({ href: 'b' }), bookmark.create({ href: 'c' }));
+  expect(`${tr.insertText('new').doc}`).toBe(
+    'doc(ul(li(p("a"))), bookmark, bookmark, ul(li(p("new")), li(p("b"))))',
+  );
 });
 
 test('a card for an empty line of a list or quote stands right above that, not above them', () => {

@@ -1,12 +1,14 @@
-import type { Node } from 'prosemirror-model';
+import type { Node, ResolvedPos } from 'prosemirror-model';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { insertBlock, textBelow } from '../base/blocks/insertBlock';
+import { hasRole } from '../base/schema/nodeRoles';
 import { placeBelow } from '../base/writer/placeBelow';
 
-function replaceWithCard(state: EditorState, card: Node): Transaction {
+/** Puts a card in the place of the selection. One writes on below it, and not in the code or table that follows. */
+export function replaceWithCard(state: EditorState, card: Node): Transaction {
   const { tr } = state;
   const $below = insertBlock(tr, state, card);
-  return tr.setSelection(textBelow(tr, $below, !$below.nodeAfter?.isTextblock)).scrollIntoView();
+  return tr.setSelection(textBelow(tr, $below, !hasRole($below.nodeAfter, 'line'))).scrollIntoView();
 }
 
 /** Puts a card at the caret: before an empty paragraph, which stays, or between the text around the caret. */
@@ -32,7 +34,9 @@ export function insertCardBelow({ tr, selection: { $to } }: EditorState, card: N
   return tr.insert($to.depth ? $to.after(1) : $to.pos, card);
 }
 
-/** Inserts one of several cards that a command brings, below those before it. The caret stands in an empty line below. */
-export function insertCardAtSelection(tr: Transaction, state: EditorState, card: Node): void {
-  tr.setSelection(textBelow(tr, insertBlock(tr, state, card), true));
+/** Inserts the cards that a command brings, one below the other. The caret stands in an empty line below them. */
+export function insertCardAtSelection(tr: Transaction, state: EditorState, ...cards: Node[]): void {
+  let $below: ResolvedPos | undefined;
+  for (const card of cards) $below = insertBlock(tr, state, card, $below?.pos);
+  if ($below) tr.setSelection(textBelow(tr, $below, true));
 }

@@ -29,10 +29,10 @@ export const baiduPanCommand: CommandModule<Attrs[]> = {
     if (files?.some(({ path }) => addressRuns(path))) return false;
     if (!dispatch) return true;
     const { tr, schema } = state;
-    for (const { state: status, name, mime, size, path, icon = '' } of files ?? []) {
-      const card = schema.nodes.baidupan.create({ state: status, name, mime, size, path, icon });
-      insertCardAtSelection(tr, state, card);
-    }
+    const cards = (files ?? []).map(({ state: status, name, mime, size, path, icon = '' }) =>
+      schema.nodes.baidupan.create({ state: status, name, mime, size, path, icon }),
+    );
+    insertCardAtSelection(tr, state, ...cards);
     analyticsHelper('baidupan_add_files_suc', 'note_editor_block');
     dispatch(tr.scrollIntoView());
     return true;
