@@ -161,9 +161,10 @@ export class PopoverSession {
     return getRecordChain(aiWriteRecordList, currPage);
   }
 
+  /** Also with an answer that the app has asked for: another question would cut that short. */
   private get isBusy(): boolean {
     const { status } = popover();
-    return status === Writing || status === Polishing;
+    return status === Writing || status === Polishing || !!this.writer?.eventSource;
   }
 
   /** Connects a request with the one that the conversation began with. */

@@ -214,6 +214,18 @@ test('a prompt that can’t be sent is there again, and so is a question that ge
   await expect.element(field).toHaveValue('And then?');
 });
 
+test('a prompt waits for an answer that the app has asked for', async () => {
+  await open(p('|'));
+  view.AIHelper?.request({ writeToView: true });
+  await gateway.send('CONTENT', { text: 'the app’s ' });
+  const field = page.getByRole('textbox');
+  await userEvent.type(field, 'My prompt{Enter}');
+  await gateway.say('answer');
+  await until('complete');
+  expect(view.state.doc.textContent).toBe('the app’s answer');
+  await expect.element(field).toHaveValue('My prompt');
+});
+
 test('a half-written prompt outlasts a press on the note, until it is cancelled', async () => {
   await open(p('|'));
   const field = page.getByRole('textbox', { name: /./ });
