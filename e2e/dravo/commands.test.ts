@@ -157,6 +157,34 @@ test('who closes a panel writes on where they were, or at what they had searched
   expect(await host.saved()).toContain(lines('one two01234', 'four'));
 });
 
+test('a line that a press has made a task is one again by undo, and a selected task can be copied', async () => {
+  host = await DravoShellPage.open(browser);
+  const { page } = host;
+  await host.show(lines('top', '<vq-todo checked="false" />milk', 'end'), { tasks: true });
+  await host.typeAfter('milk', '');
+  await page.keyboard.press('Shift+Enter');
+  await page.keyboard.type('or tea');
+  const content = await host.saved();
+  const { x, y } = (await page.getByText('milk').boundingBox())!;
+  await page.mouse.move(x + 30, y + 12);
+  await page.mouse.move(x - 10, y + 12);
+  await page.mouse.click(x - 10, y + 12);
+  const titles = () =>
+    page.locator('textarea').evaluateAll(all => all.map(title => (title as HTMLTextAreaElement).value));
+  await expect.poll(titles).toEqual(['milk\nor tea']);
+  await page.keyboard.press('Control+z');
+  expect(await host.saved()).toBe(content);
+  await host.exec('redo');
+  await page.locator('textarea').click();
+  await page.evaluate(() =>
+    document.addEventListener('copy', ({ clipboardData }) => {
+      document.title = clipboardData!.getData('text/plain');
+    }),
+  );
+  for (const key of ['a', 'a', 'c']) await page.keyboard.press(`Control+${key}`);
+  expect(await page.title()).toBe('- [ ] milk or tea');
+});
+
 test('the marks of a search stay on their words when the note is enlarged or a picture comes', async () => {
   host = await DravoShellPage.open(browser);
   const { page } = host;

@@ -77,10 +77,12 @@ export function convert(editor: Editor, tasks: TasksState): boolean {
   const { node: line } = tasks.candidate;
   if (!line || !editor.field.contains(line)) return false;
   const checked = allTodos(line).some(isChecked);
+  for (const br of line.querySelectorAll('br')) br.replaceWith('\n');
   const task = createTask({ title: line.textContent?.trim(), checked });
   draw(editor, () => line.removeAttribute(candidateMark));
   line.replaceChildren(...createParagraph().childNodes);
   tasks.candidate = { node: null, rect: null };
+  tasks.converted = task.id;
   editor.selection.selectStart(line);
   createList(editor, task);
   return true;

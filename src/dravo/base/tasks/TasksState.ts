@@ -101,6 +101,8 @@ export interface TasksState {
   focus?: { id: string; type: FocusType } | null;
   /** The line with a check box that can become a task, and where the pointer asks for it. */
   candidate: { node?: HTMLElement | null; rect?: Box | null };
+  /** The task that was made last of such a line. */
+  converted?: string;
   selection: TaskSelection;
   lists: Record<number, TaskList>;
   data: Record<string, TaskRecord>;

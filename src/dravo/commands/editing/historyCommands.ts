@@ -19,7 +19,10 @@ class HistoryCommand extends SingleCommand {
     if (editor.readOnly) return false;
     // A text box has a history of its own; the title of a task that was just made has none yet.
     const box = editor.getFormField();
-    const isOwnMatter = box && (box.value || !box.hasAttribute('data-of-note'));
+    const { focus, converted } = editor.context.tasks;
+    const isConverted = converted !== undefined && focus?.id === converted;
+    const isNewTitle = box?.hasAttribute('data-of-note') && (!box.value || isConverted);
+    const isOwnMatter = box && !isNewTitle;
     const shared = editor.realtime?.undoManager;
     if (shared) return !isOwnMatter && shared[this.direction]();
     const isStepped = !isOwnMatter && editor.execCommand(`+${this.direction}`);

@@ -37,11 +37,7 @@ export class ClipboardListener extends BasePlugin {
     // Selected tasks are drawn beside the field, which hears nothing of them.
     editor.listen(document, 'copy', (event: ClipboardEvent) => {
       const isOutside = !editor.field.contains(event.target as Node) && !editor.getFormField();
-      if (
-        isOutside &&
-        this.intercepts &&
-        editor.plugins.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.())
-      )
+      if (isOutside && editor.plugins.allPluginsInOrder.some(plugin => plugin.getSelectedOutside?.()))
         this.fill(event, 'copy');
     });
   }
