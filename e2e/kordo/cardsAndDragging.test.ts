@@ -294,11 +294,13 @@ test.each([
 });
 
 const linkLine = '<div>one <a href="http://one.example/">link</a></div>';
+const linkItem = `<ul><li>one</li><li><a href="http://one.example/">link</a></li></ul>${codeBlock('code')}`;
 const linkCell = `<table><tr><td>${linkLine}</td><td><div>end</div></td></tr></table>`;
 
 test.each([
   ['transform', linkLine, /one.*type:bookmark.*>more/],
   ['insert', linkLine, /one.*type:bookmark.*>more/],
+  ['transform', linkItem, /<ul><li>(?:(?!<li>).)*one.*type:bookmark.*>more<.*>code/],
   ['transform', linkCell, /one.*type:bookmark.*>more<.div><.td>.*end/],
 ])('who waits for a card (%s) writes on below it', async (type, block, expected) => {
   const editor = await open(`<vq-note>${block}<div>end</div></vq-note>`);

@@ -2,9 +2,9 @@ import { EditorState, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { addressRuns } from '../../../common/trust/addresses';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
-import { insertBlock, textBelow } from '../../base/blocks/insertBlock';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
+import { removeEmptiedLine } from '../../base/document/deleteText';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { linkAroundSelection } from '../../base/document/linkMarks';
@@ -14,7 +14,7 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { belowPassage } from '../../base/writer/placeBelow';
 import { HostRequest } from '../HostRequest';
-import { insertCardAtCaret, insertCardBelow } from '../insertCard';
+import { insertCardAtCaret, insertCardBelow, replaceWithCard } from '../insertCard';
 
 const isBookmark = (name: string | undefined) => name === 'bookmark';
 const isShared = () => !!editorStore.getState().noteInformation.realtime;
@@ -66,7 +66,7 @@ function insert(state: EditorState, dispatch: Dispatch, card: Card, place?: Kept
 /** Puts the card in the place of the link that it was made from, or below the passage that it would part. */
 function transform(state: EditorState, dispatch: Dispatch, card: Card, place?: KeptRange): void {
   const link = place ?? linkAroundSelection(state);
-  const { tr, schema } = state;
+  const { tr, schema, doc } = state;
   if (link && !place?.isGone) {
     const node = schema.nodes.bookmark.create(card);
     const below = belowPassage(tr.doc.resolve(link.from));
@@ -76,9 +76,12 @@ function transform(state: EditorState, dispatch: Dispatch, card: Card, place?: K
     if (below !== undefined) tr.insert(below, node).delete(link.from, link.to);
     else if (!isThere) tr.replaceRangeWith(link.from, link.to, node);
     else {
-      tr.setSelection(TextSelection.create(tr.doc, link.from, link.to));
-      // At the end of a cell one would write on in the next.
-      tr.setSelection(textBelow(tr, insertBlock(tr, state, node)));
+      const selected = TextSelection.create(doc, link.from, link.to);
+      const changed = replaceWithCard(EditorState.create({ doc, selection: selected }), node);
+      // Of an item or a line that was all link nothing is left.
+      removeEmptiedLine(changed, changed.mapping.map(link.from, -1));
+      dispatch(changed);
+      return;
     }
   }
   dispatch(tr);
