@@ -498,8 +498,7 @@ export class DomBinding {
     };
   }
 
-  /** Holds only while all that the page has is written. */
-  /** `atEnd`: as a caret behind what is selected. */
+  /** Holds only while all that the page has is written. `atEnd`: as a caret behind what is selected. */
   selectionAnchors(atEnd = false): Anchors | undefined {
     const points = selectionPoints();
     const range = currentRange();
