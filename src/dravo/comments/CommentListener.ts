@@ -1,8 +1,8 @@
-import { loosenBlank } from '../base/dom/mendBlanks';
 import { endContent } from '../base/dom/walkNodes';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import * as mutex from '../base/plugins/mutex';
 import { formattingAt, wrapInFormatting } from '../base/styles/CaretFormat';
+import { typeBehind } from '../base/styles/typeBehind';
 import { highlight } from './commenting';
 import { changeColumnPaddingIfNeeded, layOut, layoutAdder } from './commentLayout';
 import { getMarkerNode, markerEndingAt, threadOf } from './markers';
@@ -60,15 +60,8 @@ export class CommentListener extends BasePlugin {
       this.changed = words && /^(insertText|delete)/.test(inputType) ? threadOf(words) : undefined;
     }
     if (!marker || threadOf(marker) === this.changed) return;
-    event.preventDefault();
-    editor.dispatchBeforeChange();
-    const text = document.createTextNode(data!.replace(/^ $/, '\u00a0'));
     const formatting = formattingAt(endContent(marker)).slice(formattingAt(marker).length);
-    marker.after(wrapInFormatting(text, formatting));
-    editor.selection.select(text, text.length);
-    editor.caretFormat.write(text);
-    loosenBlank({ container: text, offset: text.length });
-    editor.dispatchChange();
+    typeBehind(editor, marker, event, text => wrapInFormatting(text, formatting));
   }
 
   override handleWindowResize(): void {

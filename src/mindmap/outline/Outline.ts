@@ -13,6 +13,7 @@ import { noteLives } from '../base/noteLives';
 import { PLATFORM, ROOT_ID } from '../base/pageConstants';
 import { isDesktopClient, isMobile } from '../base/platform';
 import { catchUpSelection } from '../base/richText/catchUpSelection';
+import { hasFormerTexts } from '../base/richText/formerTexts';
 import { placeInHeir, placeOf } from '../base/richText/writingPlace';
 import { checkTree } from '../base/tree/checkTree';
 import { showWayTo } from '../base/tree/showWayTo';
@@ -39,7 +40,7 @@ import type { OutlineAction } from './store/OutlineAction';
 import { hasSelection } from './store/OutlineState';
 import { reportStatus, track, trackInNote } from './store/report';
 import { canRedo } from './store/selectors';
-import { treeWithWrittenText, writtenSteps, writtenText } from './store/writtenText';
+import { treeWithWrittenText, writtenText } from './store/writtenText';
 import { themeFor } from './themeFor';
 import { findNodeById, hasFoldedChildren } from './tree/findNodeById';
 import { App } from './views/App';
@@ -272,7 +273,8 @@ export class Outline implements EditorDelegator {
   }
 
   canUndo(): boolean {
-    return getState().past.length > 0 || writtenSteps(getState()).length > 0;
+    const { past, text } = getState();
+    return past.length > 0 || hasFormerTexts(text?.editor) || writtenText(getState()) !== undefined;
   }
   canRedo(): boolean {
     return canRedo(getState());

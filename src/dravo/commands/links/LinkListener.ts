@@ -1,5 +1,3 @@
-import { zeroWidthSpace } from '../../base/dom/emptiness';
-import { loosenBlank } from '../../base/dom/mendBlanks';
 import { closest, endContent, getNodeLength, startContent } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { giveBlocksLines, paragraphFor } from '../../base/paragraphs/paragraph';
@@ -8,6 +6,7 @@ import { firstSelectedElement } from '../../base/range/firstSelectedElement';
 import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { withWholeCard } from '../../base/range/withWholeCard';
 import { deleteAcrossLines } from '../../base/structure/deleteAcrossLines';
+import { typeBehind } from '../../base/styles/typeBehind';
 
 /** Tells of clicks on links, and lets a link end where its text ends. */
 export class LinkListener extends BasePlugin {
@@ -110,16 +109,11 @@ export class LinkListener extends BasePlugin {
     if (event.inputType === 'insertText') this.releaseSelected();
     const link = event.inputType === 'insertText' && event.data && this.linkBeforeCaret();
     if (!link) return;
-    event.preventDefault();
-    this.editor!.dispatchBeforeChange();
-    const text = this.styledLike(link);
-    text.textContent = event.data!.replaceAll(zeroWidthSpace, '').replace(/^ $/, '\u00a0');
-    link.after(text);
-    const written = text.firstChild as Text;
-    this.editor!.selection.select(written, written.length);
-    this.editor!.caretFormat.write(written);
-    loosenBlank({ container: written, offset: written.length });
-    this.editor!.dispatchChange();
+    typeBehind(this.editor!, link, event, text => {
+      const styled = this.styledLike(link);
+      styled.append(text);
+      return styled;
+    });
   }
 
   private styledLike(link: HTMLElement): HTMLElement {

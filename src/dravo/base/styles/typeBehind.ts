@@ -1,0 +1,20 @@
+import { zeroWidthSpace } from '../dom/emptiness';
+import { loosenBlank } from '../dom/mendBlanks';
+import type { Editor } from '../editor/Editor';
+
+/** Puts what is being typed behind an element, into whose end the browser would write it. */
+export function typeBehind(
+  editor: Editor,
+  element: Element,
+  event: InputEvent,
+  wrap: (text: Text) => Node,
+): void {
+  event.preventDefault();
+  editor.dispatchBeforeChange();
+  const text = document.createTextNode(event.data!.replaceAll(zeroWidthSpace, '').replace(/^ $/, '\u00a0'));
+  element.after(wrap(text));
+  editor.selection.select(text, text.length);
+  editor.caretFormat.write(text);
+  loosenBlank({ container: text, offset: text.length });
+  editor.dispatchChange();
+}
