@@ -93,16 +93,16 @@ test('rows that are cut by key come back whole, also in the map, and branches of
   expect(await outline.shape()).toBe('Root(a(a1) b c)');
 
   await outline.selectRows('a', 'b');
-  const clipboard = outline.page.evaluate(
-    () =>
-      new Promise<object>(resolve =>
-        document.addEventListener('cut', ({ clipboardData }) =>
-          resolve({ html: clipboardData!.getData('text/html'), plain: clipboardData!.getData('text/plain') }),
-        ),
-      ),
-  );
+  const clipboard = await outline.page.evaluateHandle(() => {
+    const cut: { html?: string; plain?: string } = {};
+    document.addEventListener('cut', ({ clipboardData }) => {
+      cut.html = clipboardData!.getData('text/html');
+      cut.plain = clipboardData!.getData('text/plain');
+    });
+    return cut;
+  });
   await outline.press('Control+x');
-  const cut = await clipboard;
+  const cut = await clipboard.jsonValue();
   await outline.switchTo('mindmap');
   await outline.exec('navigateto', 'c');
   await outline.exec('paste', cut);
