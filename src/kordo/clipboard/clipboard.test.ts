@@ -883,11 +883,15 @@ describe('copying', () => {
     },
   );
 
-  test('words out of a heading leave an empty item one', () => {
-    const { html } = copy(editor('<h1>set sail</h1>'), 5, 9);
+  test.each([
+    [9, 'doc(ul(li(p("sail"))))'],
+    // The lists' own plugin makes an item of each.
+    [15, 'doc(ul(li(p("sail"), p("home"))))'],
+  ])('words out of a heading leave an empty item one, with and without a line below', (to, expected) => {
+    const { html } = copy(editor('<h1>set sail</h1><p>home</p>'), 5, to);
     const view = editor('<ul><li><p></p></li></ul>');
     view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 3)));
-    expect(paste(view, html)).toBe('doc(ul(li(p("sail"))))');
+    expect(paste(view, html)).toBe(expected);
   });
 
   test('a code block copies as itself, with its text', () => {

@@ -1,5 +1,6 @@
 import { type Fragment, type Node, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
+import { asParagraphs } from '../base/clipboard/asParagraphs';
 import { isAtEnd } from '../base/document/places';
 import { hasRole } from '../base/schema/nodeRoles';
 import { typeInfoOf } from '../base/tables/cellTypeInfo';
@@ -38,6 +39,13 @@ function withHeadingEnd(content: Fragment, { type, attrs }: Node): Fragment {
   return content.replaceChild(content.childCount - 1, type.create({ ...attrs, blockId: null }, last.content));
 }
 
+/** A heading above other lines is an item's text as they are: it would take the place of the whole list. */
+function withHeadingAsItem(content: Fragment, item: Node): Fragment {
+  const first = content.firstChild!;
+  if (first.type.name !== 'h' || !hasRole(item, 'item')) return content;
+  return content.replaceChild(0, asParagraphs(first, first.type.schema)[0]);
+}
+
 /** What stands around the caret neither gives way to the content nor falls into it. */
 export function fitToCaret(slice: Slice, { $from, $to }: Pick<Selection, '$from' | '$to'>): Slice {
   const line = $from.sameParent($to) && hasRole($to.parent, 'line') ? onlyLine(slice) : null;
@@ -51,7 +59,8 @@ export function fitToCaret(slice: Slice, { $from, $to }: Pick<Selection, '$from'
   const cell = isForText ? onlyCell(slice) : null;
   if (cell) return Slice.maxOpen(cell.content);
   if (hasRole($from.parent, 'code')) return slice;
-  const { content, openStart, openEnd } = slice;
+  const { openStart, openEnd } = slice;
+  const content = openStart ? withHeadingAsItem(slice.content, $from.node(-1)) : slice.content;
   // Where more comes with it, a quote or code stays apart from the caret's line; a table always does.
   const staysWhole = (node: Node | null) =>
     (!around && hasRole(node, 'table')) || (content.childCount > 1 && hasRole(node, 'box', 'code'));
