@@ -499,6 +499,8 @@ test('who taps elsewhere while an answer grows writes there', async () => {
   await page.getByText('Below').click();
   await call(page, 'execCommand', 'aiRequest', { description: { input: 'Roses' } });
   await page.locator('vq-note').getByText('Roses').waitFor();
+  // The assistant's panel would take the answer from the app.
+  expect(await call(page, 'execCommand', 'ai')).toBe('false');
   // The web view moves the caret, and the answer grows before it tells the page so.
   await page.evaluate(`{
     const { view } = VQ.getEditor();

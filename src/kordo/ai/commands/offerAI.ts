@@ -11,7 +11,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { editorStore } from '../../base/store/editorStore';
 import { isInSmartTable, isInTable } from '../../base/tables/tableFinders';
 import { lendSelection } from '../../base/writer/lendSelection';
-import { openAIPopover } from '../context/aiContext';
+import { mustWait, openAIPopover } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
 import { isAIEnabled } from './isAIEnabled';
 
@@ -51,6 +51,7 @@ export function offerAI(state: EditorState, dispatch: Dispatch | undefined, view
   // A note that can't be edited has no use for an answer.
   if (!view.editable || !canOpenAI(state)) return false;
   if (!dispatch) return true;
+  if (drawsPopover() && mustWait(view)) return false;
   selectLine(state, dispatch, view);
   noteLives.current.setTimeout(() => {
     if (!view.isDestroyed && !view.state.selection.empty)

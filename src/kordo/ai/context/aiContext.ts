@@ -1,11 +1,14 @@
 import type { Node } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
 import { getEditorInstance } from '../../base/editor/editorInstance';
+import { popupHelpers } from '../../base/editor/popupHelpers';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { showAIPopover } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { answers } from '../answer/answers.carried';
 import type { AIResultBlock } from '../answer/answerTypes';
+import { calledAIHelper } from '../gateway/viewAIHelper';
 import type { AIWriteRecord } from '../gateway/writeRecords';
 import { AIPopoverMode, AIPopoverStatus } from './popoverStates';
 import { aiConfig } from './scenarios';
@@ -45,6 +48,13 @@ const currentView = () => getEditorInstance()?.view;
 const piecesOf = (doc: Node, from: number, to: number): string[] =>
   doc.textBetween(from, to, separator, ' ').split(separator);
 
+/** The panel would take an answer that grows in the note for its own, and end it. The writer is told to wait. */
+export function mustWait(view: EditorView): boolean {
+  const isWriting = !!calledAIHelper(view)?.growsInNote;
+  if (isWriting) void popupHelpers.notifyAction({ type: 'info', messageText: kordoL10n.t('ai is writing') });
+  return isWriting;
+}
+
 /** Opens the assistant at the selection, unless the host has switched it off. */
 export function openAIPopover(
   status: string = AIPopoverStatus.Initial,
@@ -56,8 +66,9 @@ export function openAIPopover(
     HostNotifier.send('aiClientDisabled');
     return;
   }
-  const selection = currentView()?.state.selection;
-  if (!selection) return;
+  const view = currentView();
+  if (!view || mustWait(view)) return;
+  const { selection } = view.state;
   const chosen = mode ?? (selection.empty ? AIPopoverMode.Plain : AIPopoverMode.SelectedText);
   const pos = chosen === AIPopoverMode.SelectedText ? selection.to : selection.from;
   dispatchToStore(showAIPopover({ status, mode: chosen, pos, scenarioName, scenarioOther }));

@@ -122,14 +122,18 @@ export class AIWriter extends AIBlockManager {
     }, aiConstants.firstEventTimeout);
   }
 
+  /** An answer that the app has asked for grows in the note. */
+  get growsInNote(): boolean {
+    return this.status === AIWriteStatus.Requesting && !!this.requestParams?.writeToView;
+  }
+
   /**
    * Undo takes back a question that has no answer in the note yet. In a shared note nobody could tell the line that was
    * made for that from an empty one beside it. Answers whether there is no such line to undo.
    */
   withdraw(): boolean {
-    const { status, requestParams, unchanged, askedIn, view } = this;
-    if (status !== AIWriteStatus.Requesting || !requestParams?.writeToView) return false;
-    if (view.state.doc !== askedIn) return false;
+    const { unchanged, askedIn, view } = this;
+    if (!this.growsInNote || view.state.doc !== askedIn) return false;
     this.trigger('removed');
     return askedIn === unchanged;
   }

@@ -300,7 +300,7 @@ function OpenPopover({ view }: { view: EditorView }) {
               currPage={currPage}
               aiWriteRecordList={aiWriteRecordList}
               isChinese={isChinese}
-              onBack={() => session.restart()}
+              onBack={cancel}
               updateAIPopover={change => dispatchToStore(updateAIPopover(change))}
             />
             <div

@@ -52,7 +52,7 @@ export function AIRecordHeader({
       <button
         type="button"
         className={classes.iconButton}
-        aria-label={kordoL10n.t('ai give up')}
+        aria-label={kordoL10n.t('ai close')}
         onClick={onBack}
       >
         <Icon icon={aiIcons.back} size={18} />

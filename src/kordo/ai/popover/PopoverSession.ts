@@ -164,7 +164,7 @@ export class PopoverSession {
   /** Also with an answer that the app has asked for: another question would cut that short. */
   private get isBusy(): boolean {
     const { status } = popover();
-    return status === Writing || status === Polishing || !!this.writer?.eventSource;
+    return status === Writing || status === Polishing || !!this.writer?.growsInNote;
   }
 
   /** Connects a request with the one that the conversation began with. */
@@ -471,14 +471,5 @@ export class PopoverSession {
     if (blocks.length && !this.view.editable && !(await this.execCopy())) return;
     this.stop({ close: true });
     this.writer?.insert(blocks);
-  }
-
-  /** Leaves the answers and starts anew. */
-  restart(): void {
-    void this.writer?.setUserCancelCount();
-    this.writer?.stop(true, false);
-    dispatchToStore(updateAIPopoverWriteRecodeList([], 1));
-    dispatchToStore(updateAIPopover({ status: Initial, scenarioName: null, requestId: null }));
-    this.putInput('');
   }
 }

@@ -270,7 +270,10 @@ test.each([
     await gateway.say('answer');
     await until('complete');
     view.setProps({ editable: () => editable });
-    await userEvent.keyboard('{Escape}');
+    await page
+      .getByRole('button', { name: 'Close' })
+      .nth(editable ? 0 : 1)
+      .click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Sure' }).click();
     await vi.waitFor(() => expect(state().show).toBe(false));
     expect(copy).toHaveBeenCalledTimes(copies);
