@@ -269,6 +269,11 @@ test('copied nodes are pasted as new ones, and cut text of another map too', asy
   await select('c');
   core!.execCommand('paste', { type: 'plain', value: 'a <b> & c' });
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c(a <b> & c))');
+  core!.undo();
+  await select('c');
+  core!.execCommand('paste', { plain: '[_MORVELIN_MUTI_TEXT_]x y[_MORVELIN_MUTI_TEXT_]z' });
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c(x y z))');
+  expect((core!.getData() as MindMapRoot).children![2].children).toHaveLength(2);
 });
 
 test('folding by level, lifting children and a parent in between', async () => {
@@ -771,6 +776,7 @@ test('a pasted node keeps its markup and the fields of newer clients, and loses 
 test.each([
   ['lines that end as on Windows', 'one\r\ntwo'],
   ['cut nodes', '[_MORVELIN_MINDMAP_][{"id":"x","name":"one"},{"id":"y","name":"two"}]'],
+  ['copied nodes', '[_MORVELIN_MUTI_TEXT_]one[_MORVELIN_MUTI_TEXT_]two'],
 ])('%s are pasted into a text as one paragraph each', async (_, value) => {
   await open();
   run(['navigateto', 'c'], 'editnode', ['paste', { type: 'plain', value }]);

@@ -7,8 +7,9 @@ import { copySelection, pasteText } from '../../base/richText/clipboardText';
 import { whenComposed } from '../../base/richText/finishComposing';
 import type { RichTextEditor } from '../../base/richText/RichTextEditor';
 import { readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
-import { isNodeRecord } from '../../base/tree/nodeRecords';
+import { isNodeRecord, textRecord } from '../../base/tree/nodeRecords';
 import { getResourcesList } from '../../base/tree/treeImages';
+import type { MindMapNode } from '../../base/tree/treeRecord';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
@@ -119,9 +120,17 @@ function readPasted(given: unknown): Pasted {
   return type ? {} : { html: html || htmltext, plain: readText(plain), plaintext: readText(plaintext) };
 }
 
+/** A clipboard that takes only text has the names of several copied nodes. */
+const namedNodes = (words = ''): MindMapNode[] =>
+  words.includes(COPY_MUTI_NODE_TEXT)
+    ? words.split(COPY_MUTI_NODE_TEXT).flatMap(name => (name ? { id: name, ...textRecord(name) } : []))
+    : [];
+
 /** Some hosts hand the records over as they are. */
-const recordsIn = ({ html, plaintext }: Pasted): unknown =>
-  html && typeof html !== 'string' ? html : readNodeRecords(readText(html), plaintext);
+const recordsIn = ({ html, plain, plaintext }: Pasted): unknown =>
+  html && typeof html !== 'string'
+    ? html
+    : (readNodeRecords(readText(html), plaintext) ?? namedNodes(plaintext || plain));
 
 function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
   if (pasteNode(layout, recordsIn(pasted))) return true;
