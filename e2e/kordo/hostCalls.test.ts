@@ -259,6 +259,13 @@ test('Backspace that empties the note leaves the title, also held down, and undo
   await page.locator('textarea[class*=titleInput]:focus').waitFor();
   await exec('undo');
   expect(await editor.content()).toBe(before);
+
+  // A first line that is emptied so stands above others.
+  await page.getByText('one').click();
+  await page.keyboard.press('End');
+  for (let i = 0; i < 8; i++) await page.keyboard.down('Backspace');
+  await page.keyboard.up('Backspace');
+  expect(await title.inputValue()).toBe('Note');
 });
 
 test('undo in the title brings back the empty first line that Backspace has removed on the way there', async () => {

@@ -96,7 +96,7 @@ const selectLine: Command = ({ selection, tr, doc }, dispatch) => {
 };
 
 /** A key that is held down. */
-const isHeld = () => window.event instanceof KeyboardEvent && window.event.repeat;
+export const isHeld = (): boolean => window.event instanceof KeyboardEvent && window.event.repeat;
 
 /** At the very start of the note Backspace also goes up into the title. Held down, it would go on deleting there. */
 const toTitle: Command = ({ selection, tr }, dispatch, view) => {

@@ -3,6 +3,7 @@ import { throttledKey } from '../../base/commands/throttledKey';
 import { caretIn, isAtStart, isInOneTextblock } from '../../base/document/places';
 import { paragraphFor } from '../../base/lists/paragraphs';
 import { focusNoteTitle } from '../../base/page/focusNoteTitle';
+import { isHeld } from './baseEditKeymap';
 import { runCommand } from './runCommand';
 import { splitParagraphAtCaret } from './splitParagraphAtCaret';
 
@@ -12,6 +13,8 @@ const backspace: Command = (state, dispatch, view) => {
   const { parent, depth, doc } = $caret;
   if (parent.attrs.indent > 0) return runCommand('outdent', state, dispatch);
   if (parent.content.size > 0 || depth !== 1 || $caret.index(0) > 0 || doc.childCount === 1) return false;
+  // It would go on deleting in the title.
+  if (isHeld()) return true;
   dispatch?.(state.tr.delete(0, parent.nodeSize));
   if (dispatch && view) focusNoteTitle(view, true);
   return true;
