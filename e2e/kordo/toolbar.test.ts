@@ -195,6 +195,11 @@ test('with several lines selected the first is converted, or all become a list, 
   await editor.setup('<vq-note><table><tr><td>One</td></tr></table><div>Two</div></vq-note>');
   await editor.call('execCommand', 'selectall');
   expect(await list('Numbered list')).toMatch(/<td.*<ol><li>.*One.*<\/table><ol><li>.*Two/);
+  await editor.call('execCommand', 'undo');
+  await editor.call('execCommand', 'selectall');
+  await toolbar.getByRole('button', { name: 'Text style' }).click();
+  await toolbar.getByText('Heading 1').click();
+  expect(await editor.content()).toMatch(/<td.*One.*<\/table><h1[^>]*>Two/);
   await editor.setup('<vq-note><div>One</div><div>Two</div><div>Three</div></vq-note>');
 
   for (const [line, spacing] of [
@@ -237,10 +242,16 @@ test('who types a line spacing and presses the next line writes there, though it
   await editor.initialize();
   await editor.setup('<vq-note><div>one</div><div>two</div></vq-note>');
   await page.getByText('one').click();
-  await page.locator('#topmenu-container [data-submenu="lineheight"]').click();
   const field = page.getByRole('textbox', { name: 'Custom' });
-  await field.click();
-  await field.fill('5');
+  // Who only goes through the menu sets nothing.
+  for (const key of ['Tab', '5']) {
+    await page.locator('#topmenu-container [data-submenu="lineheight"]').click();
+    await page.getByRole('menuitemradio', { name: '3.0' }).focus();
+    await page.keyboard.press('Tab');
+    expect(await field.evaluate(input => input.matches(':focus'))).toBe(true);
+    expect(await editor.content()).not.toContain('line-height');
+    await page.keyboard.press(key);
+  }
   const { x, y, width, height } = (await page.getByText('two').boundingBox())!;
   await page.mouse.move(x + width, y + height / 2);
   await page.mouse.down();

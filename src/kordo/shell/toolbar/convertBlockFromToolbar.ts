@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { tellBlock } from '../../base/document/toldBlocks';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { isListKind } from '../../base/lists/lists';
+import { hasRole } from '../../base/schema/nodeRoles';
 import { isTableCell } from '../../base/tables/tableFinders';
 
 interface Target {
@@ -11,9 +12,11 @@ interface Target {
   block?: Node;
 }
 
+/** A table stays one: what follows it is meant. */
 function firstBlockWithText(doc: Node): number {
   let found: number | undefined;
   doc.descendants((node, pos) => {
+    if (hasRole(node, 'table')) return false;
     if (found !== undefined || node.type.name === 'todolist' || !node.textContent) return found === undefined;
     found = pos;
     return false;

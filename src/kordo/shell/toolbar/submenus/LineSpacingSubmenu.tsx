@@ -76,7 +76,6 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
             inputMode="decimal"
             readOnly={!isCustom}
             value={text}
-            onFocus={startCustom}
             onChange={({ target }) => {
               if (!isTypeable(target.value)) return;
               setText(Number(target.value) > 100 ? '100' : target.value);
@@ -84,9 +83,12 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
             }}
             onBlur={finish}
             onKeyDown={event => {
+              // Who goes on with Tab has set nothing.
+              if (/^\d$/.test(event.key)) setCustom(true);
               if (event.key !== 'Enter') return;
               // The key must not arrive in the note.
               event.preventDefault();
+              startCustom();
               event.currentTarget.blur();
               getEditorInstance()?.view.focus();
             }}
