@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { composeWord } from '../browser.ts';
 import { dravoRooms, patiently, settled, type Writer } from './dravoRooms.ts';
 import { lines } from './dravoShellPage.ts';
 
@@ -281,8 +282,25 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   // What one writes there isn't commented.
   const commented = () => page.locator('vq-note vq-comment').allTextContents();
   expect(await commented()).toEqual(['two']);
+  const keyboard = await page.context().newCDPSession(page);
+  const compose = async (...words: string[]) => {
+    for (const word of words) {
+      for (const text of [word[0], word]) await composeWord(keyboard, text);
+      await keyboard.send('Input.insertText', { text: word });
+    }
+  };
+  await writer.select('two');
+  await writer.host.exec('bold');
+  await writer.select('two', 'after');
+  for (const text of ['n', '']) await composeWord(keyboard, text);
+  await page.keyboard.type('x');
+  await compose('ab', 'cd');
+  expect([await writer.lines(), await commented()]).toEqual([['one *twoxabcd|43210... three'], ['two']]);
   // What one writes over the words is.
   await writer.select('two');
+  await compose('ef', 'gh');
+  expect(await commented()).toEqual(['efgh']);
+  await writer.select('efgh');
   await page.keyboard.type('new');
   expect(await commented()).toEqual(['new']);
 
@@ -308,5 +326,5 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   await page.getByText('Delete', { exact: true }).click();
   await reply.waitFor({ state: 'detached' });
   await page.keyboard.type('c');
-  expect(await writer.lines()).toEqual(['one new43210... threecba']);
+  expect(await writer.lines()).toEqual(['one *newxabcd|43210... threecba']);
 });

@@ -2,14 +2,17 @@
 import { expect, test } from 'vitest';
 import { WebKitWindow } from '../../scripts/webKit.mjs';
 import { builtPage } from '../browser.ts';
-import { dravoRooms, patiently } from '../dravo/dravoRooms.ts';
+import { dravoRooms, patiently, type Writer } from '../dravo/dravoRooms.ts';
 import { lines, note } from '../dravo/dravoShellPage.ts';
 
 const { create, join, url } = dravoRooms();
 
-test('what one reads stays in its place while somebody else adds lines above', async () => {
+/** Opens the note beside the other writer, and runs what is to be seen there. */
+async function beside(
+  content: string,
+  run: (other: Writer, browser: WebKitWindow) => Promise<void>,
+): Promise<void> {
   const guid = await create();
-  const content = lines(...Array.from({ length: 90 }, (_, i) => `line ${i}.`));
   const [other, browser] = await Promise.all([join(guid, 1, content), WebKitWindow.open()]);
   try {
     await browser.goto(builtPage('dravo-ios'));
@@ -27,13 +30,21 @@ test('what one reads stays in its place while somebody else adds lines above', a
       {
         env: { client: 'ios' },
         note: { guid },
-        realtime: { enabled: true, url: url() },
+        realtime: { enabled: true, commenting: true, url: url() },
         user: { userID: 1, shardID: 's1', authToken: 'SECRET' },
         rte: { locale: 'en', vqml: note(content) },
       },
     );
     const isActive = () => browser.run(() => (window as any).VQ.queryCommandValue('active') === 'true');
     await expect.poll(isActive, patiently).toBe(true);
+    await run(other, browser);
+  } finally {
+    await browser.close();
+  }
+}
+
+test('what one reads stays in its place while somebody else adds lines above', () =>
+  beside(lines(...Array.from({ length: 90 }, (_, i) => `line ${i}.`)), async (other, browser) => {
     const look = () =>
       browser.run(() => {
         const all = [...document.querySelectorAll('vq-note > div')];
@@ -44,7 +55,22 @@ test('what one reads stays in its place while somebody else adds lines above', a
     const [count, top] = await look();
     await other.typeAfter('line 3.', '\nnew');
     await expect.poll(look, patiently).toEqual([count + 1, top]);
-  } finally {
-    await browser.close();
-  }
-});
+  }));
+
+test('words that are composed behind a commented one aren’t commented', () =>
+  beside(lines('one two three'), async (other, browser) => {
+    await other.select('two');
+    await other.host.exec('comment');
+    await other.page.getByPlaceholder('Add a comment...').fill('why?');
+    await other.page.getByRole('button', { name: 'Post', exact: true }).click();
+    const commented = () => browser.run(() => document.querySelector('vq-note vq-comment')?.textContent);
+    await expect.poll(commented, patiently).toBe('two');
+    await browser.run(() => {
+      document.querySelector<HTMLElement>('vq-note')!.focus();
+      getSelection()!.collapse(document.querySelector('vq-note vq-comment')!.firstChild, 3);
+    });
+    const word = ['Control+Shift+u', '"4f60"', 'Enter'];
+    await browser.press(...word, ...word);
+    await expect.poll(() => other.lines(), patiently).toEqual(['one two你你 three']);
+    expect(await commented()).toBe('two');
+  }));

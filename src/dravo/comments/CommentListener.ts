@@ -1,6 +1,7 @@
-import { endContent } from '../base/dom/walkNodes';
+import { endContent, index } from '../base/dom/walkNodes';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import * as mutex from '../base/plugins/mutex';
+import { fromInfo, selectRange } from '../base/range/rangePoints';
 import { formattingAt, wrapInFormatting } from '../base/styles/CaretFormat';
 import { typeBehind } from '../base/styles/typeBehind';
 import { highlight } from './commenting';
@@ -49,15 +50,27 @@ export class CommentListener extends BasePlugin {
     if (/^(Arrow|Home|End|Page)/.test(key)) this.changed = undefined;
   }
 
-  /** What is written behind commented words isn't commented. An input method needs its text where it began. */
+  /** A word is composed where it begins: the caret goes behind commented words before that. */
+  override handleCompositionStart(): void {
+    const editor = this.editor!;
+    const marker = markerEndingAt(editor.getRange());
+    if (!marker || threadOf(marker) === this.changed) return;
+    const formatting = formattingAt(endContent(marker));
+    selectRange(fromInfo({ container: marker.parentNode!, offset: index(marker) + 1 }));
+    editor.caretFormat.goOn(formatting);
+  }
+
+  /** What is written behind commented words isn't commented. Safari writes a word that has been accepted anew. */
   override handleBeforeInput(event: InputEvent): void {
     const editor = this.editor!;
     const { inputType, data } = event;
     const range = editor.getRange();
-    const marker = inputType === 'insertText' && data ? markerEndingAt(range) : undefined;
+    const writes = ['insertText', 'insertFromComposition'].includes(inputType) && data;
+    const marker = writes ? markerEndingAt(range) : undefined;
     if (!marker) {
       const words = getMarkerNode(range?.startContainer) ?? getMarkerNode(range?.endContainer);
-      this.changed = words && /^(insertText|delete)/.test(inputType) ? threadOf(words) : undefined;
+      this.changed =
+        words && /^(insert(Composition)?Text|delete)/.test(inputType) ? threadOf(words) : undefined;
     }
     if (!marker || threadOf(marker) === this.changed) return;
     const formatting = formattingAt(endContent(marker)).slice(formattingAt(marker).length);

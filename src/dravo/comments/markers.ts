@@ -9,7 +9,7 @@ import {
   isUneditable,
   isWhitespaceNode,
 } from '../base/dom/nodeKinds';
-import { blockAncestor, inlineAncestors, textsIn } from '../base/dom/walkNodes';
+import { blockAncestor, endContent, getNodeLength, inlineAncestors, textsIn } from '../base/dom/walkNodes';
 import { normalize } from '../base/range/normalize';
 import { fromInfo, selectRange } from '../base/range/rangePoints';
 import { createMarker, threadAttribute } from './markerElement';
@@ -81,8 +81,14 @@ export function leaveEmptyMarker(): void {
 
 /** The outermost marker that ends at a caret. None at the end of a link: what is written there stands behind that. */
 export function markerEndingAt(caret: Range | null): HTMLElement | undefined {
-  const { startContainer: text, startOffset = 0, collapsed } = normalize(caret) ?? {};
-  if (!collapsed || !isTextNode(text) || startOffset < text.length || linkFor(text)) return;
+  if (!caret?.collapsed) return;
+  // Between two elements the browser writes into the first.
+  const before = caret.startContainer.childNodes[caret.startOffset - 1];
+  const last = before && endContent(before);
+  const { startContainer: text, startOffset } = last
+    ? fromInfo({ container: last, offset: getNodeLength(last) })
+    : normalize(caret);
+  if (!isTextNode(text) || startOffset < text.length || linkFor(text)) return;
   const markersAround = (node: Node) =>
     inlineAncestors(node).filter(each => each.hasAttribute(threadAttribute));
   const markers = markersAround(text);
