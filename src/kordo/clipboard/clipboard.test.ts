@@ -506,6 +506,7 @@ const cells = (...texts: string[]) =>
 test.each([
   ['two cells keep their text', cells('a', 'b'), cells('1', '2'), '12|'],
   ['one cell goes in as its text', cells('a', 'b'), cells('1'), 'a1|b'],
+  ['an empty cell changes nothing', cells('a', 'b'), cells(''), 'a|b'],
   [
     'one cell goes in as its text, also in a smart table',
     cells('a', 'b').replace('<table', '<table style="--vq-type:smarttable"'),

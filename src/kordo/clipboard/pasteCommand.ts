@@ -39,6 +39,8 @@ function endsClosed({ content, openEnd }: Slice): boolean {
 
 /** The caret goes after the text that was inserted, and not to the text that follows. */
 function selectInsertionEnd(tr: Transaction, slice: Slice): void {
+  // An empty cell has nothing to go in, and the caret stays.
+  if (!tr.docChanged) return;
   let end = 0;
   tr.mapping.maps.at(-1)?.forEach((_from, _to, _newFrom, newTo) => {
     end ||= newTo;
