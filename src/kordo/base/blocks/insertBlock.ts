@@ -1,9 +1,20 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { removeEmptiedLine } from '../document/deleteText';
 import { changedRanges } from '../document/selectionRanges';
 import { markerRecord } from '../schema/markerGroupFinder';
 import { hasRole } from '../schema/nodeRoles';
 import { placeBelow } from '../writer/placeBelow';
+
+/** Nothing is left of a line, or of its item, that was empty or selected whole. An empty box isn't taken away. */
+function replaceSelection(tr: Transaction, block: Node): void {
+  const { from, $from } = tr.selection;
+  const around = $from.node(-1);
+  const isEmptyBox = hasRole(around, 'box') && around.content.size === 2;
+  const { length } = tr.steps;
+  tr.replaceSelectionWith(block, false);
+  if (!isEmptyBox) removeEmptiedLine(tr, tr.mapping.slice(length).map(from, -1));
+}
 
 /**
  * Puts a block in the place of the selection, between the text around a caret or below the line that ends
@@ -11,7 +22,7 @@ import { placeBelow } from '../writer/placeBelow';
  */
 export function insertBlock(tr: Transaction, state: EditorState, block: Node, place?: number): ResolvedPos {
   const below = place ?? placeBelow(state, tr, block);
-  if (below === undefined) tr.replaceSelectionWith(block, false);
+  if (below === undefined) replaceSelection(tr, block);
   else tr.insert(below, block);
   let behind = tr.selection.to;
   for (const { from, to } of changedRanges(tr)) {

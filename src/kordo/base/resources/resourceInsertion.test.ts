@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model';
 import { EditorState, NodeSelection, TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
 import { createSchema } from '../schema/createSchema';
@@ -36,6 +37,27 @@ test('files added together to a list part it once', () => {
     insertResourceNode({} as never, tr, state, { hash, filename: hash, mime: 'text/plain' }, null, true);
   expect(`${tr.doc}`).toBe('doc(ul(li(p("a"))), file, file, file, ul(li(p), li(p("b"))))');
   expect(tr.doc.children.map(({ attrs }) => attrs.filename).join('')).toBe('123');
+});
+
+test('files put in on an empty line of a list or callout take its place, and leave an empty callout', () => {
+  const { ul, li, callout } = schema.nodes;
+  const line = (text: string) => p.create(null, text ? schema.text(text) : null);
+  const item = (text: string) => li.create(null, line(text));
+  const shapeOf = (block: Node, caret: number) => {
+    const start = EditorState.create({ doc: doc.create(null, [block, line('end')]) });
+    const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, caret)));
+    const { tr } = state;
+    for (const hash of ['1', '2'])
+      insertResourceNode({} as never, tr, state, { hash, mime: 'text/plain' }, null, true);
+    return `${tr.insertText('new').doc}`;
+  };
+  expect(shapeOf(ul.create(null, ['a', '', 'c'].map(item)), 8)).toBe(
+    'doc(ul(li(p("a"))), file, file, ul(li(p("new")), li(p("c"))), p("end"))',
+  );
+  expect(shapeOf(callout.create(null, ['a', ''].map(line)), 5)).toBe(
+    'doc(callout(p("a")), file, file, p("newend"))',
+  );
+  expect(shapeOf(callout.create(null, line('')), 2)).toBe('doc(callout(p), file, file, p("newend"))');
 });
 
 test.each([

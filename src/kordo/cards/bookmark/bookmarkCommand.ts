@@ -4,7 +4,6 @@ import { addressRuns } from '../../../common/trust/addresses';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import type { CommandModule, Dispatch } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
-import { removeEmptiedLine } from '../../base/document/deleteText';
 import { findAncestorPos } from '../../base/document/findNodes';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { linkAroundSelection } from '../../base/document/linkMarks';
@@ -77,10 +76,7 @@ function transform(state: EditorState, dispatch: Dispatch, card: Card, place?: K
     else if (!isThere) tr.replaceRangeWith(link.from, link.to, node);
     else {
       const selected = TextSelection.create(doc, link.from, link.to);
-      const changed = replaceWithCard(EditorState.create({ doc, selection: selected }), node);
-      // Of an item or a line that was all link nothing is left.
-      removeEmptiedLine(changed, changed.mapping.map(link.from, -1));
-      dispatch(changed);
+      dispatch(replaceWithCard(EditorState.create({ doc, selection: selected }), node));
       return;
     }
   }
