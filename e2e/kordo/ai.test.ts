@@ -354,11 +354,11 @@ test('who closes the assistant keeps the line, though the app has pasted into it
   expect(await content(page)).toContain('Roses are red!');
 
   // So does an answer that is all code, or a table. Below one that is a rule one writes on.
-  for (const safeMessageText of ['---', '~~~js\ncode\n~~~', '| a | b |\n| - | - |\n| c | d |']) {
+  for (const safeMessageText of ['ruled\n\n---', '~~~js\ncode\n~~~', '| a | b |\n| - | - |\n| c | d |']) {
     await call(page, 'execCommand', 'aiInsertResult', { content: { blockList: [{ safeMessageText }] } });
     await page.keyboard.type('?');
   }
-  expect(await content(page)).toMatch(/<hr[^>]*>.*>\?<.*>code\?<.*>a<.*>d\?</s);
+  expect(await content(page)).toMatch(/ruled<.*<hr[^>]*>.*>\?<.*>code\?<.*>a<.*>d\?</s);
 
   // What it wrote can be formatted, and made a list, as it stands selected.
   await call(page, 'execCommand', 'aiInsertResult', {
@@ -377,12 +377,12 @@ test('who closes the assistant keeps the line, though the app has pasted into it
 
   // An arrow goes to its end, and not into the next line.
   await page.getByText('Roses').click();
-  await call(page, 'execCommand', 'aiInsertResult', {
-    content: { blockList: [{ safeMessageText: 'fourth' }] },
-  });
-  await page.keyboard.press('ArrowRight');
-  await page.keyboard.type('!');
-  expect(await content(page)).toContain('fourth!');
+  for (const safeMessageText of ['fourth', 'fifth\n\n~~~\nsixth\n~~~']) {
+    await call(page, 'execCommand', 'aiInsertResult', { content: { blockList: [{ safeMessageText }] } });
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.type('!');
+  }
+  expect(await content(page)).toMatch(/fourth!.*fifth.*sixth!/s);
 });
 
 test('the page goes along with an answer below a long note', async () => {

@@ -1,13 +1,19 @@
-import { type Command, Selection } from 'prosemirror-state';
-import { codeBlockFor } from '../base/blocks/codeBlocks';
+import { type Command, Selection, TextSelection } from 'prosemirror-state';
+import { codeBlockFor, inCodeblock } from '../base/blocks/codeBlocks';
 import { isFolded } from '../base/blocks/foldedBlocks';
 
 const enterCodeBlock =
   (key: 'left' | 'right' | 'up' | 'down'): Command =>
   (state, dispatch, view) => {
-    const { $head, empty } = state.selection;
-    if (!empty || !$head.depth || !view?.endOfTextblock(key)) return false;
+    const { $head, $from, $to, empty } = state.selection;
     const direction = key === 'left' || key === 'up' ? -1 : 1;
+    // The browser knows no place in code: the text would stay selected, and the next letter would replace it.
+    if (!empty && (inCodeblock($from) || inCodeblock($to))) {
+      const { pos } = direction < 0 ? $from : $to;
+      dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, pos)).scrollIntoView());
+      return true;
+    }
+    if (!empty || !$head.depth || !view?.endOfTextblock(key)) return false;
     const $beside = state.doc.resolve(direction > 0 ? $head.after() : $head.before());
     let next = Selection.near($beside, direction);
     const code = codeBlockFor(next.$head, false);
@@ -21,7 +27,7 @@ const enterCodeBlock =
     return true;
   };
 
-/** The caret goes into a code block from the text beside it. */
+/** The caret goes into a code block from the text beside it, and from a selection that ends there. */
 export const codeBlockArrowKeymap = (): Record<string, Command> => ({
   ArrowLeft: enterCodeBlock('left'),
   ArrowRight: enterCodeBlock('right'),

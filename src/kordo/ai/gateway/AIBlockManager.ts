@@ -94,12 +94,14 @@ function partList(tr: Transaction, { start, end }: Range): Range {
   return { start: start + 1, end: end + 3 };
 }
 
-/** Selects the text of an answer. One that is a rule is selected itself: what is written next goes below it. */
+/** Selects the text of an answer. A rule at its end is selected alone: what is written next goes below it. */
 function selectAnswer(tr: Transaction, from: number, to: number): void {
   const { doc } = tr;
+  const { nodeBefore } = doc.resolve(to);
   let selection: Selection = TextSelection.between(doc.resolve(from), doc.resolve(to), -1);
+  const hasNoEnd = selection.from < from || selection.to > to || (nodeBefore?.isBlock && nodeBefore.isLeaf);
   // Who writes in code has the caret of that.
-  if ((selection.from < from || selection.to > to) && !hasRole(tr.selection.$from.parent, 'code'))
+  if (hasNoEnd && !hasRole(tr.selection.$from.parent, 'code'))
     doc.nodesBetween(from, to, (node, pos) => {
       if (node.isBlock && node.isLeaf) selection = NodeSelection.create(doc, pos);
     });
