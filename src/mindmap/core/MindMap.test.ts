@@ -788,6 +788,25 @@ test.each([
   );
 });
 
+test("what is pasted into the assistant's prompt comes as its words", async () => {
+  await open();
+  const prompt = document.createElement('textarea');
+  const dialog = document.createElement('div');
+  dialog.id = 'AI-Modal';
+  dialog.append(prompt);
+  document.body.append(dialog);
+  prompt.focus();
+  for (const pasted of [
+    { plain: '[_MORVELIN_MUTI_TEXT_]one[_MORVELIN_MUTI_TEXT_]two' },
+    { type: 'plain', value: '[_MORVELIN_MINDMAP_]{"id":"x","name":"cut"}' },
+    { type: 'html', value: '<p>from a <b>page</b></p>' },
+  ])
+    run(['paste', pasted]);
+  dialog.remove();
+  expect(prompt.value).toBe('one\ntwocutfrom a page');
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c)');
+});
+
 test('what the host says of editing outlasts searches and snapshots', async () => {
   const { layout } = await open();
   await searched();

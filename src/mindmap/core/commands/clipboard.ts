@@ -132,6 +132,18 @@ const recordsIn = ({ html, plain, plaintext }: Pasted): unknown =>
     ? html
     : (readNodeRecords(readText(html), plaintext) ?? namedNodes(plaintext || plain));
 
+/** Copied or cut nodes come as their names. */
+const nodesIn = (pasted: Pasted): MindMapNode[] => [recordsIn(pasted)].flat().filter(isNodeRecord);
+
+/** For a field without formats. */
+const wordsIn = (pasted: Pasted): string =>
+  nodesIn(pasted)
+    .map(({ name }) => name)
+    .join('\n') ||
+  pasted.plain ||
+  pasted.plaintext ||
+  textOfMarkup(readText(pasted.html).replaceAll(COPY_PLACEHOLDER, ''));
+
 function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
   if (pasteNode(layout, recordsIn(pasted))) return true;
   const { html, plain, plaintext } = pasted;
@@ -146,8 +158,7 @@ function pasteIntoTree(layout: TreeLayout, pasted: Pasted): boolean {
 
 function pasteIntoText(editor: RichTextEditor, life: NoteLife, pasted: Pasted): void {
   const { html, plain, plaintext } = pasted;
-  // Copied or cut nodes come as their names.
-  const nodes = [recordsIn(pasted)].flat().filter(isNodeRecord);
+  const nodes = nodesIn(pasted);
   const fromMap = nodes.length === 0 && readText(html).includes(COPY_PLACEHOLDER) && readText(html);
   const text = nodes.length > 0 ? nodes.map(({ name }) => name).join('\n') : plain || plaintext || '';
   if (nodes.length > 0 && !text) return;
@@ -170,7 +181,7 @@ export const paste: CoreCommand = (core, given) => {
   const value = given || localStore.getItem(COPY_PLACEHOLDER);
   if (!value) return;
   const pasted = readPasted(value);
-  if (isInAIDialog() && pasteIntoPrompt(pasted.plain || pasted.plaintext || '')) return;
+  if (isInAIDialog() && pasteIntoPrompt(wordsIn(pasted))) return;
   const layout = layoutOf(core);
   if (!layout.clickedNode && layout.canWrite) layout.template.textBox.goOn();
   const { richTextEditor } = store.getState();
