@@ -97,7 +97,10 @@ function partList(tr: Transaction, { start, end }: Range): Range {
 /** Selects the text of an answer. A rule at its end is selected alone: what is written next goes below it. */
 function selectAnswer(tr: Transaction, from: number, to: number): void {
   const { doc } = tr;
-  const { nodeBefore } = doc.resolve(to);
+  let $end = doc.resolve(to);
+  // What was parted for the answer goes on right behind it.
+  while ($end.depth && !$end.parent.isTextblock && !$end.parentOffset) $end = doc.resolve($end.before());
+  const { nodeBefore } = $end;
   let selection: Selection = TextSelection.between(doc.resolve(from), doc.resolve(to), -1);
   const hasNoEnd = selection.from < from || selection.to > to || (nodeBefore?.isBlock && nodeBefore.isLeaf);
   // Who writes in code has the caret of that.

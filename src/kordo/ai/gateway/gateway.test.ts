@@ -440,6 +440,7 @@ test.each([
   ['two items', [list('|one', 'two|', 'b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
   ['two items', [list('|one', 'two|', 'b')], '1. x\n2. y', 'ol(li(p(|x)) li(p(y|))) ul(li(p(b)))'],
   ['an item', [list('|one|', 'b')], '---', 'hr ul(li(p(b)))'],
+  ['an item', [list('|one|', 'b')], 'x\n\n---', 'ul(li(p(x))) hr ul(li(p(b)))'],
   ['a line and an item', [p('a |word'), list('one|', 'b')], '1. x', 'p(a |) ol(li(p(x|))) ul(li(p(b)))'],
   ['a quote', [block('blockquote', p('|one'), p('two|'))], '- x\n- y', 'ul(li(p(|x)) li(p(y|)))'],
   ['a line of a quote', [block('blockquote', p('|one|'), p('b'))], '- x', 'ul(li(p(|x|))) blockquote(p(b))'],
