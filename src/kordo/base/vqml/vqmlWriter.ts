@@ -45,6 +45,23 @@ interface Around {
 /** Stands where a mark's content goes; no text holds it, for XML has no such character. */
 const holeMark = '\0';
 
+const startsWithBox = ({ type, firstChild }: Node) =>
+  type.name === 'li' && firstChild?.firstChild?.type.name === 'todo';
+
+/** Read again, a box makes a check list of its whole list: the items without one are written as lists of their own. */
+function partedByBoxes(list: Node): readonly Node[] {
+  if (list.type.name !== 'ul' || !list.children.some(startsWithBox)) return [list];
+  const parts: Node[][] = [];
+  let last: boolean | undefined;
+  for (const child of list.children) {
+    const hasBox = child.type.name === 'li' ? startsWithBox(child) : last;
+    if (!parts.length || (last !== undefined && hasBox !== last)) parts.push([]);
+    parts[parts.length - 1].push(child);
+    last = hasBox;
+  }
+  return parts.map(items => list.copy(Fragment.from(items)));
+}
+
 /** Writes nodes as text. Check lists are stored as plain lists whose items start with a check box. */
 class Writer {
   private readonly around = new Map<Mark, Around>();
@@ -68,7 +85,8 @@ class Writer {
           text += this.aroundOf(marks[same]).start;
         }
       }
-      text += this.output(this.serializer.nodes[node.type.name](node), node, place);
+      for (const part of partedByBoxes(node))
+        text += this.output(this.serializer.nodes[part.type.name](part), part, place);
     }
     close(0);
     return text;
