@@ -72,6 +72,23 @@ test("the host pastes a prompt, and the answer's words all become nodes", async 
   expect(await outline.shape()).toBe('Root(a(Plan: buy tea(green)))');
 });
 
+test.each(['outline', 'mindmap'])('the host cuts words of the prompt, and no node (%s)', async view => {
+  const { outline, page } = await open('mac');
+  if (view === 'outline') await outline.write('a');
+  else {
+    await outline.switchTo(view);
+    await outline.exec('navigateto', 'a');
+  }
+  await page.locator('#outline-toolbar #AI, .toolbar__node-ai').click();
+  const prompt = page.locator('#AI-Modal textarea');
+  await prompt.click();
+  await outline.press('"green tea"', 'Control+Shift+ArrowLeft');
+  expect(await outline.query('copy')).toContain('"plain":"tea"');
+  await outline.exec('cut');
+  expect(await prompt.inputValue()).toBe('green ');
+  expect(await outline.shape()).toBe('Root(a)');
+});
+
 test('a text stays open while the answer to it comes', async () => {
   const { outline, page, answer } = await open('mac');
   await outline.write('a', 'Control+a');

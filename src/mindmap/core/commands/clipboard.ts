@@ -95,6 +95,11 @@ export const copy: CoreCommand = core => {
 };
 
 export const cut: CoreCommand = core => {
+  if (isInAIDialog()) {
+    const { plain } = copyFromPrompt();
+    if (plain) copyText(plain);
+    return pasteIntoPrompt('');
+  }
   if (store.getState().richTextEditor) {
     document.execCommand('cut');
     return true;
