@@ -317,6 +317,21 @@ test('who takes back an Enter in the title writes on at the note’s top', async
   await page.close();
 });
 
+test('a note that the host opens right after another one begins at its top', async () => {
+  const editor = await open('win', 90);
+  const { page } = editor;
+  for (const [guid, place] of [
+    ['n1', 900],
+    ['n2', 0],
+  ] as const) {
+    await page.evaluate(() => window.scrollTo(0, 900));
+    await editor.setup(noteOf(95), { guid });
+    await atRest(page);
+    expect(await page.evaluate('scrollY')).toBe(place);
+  }
+  await page.close();
+});
+
 describe('in a shared note', () => {
   const { share } = sharedRooms();
 

@@ -30,7 +30,7 @@ export const scrollIntoViewCommand: CommandModule = {
   queryCommandEnabled: () => false,
 };
 
-function scrollPage(top: (element: HTMLElement) => number): boolean {
+export function scrollPage(top: (element: HTMLElement) => number): boolean {
   try {
     stopFollowingPlace();
     scrollOnPurpose(() => {

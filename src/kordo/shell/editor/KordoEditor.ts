@@ -35,6 +35,7 @@ import { goOnAfterLock } from '../../base/writer/goOnAfterLock';
 import { giveSelectionBack } from '../../base/writer/lendSelection';
 import { realtimeLayer } from '../../collab/realtimeLayer.carried';
 import { updateExperienceEditMarks } from '../../marker/markerFeature';
+import { scrollPage } from '../../note/view/scrollCommands';
 import { type FullSetupConfig, toSetupOption } from '../entry/fullSetup';
 import { buildCommandTable } from './buildCommandTable';
 import { featureCommands, notePlugins, prepareDoc } from './features';
@@ -201,6 +202,7 @@ export class KordoEditor implements EditorInstance {
 
   private openNote(option: SetupOption): void {
     const note = toSetupNote(option);
+    const isOther = note.guid !== editorStore.getState().noteInformation.guid;
     const life = noteLives.begin();
     life.access.setByHost(note.editable !== false);
     this.setupOption = option;
@@ -213,6 +215,8 @@ export class KordoEditor implements EditorInstance {
     dispatchToStore(actions.setContentLoaded(false));
     dispatchToStore(actions.setNoteInformation({ contextKey: uniqueKey(), ...note, realtime }));
     this.note.expect();
+    // Another note is read from its top, however far down one was in the one before.
+    if (isOther) scrollPage(() => 0);
     dispatchToStore(actions.setFontPalette(fontPalette));
     dispatchToStore(actions.hideMobileContainer());
     const isMarker = option.contentClass === 'morvelin.marker';
