@@ -38,7 +38,8 @@ interface Outcome {
 
 export const isTyped = (type: string): boolean =>
   type === 'number' || type === 'percent' || type === 'currency';
-const isNumeric = (type: string) => isTyped(type) || type === 'degree' || type === 'progressBar';
+export const isNumeric = (type: string): boolean =>
+  isTyped(type) || type === 'degree' || type === 'progressBar';
 
 /** One paragraph in place of all that the cell holds, looking like its first. */
 function line(cell: Node, inline: Fragment | string): Fragment {

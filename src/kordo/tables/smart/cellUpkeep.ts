@@ -8,7 +8,7 @@ import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findCellById, findDataCell, findSmartTable, type TableInfo } from '../../base/tables/tableFinders';
 import { dateText, isEmpty, timeIn } from '../cells/cellValues';
-import { convertCell } from '../cells/convertCell';
+import { convertCell, isNumeric } from '../cells/convertCell';
 import { rewriteCell } from '../cells/setColumnType';
 import { rowCreateTime } from '../cells/smartTableFormats';
 
@@ -68,10 +68,12 @@ function changedCells(
 /** Their cells always show something, and get it back when they are emptied. */
 const neverEmpty = ['checkBox', 'degree', 'progressBar', 'createTime'];
 
+const tidied = ['attachment', 'date', 'number', 'percent', 'currency', ...neverEmpty];
+
 function tidyCells(tr: Transaction, transactions: readonly Transaction[], state: EditorState): void {
   const isAttachment = (block: Node) => hasRole(block, 'attachment');
   const { before } = transactions[0];
-  for (const { pos, node } of changedCells(transactions, state, ['attachment', 'date', ...neverEmpty])) {
+  for (const { pos, node } of changedCells(transactions, state, tidied)) {
     const typeInfo = typeInfoOf(node);
     if (typeInfo.type === 'date') {
       // The date goes with its text, and is what that says once some of it has been replaced.
@@ -84,8 +86,13 @@ function tidyCells(tr: Transaction, transactions: readonly Transaction[], state:
       if (old && (!text || (old === shown && node.childCount === 1)))
         tr.setNodeAttribute(pos, 'cellValue', String(timeIn(text) ?? ''));
     } else if (typeInfo.type !== 'attachment') {
-      if (isEmpty(node))
+      if (isEmpty(node) && neverEmpty.includes(typeInfo.type))
         rewriteCell(tr, pos, convertCell(node, typeInfo, rowCreateTime(state.doc.resolve(pos).parent)));
+      // Beside its text a stored cell may say which number it holds. That is an old one now.
+      if (!isNumeric(typeInfo.type) || !node.attrs.cellValue) continue;
+      const place = findCellById(before, node.attrs.blockId);
+      if (place !== undefined && before.nodeAt(place)!.textContent !== node.textContent)
+        tr.setNodeAttribute(pos, 'cellValue', '');
     } else if (node.content.content.some(isAttachment)) {
       // The line that held its place goes; what was pasted there stays.
       const others: [number, number][] = [];
