@@ -117,6 +117,16 @@ test('map and outline count the same nodes', async () => {
   }
 });
 
+test('a note that the host opens right after another one begins at its top', async () => {
+  const rows = root(...Array.from({ length: 60 }, (_, i) => node(`row ${i}`)));
+  const outline = await OutlinePage.open(browser, rows);
+  const { page } = outline;
+  await page.evaluate(() => window.scrollTo(0, 900));
+  expect(await page.evaluate(() => scrollY)).toBe(900);
+  await outline.setup(rows);
+  expect(await page.evaluate(() => scrollY)).toBe(0);
+});
+
 test('the theme holds through every switch', async () => {
   const outline = await OutlinePage.open(browser, root(node('a')), 'mac', {}, { outlineModeEnabled: false });
   const background = () => outline.page.evaluate(() => getComputedStyle(document.body).backgroundColor);

@@ -65,6 +65,8 @@ export class MindMapPage implements VQInterface {
 
   setup(payload?: MindMapSetupOptions | string, rest: object = {}): number | undefined {
     this.cleanup();
+    // However far down one was in the rows of the note before.
+    window.scrollTo(0, 0);
     const life = noteLives.begin();
     unsavedChanges.clear();
     const options = optionsOf(payload);
