@@ -42,6 +42,7 @@ test.each([
   [`ax| ${link}`, '{Backspace}', 'a b'],
   [`${link.replace('b<', 'bx|<')} c`, '{Backspace}', 'b c'],
   ['<b>ax|</b> b', '{Backspace}y', 'ay b'],
+  [`a two| ${link}`, '{Control>}{Backspace}{/Control}{Backspace}', 'a b'],
 ])('a line may break at each blank beside a link, whatever one types: %s', async (line, keys, expected) => {
   editor = await startEditor(`<vq-note><div>${line}</div></vq-note>`);
   selectMarked(editor);

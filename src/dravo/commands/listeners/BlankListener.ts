@@ -12,7 +12,7 @@ export class BlankListener extends BasePlugin {
   }
 
   override handleInput({ inputType, data, isComposing }: InputEvent): void {
-    const isTakenBack = inputType.startsWith('deleteContent') && !isComposing;
+    const isTakenBack = /^delete(Content|Word|SoftLine)/.test(inputType) && !isComposing;
     if (data ? inputType === 'insertText' : isTakenBack) this.loosenAround(data ?? '');
   }
 
