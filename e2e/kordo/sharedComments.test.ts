@@ -357,6 +357,21 @@ test('who gives up a comment on a line writes on in that line, and replaces noth
   expect(await linesOf(editor)).toEqual(['one', 'two!']);
 });
 
+test.each(['Cancel', 'Close'])(
+  'who gives up a comment on a word by “%s” writes on behind that',
+  async end => {
+    const { pages } = await share('<p>one word here</p>', 'web');
+    const [editor] = pages;
+    const { page } = editor;
+    await select(editor, 'word');
+    await editor.call('execCommand', 'triggerThreadEditor');
+    await page.getByPlaceholder('Write a comment…').fill('half');
+    await page.getByRole('button', { name: end, exact: true }).click();
+    await page.keyboard.type('s');
+    expect(await linesOf(editor)).toEqual(['one words here']);
+  },
+);
+
 test('who leaves a comment half written, and presses its button once more, goes on in its field', async () => {
   const { pages } = await share('<p>one word here</p><p>last</p>', 'web');
   const [{ page }] = pages;

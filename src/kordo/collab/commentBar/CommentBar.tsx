@@ -7,7 +7,7 @@ import { useCanWrite } from '../../base/editor/useCanWrite';
 import { navBarWidth } from '../../base/geometry/noteLayout';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { foldCommentNavBar, setCommentYSelectionData } from '../../base/store/actions';
-import { dispatchToStore } from '../../base/store/editorStore';
+import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { usePanelEdges } from '../../base/widgets/sheet/useShownPart';
 import { isUnplaced } from '../../base/writer/beginAt';
@@ -22,8 +22,16 @@ import { ThreadCard } from './ThreadCard';
 
 const endWriting = () => dispatchToStore(setCommentYSelectionData(null));
 
-function close({ detail }: MouseEvent): void {
+/** What is written in the note next isn't meant to replace what the comment would have been about. */
+function giveUp(): void {
+  const view = getEditorInstance()?.view;
+  if (view && !view.state.selection.empty)
+    view.dispatch(leaveText(view.state.tr).setMeta(pluginKeys.comment, { ignoreSelectionChange: true }));
   endWriting();
+}
+
+function close({ detail }: MouseEvent): void {
+  if (editorStore.getState().commentNavBar.ySelection) giveUp();
   dispatchToStore(foldCommentNavBar());
   const view = getEditorInstance()?.view;
   // Who has only read the note so far reads on, and the space bar scrolls.
@@ -109,7 +117,7 @@ function Bar() {
               draftKey="new thread"
               autoFocus={selection.range !== begunRange && selection.range}
               placeholder={kordoL10n.t('Comment write')}
-              onCancel={endWriting}
+              onCancel={giveUp}
               onSend={(text, atMentionUsers) => {
                 const { view } = getEditorInstance()!;
                 const { to } = leaveText(view.state.tr).selection;
