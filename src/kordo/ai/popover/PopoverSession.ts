@@ -181,7 +181,8 @@ export class PopoverSession {
     // The keyboard of the device would cover the answer.
     if (leavesEditor) this.view.dom.blur();
     dispatchToStore(updateAIPopover({ status: Writing, scenarioName: null, scenarioOther: null }));
-    this.writer?.request(request);
+    // What the app has asked for before is none of the panel's answers.
+    this.writer?.request({ ...request, clearPrevText: !popover().aiWriteRecordList.length });
   }
 
   send(): void {

@@ -13,6 +13,7 @@ import { standingNote } from '../../base/testing/standingNote';
 import { aiFeature } from '../aiFeature';
 import { openAIPopover } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
+import type { AIWriteRecord } from '../gateway/writeRecords';
 import { openAnswerNote } from '../testing/openAnswerNote';
 import { scenarioSettings } from '../testing/scenarioSettings';
 import { TestGateway } from '../testing/TestGateway';
@@ -69,6 +70,8 @@ afterEach(() => {
 
 test('a prompt is answered, followed up and taken into the note', async () => {
   await open(p('start|'));
+  // An answer that the app has asked for before.
+  view.AIHelper?.aiWriteRecordList.push({ originMessageText: 'old' } as AIWriteRecord);
   await userEvent.type(page.getByRole('textbox'), 'Tell me{Enter}');
   await until('writing');
   await gateway.send('CONTENT', { text: 'One **thing**' });
