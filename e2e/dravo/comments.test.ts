@@ -240,7 +240,7 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   const ends: [text: string, end: () => Promise<void>][] = [
     ['', () => page.keyboard.press('Escape')],
     ['half', () => button(writer, 'Cancel').click()],
-    ['whole', () => button(writer, 'Post').click()],
+    ['whole', () => page.keyboard.press('Control+Enter')],
   ];
   for (const [text, end] of ends) {
     await writer.select('two');

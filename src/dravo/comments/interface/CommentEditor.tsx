@@ -109,8 +109,8 @@ export function CommentEditor(props: CommentEditorProps) {
     }
     setText('');
     if (!sendComment({ action: 'insert', threadId, text: markup })) setText(source);
-    // By its button, which goes.
-    else if (document.activeElement !== area.current) goOnBehind(threadId);
+    // A reply's box stays ready for the next one, unless it was sent by its button, which goes.
+    else if (initiater || document.activeElement !== area.current) goOnBehind(threadId);
   }
 
   function cancel(): void {

@@ -48,5 +48,6 @@ test('what is written stays until it is sent or given up, however often its fiel
   expect(await inNewField(type('{Enter}'))).toBe('half done\nx');
   expect(onSend.mock.calls.map(([text]) => text)).toEqual(['half done\nx', 'half done\nx']);
   expect(await inNewField(type('no{Escape}'))).toBe('');
+  expect(await inNewField(() => userEvent.click(page.getByRole('button').first()))).toBe('no');
   expect(await inNewField(look)).toBe('');
 });

@@ -96,6 +96,8 @@ export function CommentEditor(props: CommentEditorProps) {
       setChoice((chosen + (key === 'ArrowDown' ? 1 : offered.length - 1)) % offered.length);
     else if (isOffering && (key === 'Enter' || key === 'Tab')) mention(offered[chosen]);
     else if (isOffering && key === 'Escape') setCaret(undefined);
+    // What is written goes by the button alone.
+    else if (key === 'Escape' && value !== initial.text) return;
     else if (key === 'Escape') cancel?.();
     else if (key === 'Enter' && !event.shiftKey) send();
     else return;
