@@ -57,7 +57,7 @@ test('what one reads stays in its place while somebody else adds lines above', (
     await expect.poll(look, patiently).toEqual([count + 1, top]);
   }));
 
-test('words that are composed behind a commented one aren’t commented', () =>
+test('words that are composed behind a commented one aren’t commented, those over it are', () =>
   beside(lines('one two three'), async (other, browser) => {
     await other.select('two');
     await other.host.exec('comment');
@@ -73,4 +73,8 @@ test('words that are composed behind a commented one aren’t commented', () =>
     await browser.press(...word, ...word);
     await expect.poll(() => other.lines(), patiently).toEqual(['one two你你 three']);
     expect(await commented()).toBe('two');
+    await browser.run(() => getSelection()!.selectAllChildren(document.querySelector('vq-note vq-comment')!));
+    await browser.press(...word, ...word);
+    await expect.poll(() => other.lines(), patiently).toEqual(['one 你你你你 three']);
+    expect(await commented()).toBe('你你');
   }));

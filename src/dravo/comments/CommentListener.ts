@@ -6,7 +6,7 @@ import { formattingAt, wrapInFormatting } from '../base/styles/CaretFormat';
 import { typeBehind } from '../base/styles/typeBehind';
 import { highlight } from './commenting';
 import { changeColumnPaddingIfNeeded, layOut, layoutAdder } from './commentLayout';
-import { getMarkerNode, markerEndingAt, threadOf } from './markers';
+import { getMarkerNode, leaveEmptyMarker, markerEndingAt, threadOf } from './markers';
 
 /** Follows the caret with the button for a new comment and with the active thread. */
 export class CommentListener extends BasePlugin {
@@ -60,6 +60,10 @@ export class CommentListener extends BasePlugin {
     editor.caretFormat.goOn(formatting);
   }
 
+  override handleCompositionEnd(): void {
+    queueMicrotask(leaveEmptyMarker);
+  }
+
   /** What is written behind commented words isn't commented. Safari writes a word that has been accepted anew. */
   override handleBeforeInput(event: InputEvent): void {
     const editor = this.editor!;
@@ -67,7 +71,7 @@ export class CommentListener extends BasePlugin {
     const range = editor.getRange();
     const writes = ['insertText', 'insertFromComposition'].includes(inputType) && data;
     const marker = writes ? markerEndingAt(range) : undefined;
-    if (!marker) {
+    if (!marker && inputType !== 'insertFromComposition') {
       const words = getMarkerNode(range?.startContainer) ?? getMarkerNode(range?.endContainer);
       this.changed =
         words && /^(insert(Composition)?Text|delete)/.test(inputType) ? threadOf(words) : undefined;

@@ -16,7 +16,8 @@ export function startCommenting(editor: Editor): void {
   if (editor.inEditMode()) editor.plugins.enablePlugins();
   editor.realtime!.onReadOnly = readOnly => setReadOnly(state, readOnly);
 
-  editor.on('change', () => queueMicrotask(leaveEmptyMarker));
+  // What is composed over commented words begins in an empty marker.
+  editor.on('change', () => queueMicrotask(() => context.isComposing || leaveEmptyMarker()));
 
   let isLayoutDue = false;
   const layOutSoon = () => {

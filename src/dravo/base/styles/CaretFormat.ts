@@ -13,6 +13,12 @@ import { formatTexts, type InlineStyle } from './formatTexts';
 export const formattingAt = (node: Node): HTMLElement[] =>
   inlineAncestors(node).filter(isInlineStyleNode).map(twinOf);
 
+/** The same with the comment on the text: what is composed over all of that belongs to it. */
+export function formattingWithComment(node: Node): HTMLElement[] {
+  const isMeant = (each: HTMLElement) => isInlineStyleNode(each) || each.matches('vq-comment');
+  return inlineAncestors(node).filter(isMeant).map(twinOf);
+}
+
 /** Puts the node into copies of these elements. The outermost one, or the node itself. */
 export function wrapInFormatting(node: Node, formatting: readonly HTMLElement[]): Node {
   return formatting.reduceRight<Node>((inner, element) => wrap(inner, twinOf(element)), node);
@@ -179,7 +185,7 @@ export class CaretFormat {
     if (at >= 0) holder.deleteData(at, 1);
     if (at >= 0 && this.place?.container === holder) this.place.offset -= 1;
     if (holder.length) return;
-    const formatting = formattingAt(holder);
+    const formatting = formattingWithComment(holder);
     const line = blockAncestor(holder)!;
     removeWithWrappers(holder);
     if (!line.firstChild) line.append(document.createElement('br'));

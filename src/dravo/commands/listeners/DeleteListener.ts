@@ -8,7 +8,7 @@ import { BasePlugin, type CommandEvent } from '../../base/plugins/BasePlugin';
 import { selectedTexts } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
 import { liveRange } from '../../base/range/rangePoints';
-import { formattingAt } from '../../base/styles/CaretFormat';
+import { formattingAt, formattingWithComment } from '../../base/styles/CaretFormat';
 import { keepTopSpace } from '../code/createCodeBlock';
 
 /** Brings the Backspace key to the command, and mends what the browser's own deletion leaves. */
@@ -74,6 +74,9 @@ export class DeleteListener extends BasePlugin {
     const [range] = event.getTargetRanges();
     if (range) holdBlanks(range);
     this.rememberFormatting((range && liveRange(range)) ?? this.editor!.getRange());
+    // WebKit deletes what a word will be composed over.
+    if (event.inputType === 'deleteByComposition' && this.deletedFrom)
+      this.formatting = formattingWithComment(this.deletedFrom.firstChild ?? this.deletedFrom);
     return false;
   }
 
