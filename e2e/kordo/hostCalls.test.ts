@@ -260,12 +260,17 @@ test('Backspace that empties the note leaves the title, also held down, and undo
   await exec('undo');
   expect(await editor.content()).toBe(before);
 
-  // A first line that is emptied so stands above others.
+  // A first line that is emptied so stands above others. The next press leads from there into the title.
   await page.getByText('one').click();
   await page.keyboard.press('End');
-  for (let i = 0; i < 8; i++) await page.keyboard.down('Backspace');
-  await page.keyboard.up('Backspace');
-  expect(await title.inputValue()).toBe('Note');
+  for (const isTitle of [false, true]) {
+    for (let i = 0; i < 8; i++) await page.keyboard.down('Backspace');
+    await page.keyboard.up('Backspace');
+    expect(await title.evaluate(field => field.matches(':focus'))).toBe(isTitle);
+    expect(await title.inputValue()).toBe('Note');
+  }
+  await page.keyboard.press('Backspace');
+  expect(await title.inputValue()).toBe('Not');
 });
 
 test('undo in the title brings back the empty first line that Backspace has removed on the way there', async () => {

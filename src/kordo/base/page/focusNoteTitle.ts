@@ -8,6 +8,15 @@ import { HostNotifier } from '../host/hostNotifier';
 let hasComeUp = false;
 export const isAboveText = (): boolean => hasComeUp && !!focusedTitleField();
 
+/** Held down, the Backspace that has led into the title would go on deleting there. */
+function ignoreHeldKey(field: HTMLElement): void {
+  const ignore = (event: KeyboardEvent) => {
+    if (event.repeat && event.key === 'Backspace') event.preventDefault();
+  };
+  field.addEventListener('keydown', ignore);
+  window.addEventListener('keyup', () => field.removeEventListener('keydown', ignore), { once: true });
+}
+
 /** Moves the focus into the note's title, ours or the host's. False when there is none to focus. */
 export function focusNoteTitle(_view: EditorView, immediate = false): boolean {
   if (!editorConfig.getConfig().showNoteHeader) {
@@ -17,6 +26,7 @@ export function focusNoteTitle(_view: EditorView, immediate = false): boolean {
   const field = titleField();
   if (!field) return false;
   hasComeUp = true;
+  ignoreHeldKey(field);
   field.addEventListener(
     'blur',
     () => {
