@@ -380,6 +380,16 @@ test('a memo is written by finger', async () => {
   expect((await editor.content()).replace(/<[^>]*>/g, ' ').trim()).toMatch(/^Well Before +After$/);
 });
 
+test('on a phone with a real keyboard one writes on in the note after Enter has ended a memo', async () => {
+  const page = await open('android', media('audio', [{ time: 10, text: 'memo' }]));
+  await page.getByText('memo').tap();
+  await page.getByRole('textbox', { name: 'Mark' }).fill('other');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Here');
+  expect(await editor.content()).toContain('>HereAfter<');
+  expect(await storedMarks()).toEqual([{ time: 10, text: 'other' }]);
+});
+
 test('a recording of which the web view loads nothing can be played after ten seconds', async () => {
   editor = await openClient(browser, 'ios', { osVersion: '17.4' });
   await editor.page.evaluate(`Object.defineProperty(HTMLMediaElement.prototype, 'readyState', { value: 0 })`);

@@ -107,11 +107,20 @@ export function keepWriter(view: EditorView): () => void {
     }
   };
 
+  /** On a phone the focus goes nowhere when a block's field closes. With a real keyboard one writes on. */
+  const leaveField = ({ key, target }: KeyboardEvent) => {
+    const isField = target instanceof HTMLInputElement && view.dom.contains(target);
+    if (!isPhone || !isField || !['Enter', 'Tab', 'Escape'].includes(key)) return;
+    written = view.dom;
+    pressed = target;
+  };
+
   /** The next key may be there before the timer. */
   const onKey = (event: Event) => {
     giveBack(event as KeyboardEvent);
     leaveButton(event as KeyboardEvent);
     keyToFocus(event as KeyboardEvent);
+    leaveField(event as KeyboardEvent);
   };
 
   const heard: [type: string, hear: (event: Event) => void, isFirst: boolean][] = [
