@@ -97,6 +97,7 @@ test.each([
   [['top', 'ArrowLeft', 'fo…', '!insertunorderedlist', '+foo ', 'bar '], 'tofoo bar p'],
   [['top', 'ArrowLeft', 'fo…', '!uppercase', '+foo '], 'TOfoo P'],
   [['!bold', 'top', 'ArrowLeft', 'fo…', '!removeformat', '+foo ', 'bar '], 'tofoo bar p'],
+  [['top', 'ArrowLeft', 'fo…', '!plaintext', '+foo ', 'bar '], 'tofoo bar p'],
   [['fo…', '!locked for a moment', '+foo '], 'foo '],
 ])('on Android %j gives %s', async (steps, expected) => {
   host = await DravoShellPage.open(browser);

@@ -1,11 +1,11 @@
 import { isTextNode, isVqtable } from '../../base/dom/nodeKinds';
-import { closest } from '../../base/dom/walkNodes';
+import { closest, textsIn } from '../../base/dom/walkNodes';
 import type { Editor } from '../../base/editor/Editor';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { isWholeTable } from '../../base/range/covers';
 import { normalize } from '../../base/range/normalize';
-import { selectFromInfo, selectRange } from '../../base/range/rangePoints';
+import { type RangePoint, selectFromInfo, selectRange } from '../../base/range/rangePoints';
 import { isolate, wholeNodes } from './isolateSelection';
 import { makePlainText } from './makePlainText';
 import { removeFormatting, simplifyFormatting } from './stripFormatting';
@@ -18,6 +18,17 @@ function asContent(node: Node): Node[] {
   const frame = closest(node, 'td, th, vq-table');
   if (!isVqtable(frame)) return [node];
   return node.contains(frame.querySelector('table')) ? [frame] : [];
+}
+
+/** Stands where an input method composes its word while the text around is written anew. */
+const caretSign = '\ue000';
+
+function takeCaretSign(field: Node): RangePoint | undefined {
+  const text = textsIn(field).find(({ data }) => data.includes(caretSign));
+  if (!text) return;
+  const offset = text.data.indexOf(caretSign);
+  text.deleteData(offset, 1);
+  return { container: text, offset };
 }
 
 /** Changes each selected node, and selects the outcome; or the whole note without a selection. */
@@ -33,10 +44,14 @@ function processFormattingOnSelection(editor: Editor, transform: Transform): tru
     ? ranges.flatMap(areCells ? inCell : range => wholeNodes(isolate(range)).flatMap(asContent))
     : [...editor.field.childNodes];
   const { startContainer: word, startOffset: offset } = editor.getRange() ?? document.createRange();
-  const results = nodes.flatMap(node => transform(node, editor)).filter(node => node.isConnected);
   // An input method goes on with its word, and would write all of it once more at the end.
-  const isInWord = editor.context.isComposing && isTextNode(word) && editor.field.contains(word);
-  if (!isSelected && isInWord) selectFromInfo({ container: word, offset });
+  const isInWord =
+    !isSelected && editor.context.isComposing && isTextNode(word) && editor.field.contains(word);
+  const isWrittenAnew = isInWord && transform === makePlainText;
+  if (isWrittenAnew) word.insertData(offset, caretSign);
+  const results = nodes.flatMap(node => transform(node, editor)).filter(node => node.isConnected);
+  const place = isWrittenAnew ? takeCaretSign(editor.field) : { container: word, offset };
+  if (isInWord && place?.container.isConnected) selectFromInfo(place);
   // What nobody selected must not stay selected: the next letter would replace the note.
   else if (!isSelected) editor.selection.placeCursorAtEnd();
   else if (results.length && !areCells && !isWholeTable(editor.getRange())) {
