@@ -124,6 +124,13 @@ function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): E
   return copy;
 }
 
+/** Old pages are laid out in tables, whose cells hold texts. */
+const laidOut = 'h1, h2, h3, h4, h5, h6, table, p + p, div + div, br + br';
+
+/** Without their table, the words of its cells would run together. */
+const withTable = (place: Element): Element =>
+  (place.matches('thead, tbody, tfoot') && !place.querySelector(laidOut) && place.closest('table')) || place;
+
 const saysNothing = (copy: Element) => textLength(copy) < leastArticle && !copy.querySelector('img, video');
 
 function markupOf(copy: Element): string {
@@ -180,7 +187,8 @@ export const extension = {
     const body = articleBody();
     const clipWithout = (isLeftOut: (element: Element) => boolean) => {
       const { place, strangers } = findContent(body, bridge(), isLeftOut);
-      return { place, copy: copyWithout(place, element => strangers.has(element) || isLeftOut(element)) };
+      const isOther = (element: Element) => strangers.has(element) || isLeftOut(element);
+      return { place, copy: copyWithout(withTable(place), isOther) };
     };
     const isHidden = hiddenTest(body);
     const isFurniture = furnitureTest(bridge(), body);

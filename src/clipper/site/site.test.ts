@@ -419,6 +419,13 @@ test.each([
   expect(words.split('wait.')[3].split('Twice')[0]).toBe(text);
 });
 
+test('an article that is a table of words has its rows and cells', () => {
+  const row =
+    '<tr><td>Ebb</td><td>Twice a day the sea leaves the harbour, and the boats that wait.</td></tr>';
+  document.body.innerHTML = `${menu}<div><table>${row.repeat(5)}</table></div>`;
+  expect(extension.clipArticle().content).toMatch(/^<table[^>]*><tbody><tr><td>Ebb.*<\/table>$/);
+});
+
 test('an article’s colours are there where the page has names for them', () => {
   document.body.innerHTML = `<div style="--ink:red">${tides.repeat(3)}<b style="color:var(--ink)">Ebb</b></div>`;
   expect(extension.clipArticle().content).toContain('<b style="color:red;">Ebb');
