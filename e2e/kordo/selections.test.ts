@@ -278,6 +278,17 @@ test.each([
     });
     expect(selection).toBe(selected);
     expect(await page.locator('.selected-code').allTextContents()).toEqual([inCode]);
+    // Who leaves it replaces nothing.
+    const text = () => page.evaluate(() => VQ.getEditor().view.state.doc.textContent);
+    const before = await text();
+    for (const key of ['End', 'Home', 'Control+ArrowRight', 'ArrowLeft']) {
+      await line(first).click({ position: { x: 1, y: 8 } });
+      await line(second).click({ position: { x, y: 8 }, modifiers: ['Shift'] });
+      await page.keyboard.press(key);
+      await page.keyboard.type('#');
+      expect((await text()).replace('#', ''), key).toBe(before);
+      await page.keyboard.press('Backspace');
+    }
   },
 );
 

@@ -2,17 +2,22 @@ import { type Command, Selection, TextSelection } from 'prosemirror-state';
 import { codeBlockFor, inCodeblock } from '../base/blocks/codeBlocks';
 import { isFolded } from '../base/blocks/foldedBlocks';
 
+/** The browser knows no place in code: the text would stay selected, and the next letter would replace it. */
+const leaveSelection =
+  (direction: 1 | -1): Command =>
+  ({ selection: { $from, $to, empty }, tr, doc }, dispatch) => {
+    if (empty || !(inCodeblock($from) || inCodeblock($to))) return false;
+    const { pos } = direction < 0 ? $from : $to;
+    dispatch?.(tr.setSelection(TextSelection.create(doc, pos)).scrollIntoView());
+    return true;
+  };
+
 const enterCodeBlock =
   (key: 'left' | 'right' | 'up' | 'down'): Command =>
   (state, dispatch, view) => {
-    const { $head, $from, $to, empty } = state.selection;
+    const { $head, empty } = state.selection;
     const direction = key === 'left' || key === 'up' ? -1 : 1;
-    // The browser knows no place in code: the text would stay selected, and the next letter would replace it.
-    if (!empty && (inCodeblock($from) || inCodeblock($to))) {
-      const { pos } = direction < 0 ? $from : $to;
-      dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, pos)).scrollIntoView());
-      return true;
-    }
+    if (leaveSelection(direction)(state, dispatch)) return true;
     if (!empty || !$head.depth || !view?.endOfTextblock(key)) return false;
     const $beside = state.doc.resolve(direction > 0 ? $head.after() : $head.before());
     let next = Selection.near($beside, direction);
@@ -27,10 +32,14 @@ const enterCodeBlock =
     return true;
   };
 
-/** The caret goes into a code block from the text beside it, and from a selection that ends there. */
+/** The caret goes into a code block from the text beside it, and out of a selection that ends in one. */
 export const codeBlockArrowKeymap = (): Record<string, Command> => ({
   ArrowLeft: enterCodeBlock('left'),
   ArrowRight: enterCodeBlock('right'),
   ArrowUp: enterCodeBlock('up'),
   ArrowDown: enterCodeBlock('down'),
+  Home: leaveSelection(-1),
+  End: leaveSelection(1),
+  'Mod-ArrowLeft': leaveSelection(-1),
+  'Mod-ArrowRight': leaveSelection(1),
 });
