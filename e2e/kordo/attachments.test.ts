@@ -380,7 +380,7 @@ test('a memo is written by finger', async () => {
   expect((await editor.content()).replace(/<[^>]*>/g, ' ').trim()).toMatch(/^Well Before +After$/);
 });
 
-test('on a phone with a real keyboard one writes on in the note after Enter has ended a memo', async () => {
+test('on a phone with a real keyboard one writes on in the note after a memo, and below a new picture', async () => {
   const page = await open('android', media('audio', [{ time: 10, text: 'memo' }]));
   await page.getByText('memo').tap();
   await page.getByRole('textbox', { name: 'Mark' }).fill('other');
@@ -388,6 +388,9 @@ test('on a phone with a real keyboard one writes on in the note after Enter has 
   await page.keyboard.type('Here');
   expect(await editor.content()).toContain('>HereAfter<');
   expect(await storedMarks()).toEqual([{ time: 10, text: 'other' }]);
+  await editor.call('execCommand', 'resources', { action: 'insert', ...resources.picture });
+  await page.keyboard.type('below');
+  expect(await editor.content()).toMatch(/>Here<.*vq-media.*>below<.*>After</);
 });
 
 test('a recording of which the web view loads nothing can be played after ten seconds', async () => {

@@ -24,8 +24,9 @@ const isForSlide = ({ key }: KeyboardEvent) =>
 const isNowhere = (element: Element | null) => !element || element === document.body;
 
 /**
- * Menus on phones take the focus from the note. Whoever has a real keyboard types on, and Safari's engine then writes
- * where the page's selection is, past the note's own keys: it takes the cells of a selected column apart.
+ * On phones the focus goes nowhere after a menu, a memo or a new picture. Whoever has a real keyboard types on: the keys
+ * would be lost, and Safari's engine writes where the page's selection is, past the note's own keys. It takes the cells of
+ * a selected column apart.
  */
 function takeKeysOfPage(view: EditorView): () => void {
   const takeKey = (event: KeyboardEvent) => {
@@ -36,7 +37,7 @@ function takeKeysOfPage(view: EditorView): () => void {
     view.focus();
     keyToFocus(event);
   };
-  if (browserChecks.isWebKit) document.addEventListener('keydown', takeKey);
+  if (browserChecks.isWebKit || platform.getIsMobile()) document.addEventListener('keydown', takeKey);
   return () => document.removeEventListener('keydown', takeKey);
 }
 
@@ -107,20 +108,11 @@ export function keepWriter(view: EditorView): () => void {
     }
   };
 
-  /** On a phone the focus goes nowhere when a block's field closes. With a real keyboard one writes on. */
-  const leaveField = ({ key, target }: KeyboardEvent) => {
-    const isField = target instanceof HTMLInputElement && view.dom.contains(target);
-    if (!isPhone || !isField || !['Enter', 'Tab', 'Escape'].includes(key)) return;
-    written = view.dom;
-    pressed = target;
-  };
-
   /** The next key may be there before the timer. */
   const onKey = (event: Event) => {
     giveBack(event as KeyboardEvent);
     leaveButton(event as KeyboardEvent);
     keyToFocus(event as KeyboardEvent);
-    leaveField(event as KeyboardEvent);
   };
 
   const heard: [type: string, hear: (event: Event) => void, isFirst: boolean][] = [
