@@ -202,7 +202,7 @@ export class KordoEditor implements EditorInstance {
 
   private openNote(option: SetupOption): void {
     const note = toSetupNote(option);
-    const isOther = note.guid !== editorStore.getState().noteInformation.guid;
+    const { guid: before } = editorStore.getState().noteInformation;
     const life = noteLives.begin();
     life.access.setByHost(note.editable !== false);
     this.setupOption = option;
@@ -215,8 +215,8 @@ export class KordoEditor implements EditorInstance {
     dispatchToStore(actions.setContentLoaded(false));
     dispatchToStore(actions.setNoteInformation({ contextKey: uniqueKey(), ...note, realtime }));
     this.note.expect();
-    // Another note is read from its top, however far down one was in the one before.
-    if (isOther) scrollPage(() => 0);
+    // Another note is read from its top, however far down one was in the one before. The page around a first one stays.
+    if (before && before !== note.guid) scrollPage(() => 0);
     dispatchToStore(actions.setFontPalette(fontPalette));
     dispatchToStore(actions.hideMobileContainer());
     const isMarker = option.contentClass === 'morvelin.marker';
