@@ -163,9 +163,14 @@ test('a comment that is half written waits until its note is opened again', asyn
   expect(await reply.inputValue()).toBe('half a reply');
   await ana.select('two');
   await ana.host.exec('comment');
-  expect(await ana.page.getByPlaceholder('Add a comment...').inputValue()).toBe('half a comment');
+  const begun = ana.page.getByPlaceholder('Add a comment...').and(ana.page.locator(':focus'));
+  expect(await begun.inputValue()).toBe('half a comment');
+  // It can be said of other words.
+  await ana.select('three');
+  await button(ana, 'Add a comment').click();
+  expect(await begun.inputValue()).toBe('half a comment');
   await ana.page.keyboard.press('Control+Enter');
-  await expect.poll(() => marked(ben, 'enabled'), patiently).toEqual(['one', 'two']);
+  await expect.poll(() => marked(ben, 'enabled'), patiently).toEqual(['one', 'three']);
 });
 
 test('what one writes in a thread stays, whatever others do to its text and to the thread', async () => {

@@ -32,12 +32,18 @@ export class CommentListener extends BasePlugin {
       if (layoutAdder(state)) changeColumnPaddingIfNeeded(state, field);
       return;
     }
-    layoutAdder(state, editor.queryCommandEnabled('comment') ? range : undefined);
+    const offerNew = () =>
+      layoutAdder(
+        state,
+        editor.queryCommandEnabled('comment') ? (editor.getRange() ?? undefined) : undefined,
+      );
+    offerNew();
     const marker = getMarkerNode(document.getSelection()?.focusNode);
     if (marker && threadOf(marker) === state.left) return;
     state.left = undefined;
     if (marker?.classList.contains('active')) return;
-    highlight(editor, marker ? threadOf(marker) : undefined);
+    // One that was begun elsewhere is given up by this, and makes room for the next.
+    if (highlight(editor, marker ? threadOf(marker) : undefined)) offerNew();
     changeColumnPaddingIfNeeded(state, field);
   }
 
