@@ -109,6 +109,12 @@ test('what is written over a linked word is no link from its first letter on', a
   await expect.poll(saved).toBe('<div>a xyz</div>');
 });
 
+test('after Enter behind the bold word that begins an item one writes in the next item', async () => {
+  await show('<ul><li><div><b>ab|</b> cd</div></li></ul><div>e</div>');
+  await browser.press('Enter', '"x"');
+  await expect.poll(saved).toContain('</li><li><div>x cd</div></li>');
+});
+
 test('what a phone’s tools write in place of selected lines stands there', async () => {
   await show('<div>o|ne</div><div>tw|o</div>');
   await browser.run(() => {

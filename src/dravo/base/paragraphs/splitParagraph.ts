@@ -3,7 +3,7 @@ import { contentSelector, isSeeminglyEmpty, zeroWidthSpace } from '../dom/emptin
 import { twinOf } from '../dom/liftOutOf';
 import { linkFor } from '../dom/links';
 import { holdBlanks } from '../dom/mendBlanks';
-import { isHeader } from '../dom/nodeKinds';
+import { isHeader, isInlineWrapper, isTextNode } from '../dom/nodeKinds';
 import { endContent, startContent } from '../dom/walkNodes';
 import type { Editor } from '../editor/Editor';
 import { withWholeCard } from '../range/withWholeCard';
@@ -33,6 +33,13 @@ export function splitTree(paragraph: HTMLElement, caret: Range): HTMLElement {
   return next;
 }
 
+/** Formatting that ends or begins at the caret leaves an empty element on the other side: Safari would not write there. */
+export function removeEmptyEdge(half: HTMLElement, edgeOf: (node: Node) => Node): void {
+  const isLeftOver = (node: Node) =>
+    isInlineWrapper(node) || (isTextNode(node) && !node.data.replace(zeroWidthSpace, ''));
+  for (let edge = edgeOf(half); isLeftOver(edge); edge = edgeOf(half)) (edge as ChildNode).remove();
+}
+
 interface Halves {
   newParagraph: HTMLElement;
   oldParagraph: HTMLElement;
@@ -52,6 +59,7 @@ export function splitParagraph(editor: Editor): Halves | false {
     for (const half of [newParagraph, oldParagraph])
       if (!half.textContent?.replaceAll(zeroWidthSpace, '') && !half.querySelector(contentSelector))
         emptyParagraph(half, formatting);
+      else removeEmptyEdge(half, half === newParagraph ? startContent : endContent);
     oldParagraph.after(newParagraph);
     if (isHeader(newParagraph)) newParagraph = changeTagName(newParagraph, 'div');
     editor.selection.selectStart(newParagraph);

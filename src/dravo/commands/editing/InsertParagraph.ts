@@ -1,21 +1,13 @@
-import { zeroWidthSpace } from '../../base/dom/emptiness';
-import { isBr, isInlineObject, isInlineWrapper, isTextNode } from '../../base/dom/nodeKinds';
+import { isBr, isInlineObject, isTextNode } from '../../base/dom/nodeKinds';
 import { closest, endContent, startContent } from '../../base/dom/walkNodes';
 import { giveBlocksLines, hasVisibleContent, paragraphFor } from '../../base/paragraphs/paragraph';
-import { splitTree } from '../../base/paragraphs/splitParagraph';
+import { removeEmptyEdge, splitTree } from '../../base/paragraphs/splitParagraph';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { replaceSelection } from '../../base/range/selected';
 
 interface InsertOptions {
   /** Where the caret goes: to the end of the first half, or to the start of the second. */
   cursorPosition?: 'original' | 'new';
-}
-
-/** Formatting that ends or begins at the caret leaves an empty element on the other side. */
-function removeEmptyEdge(half: HTMLElement, edgeOf: (node: Node) => Node): void {
-  const isLeftOver = (node: Node) =>
-    isInlineWrapper(node) || (isTextNode(node) && !node.data.replace(zeroWidthSpace, ''));
-  for (let edge = edgeOf(half); isLeftOver(edge); edge = edgeOf(half)) (edge as ChildNode).remove();
 }
 
 /** Breaks the paragraph at the caret; both halves stay what they were. */
