@@ -111,11 +111,13 @@ test('two people discuss a text, and the threads are there when the note is open
 });
 
 test('commented text is edited as any other, and keeps its thread', { timeout: 120_000 }, async () => {
-  const { writers } = await share(lines('one <b>two</b> three', 'four five'));
+  const { writers } = await share(
+    lines('one <b>two</b> three', 'four five', '<a href="http://a.test/">six</a>'),
+  );
   const [ana, ben] = writers;
   await ana.select('ne ');
   await ana.page.evaluate(() =>
-    getSelection()!.extend(document.querySelector('vq-note')!.lastChild!.firstChild!, 4),
+    getSelection()!.extend(document.querySelector('vq-note')!.children[1].firstChild!, 4),
   );
   await ana.host.exec('comment');
   await ana.page.getByPlaceholder('Add a comment...').waitFor();
@@ -134,11 +136,14 @@ test('commented text is edited as any other, and keeps its thread', { timeout: 1
   await ben.host.exec('removeformat');
   await ben.host.exec('insertunorderedlist');
   await ben.typeAfter('ee', '\nnew');
-  expect(await settled(writers)).toEqual(['li:one *two| thrXee', 'li:new', 'four five']);
+  expect(await settled(writers)).toEqual(['li:one *two| thrXee', 'li:new', 'four five', 'six']);
   for (const { page, host } of writers) {
     expect((await page.locator('vq-comment').allTextContents()).join('')).toMatch(/^thrX?ee$/);
     expect(await host.saved()).not.toMatch(/background/);
   }
+  await comment(ana, 'six', 'where?');
+  await ana.page.keyboard.type('78');
+  expect(await ana.lines()).toContain('six78');
   await ana.host.exec('active', false);
   expect(await ana.host.exec('comment', { action: 'collapse' })).toBe(false);
 });

@@ -75,8 +75,9 @@ export class CommentListener extends BasePlugin {
     const editor = this.editor!;
     const { inputType, data } = event;
     const range = editor.getRange();
-    const writes = ['insertText', 'insertFromComposition'].includes(inputType) && data;
-    const marker = writes ? markerEndingAt(range) : undefined;
+    // Behind a link it has been written already.
+    const writes = !event.defaultPrevented && ['insertText', 'insertFromComposition'].includes(inputType);
+    const marker = writes && data ? markerEndingAt(range) : undefined;
     if (!marker && inputType !== 'insertFromComposition') {
       const words = getMarkerNode(range?.startContainer) ?? getMarkerNode(range?.endContainer);
       this.changed =
