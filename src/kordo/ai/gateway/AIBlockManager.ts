@@ -335,9 +335,7 @@ export class AIBlockManager extends AIGatewayClient {
     tr.insert(point, nodes);
     const end = changedRanges(tr).at(-1)?.to ?? point;
     selectAnswer(tr, point, end);
-    this.view.dispatch(asUndoStep(tr).scrollIntoView());
-    lendSelection(this.view, tr.selection);
-    this.setVirtualSelection();
+    this.putIn(asUndoStep(tr).scrollIntoView());
   }
 
   replace(blocks: readonly AIResultBlock[]): void {
@@ -375,7 +373,13 @@ export class AIBlockManager extends AIGatewayClient {
     removeEmptiedLine(tr, tr.mapping.map(from, -1));
     const [start, last] = [tr.mapping.map(from, -1), tr.mapping.slice(steps).map(end, -1)];
     selectAnswer(tr, start, last);
-    this.view.dispatch(asUndoStep(tr));
+    this.putIn(asUndoStep(tr));
+  }
+
+  /** The answer stays selected until one writes on. A note that has refused it has nothing there. */
+  private putIn(tr: Transaction): void {
+    this.view.dispatch(tr);
+    if (this.view.state.doc === tr.before) return;
     lendSelection(this.view, tr.selection);
     this.setVirtualSelection();
   }
