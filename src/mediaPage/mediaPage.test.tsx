@@ -281,3 +281,20 @@ test('the transcript of a long talk isn’t drawn anew while that plays', () => 
   expect(drawn).toBe(before);
   root.unmount();
 });
+
+test('a passage plays from its start, also where the recording never tells its length', () => {
+  const place = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(place);
+  flushSync(() => root.render(<MediaPageApp />));
+  const passage = { speaker: 0, time: '01:15', content: 'said', startMs: 75_000, endMs: 90_000 };
+  flushSync(() => run('setupMediaPage', { mediaData, originalContentData: { dialogueData: [passage] } }));
+  const audio = place.querySelector('audio')!;
+  const seek = () =>
+    [...place.querySelectorAll('button')].find(button => button.textContent === '01:15')!.click();
+  seek();
+  expect(audio.currentTime).toBe(0);
+  Object.defineProperty(audio, 'duration', { value: Number.POSITIVE_INFINITY });
+  seek();
+  expect(audio.currentTime).toBe(75);
+  root.unmount();
+});

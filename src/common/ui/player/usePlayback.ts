@@ -38,7 +38,8 @@ export function usePlayback(audio: HTMLAudioElement | null) {
       pause: () => audio?.pause(),
       /** Where the playhead is at this moment: `time` may be a tick behind. */
       now: () => audio?.currentTime ?? 0,
-      moveTo(seconds: number, end = stateOf(audio).duration) {
+      /** To the end at most; a recording that never tells its length has none. */
+      moveTo(seconds: number, end = audio?.duration || 0) {
         if (!audio) return;
         audio.currentTime = Math.min(Math.max(seconds, 0), end);
         setState(stateOf(audio));
