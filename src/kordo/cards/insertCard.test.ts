@@ -21,16 +21,17 @@ test.each([
   expect([selection instanceof TextSelection, selection.from]).toEqual([true, after]);
 });
 
-test('cards at the end of a list item leave one line to write on in: the next item', () => {
+test.each([
+  ['at the end of a list item', 'a', 'doc(ul(li(p("a"))), '],
+  ['for the empty first item of a list', '', 'doc('],
+])('cards %s leave one line to write on in: the next item', (_place, first, above) => {
   const { ul, li } = schema.nodes;
-  const item = (text: string) => li.create(null, p.create(null, schema.text(text)));
-  const start = EditorState.create({ doc: doc.create(null, [ul.create(null, [item('a'), item('b')])]) });
-  const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, 4)));
+  const items = [first, 'b'].map(text => li.create(null, p.create(null, text ? schema.text(text) : null)));
+  const start = EditorState.create({ doc: doc.create(null, [ul.create(null, items)]) });
+  const state = start.apply(start.tr.setSelection(TextSelection.create(start.doc, 3 + first.length)));
   const { tr } = state;
   insertCardAtSelection(tr, state, bookmark.create({ href: 'b' }), bookmark.create({ href: 'c' }));
-  expect(`${tr.insertText('new').doc}`).toBe(
-    'doc(ul(li(p("a"))), bookmark, bookmark, ul(li(p("new")), li(p("b"))))',
-  );
+  expect(`${tr.insertText('new').doc}`).toBe(`${above}bookmark, bookmark, ul(li(p("new")), li(p("b"))))`);
 });
 
 test('a card for an empty line of a list or quote stands right above that, not above them', () => {

@@ -1,5 +1,6 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, type Transaction } from 'prosemirror-state';
+import { ReplaceStep } from 'prosemirror-transform';
 import { removeEmptiedLine } from '../document/deleteText';
 import { changedRanges } from '../document/selectionRanges';
 import { markerRecord } from '../schema/markerGroupFinder';
@@ -34,17 +35,11 @@ export function insertBlock(tr: Transaction, state: EditorState, block: Node, pl
   return tr.doc.resolve(behind);
 }
 
-/** Put in at the end of a line, a block has parted the list or box around that: an empty line stands below already. */
-function isParted($below: ResolvedPos, line: Node): boolean {
-  const { parent, nodeAfter } = $below;
-  let above = $below.index() - 1;
-  while (above > 0 && parent.child(above).isLeaf) above--;
-  return (
-    !line.childCount &&
-    hasRole(nodeAfter, 'list', 'box') &&
-    parent.maybeChild(above)?.type === nodeAfter?.type
-  );
-}
+/** Put in at an empty line or at the end of one, a block has parted the list or box around: an empty line stands below. */
+const isParted = ({ steps }: Transaction, { nodeAfter }: ResolvedPos, line: Node): boolean =>
+  !line.childCount &&
+  hasRole(nodeAfter, 'list', 'box') &&
+  steps.some(step => step instanceof ReplaceStep && step.slice.openEnd > 0);
 
 /**
  * Where one writes on below what was put in: in the text that follows, or in a line made for it. A selected block would
@@ -54,7 +49,7 @@ export function textBelow(tr: Transaction, $below: ResolvedPos, inOwnLine = fals
   const { pos, nodeAfter } = $below;
   const next = Selection.near(tr.doc.resolve(pos), 1);
   const isText = !!nodeAfter && !(next instanceof NodeSelection) && !markerRecord(next.$from.parent);
-  if (isText && (!inOwnLine || isParted($below, next.$from.parent))) return next;
+  if (isText && (!inOwnLine || isParted(tr, $below, next.$from.parent))) return next;
   tr.insert(pos, tr.doc.type.schema.nodes.p.create());
   return Selection.near(tr.doc.resolve(pos + 1));
 }
