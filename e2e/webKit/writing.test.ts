@@ -330,6 +330,24 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
+test('in Kordo the tools for selected words stand above them in a zoomed note, too', async () => {
+  await open('Kordo');
+  const vqml = `<vq-note>${'<div>line</div>'.repeat(9)}<div>last</div></vq-note>`;
+  await call('setup', { ...note, guid: 'n2', vqml, editable: true });
+  await call('execCommand', 'zoomscale', '1.5');
+  await browser.point(...(await endOf('line')));
+  await browser.press('Control+End', 'Shift+ArrowLeft', 'Shift+ArrowLeft');
+  const below = () =>
+    browser.run(() => {
+      const all = [...document.querySelectorAll('[role="toolbar"]')].map(bar => bar.getBoundingClientRect());
+      const tools = all.find(({ top }) => top > 0);
+      return (
+        tools && document.caretRangeFromPoint(tools.left + 2, tools.bottom + 20)?.startContainer.textContent
+      );
+    });
+  await expect.poll(below).toBe('last');
+});
+
 /** The browser shows a field a moment after it has got the focus. */
 const scrollAway = () =>
   expect

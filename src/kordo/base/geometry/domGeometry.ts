@@ -94,6 +94,13 @@ export function missingZoom({ dom }: EditorView, zoom: number): number {
 /** How much larger the note is shown than it is. */
 export const noteZoom = (): number => Number(editorStore.getState().noteInformation.zoomValue) || 1;
 
+/** Where a place of the note is in the window. */
+export function windowCoords(view: EditorView, pos: number, side?: number): Box {
+  const { left, right, top, bottom } = view.coordsAtPos(pos, side);
+  const factor = missingZoom(view, noteZoom());
+  return { left: left * factor, right: right * factor, top: top * factor, bottom: bottom * factor };
+}
+
 /** How many pixels of the note's rectangles make one of its own, in which its styles are written. */
 export function rectScale(view: EditorView): number {
   const zoom = noteZoom();

@@ -1,10 +1,11 @@
 import type { EditorView } from 'prosemirror-view';
+import { windowCoords } from './domGeometry';
 
 /** The box around a stretch of the note's text, in window coordinates. */
 export function rangeRect(view: EditorView, from: number, to = from): DOMRect {
   if (Math.max(from, to) > view.state.doc.content.size) return new DOMRect();
-  const start = view.coordsAtPos(from);
-  const end = view.coordsAtPos(to);
+  const start = windowCoords(view, from);
+  const end = windowCoords(view, to);
   const left = Math.min(start.left, end.left);
   return new DOMRect(left, start.top, Math.max(end.right - left, 0), end.bottom - start.top);
 }

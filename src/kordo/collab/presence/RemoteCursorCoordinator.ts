@@ -1,5 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
+import { missingZoom, noteZoom } from '../../base/geometry/domGeometry';
 import type { AwarenessState, CollaboratorCursor } from '../../base/store/actions';
 
 const log = getLogger('remoteCursor');
@@ -37,7 +38,12 @@ export class RemoteCursorCoordinator {
     const coords = this.view.coordsAtPos(pos);
     if (!coords) throw new Error('something went wrong with the pos');
     const { left, top, bottom } = coords;
-    return { left: left + window.scrollX, top: top + window.scrollY, height: bottom - top };
+    const zoom = missingZoom(this.view, noteZoom());
+    return {
+      left: left * zoom + window.scrollX,
+      top: top * zoom + window.scrollY,
+      height: (bottom - top) * zoom,
+    };
   }
 
   asyncCalculateCoords(pos: number): Promise<Coords> {

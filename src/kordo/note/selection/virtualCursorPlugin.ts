@@ -7,6 +7,7 @@ import { platform } from '../../base/config/platform';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { windowCoords } from '../../base/geometry/domGeometry';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import styles from './virtualCursor.module.css';
 
@@ -96,7 +97,7 @@ class FakeCaret {
     }
     this.element?.classList.toggle(styles.show, isDue);
     if (!isDue || !this.element) return;
-    const { top, bottom, left } = view.coordsAtPos(selection.head);
+    const { top, bottom, left } = windowCoords(view, selection.head);
     const { style } = this.element;
     style.top = `${document.documentElement.scrollTop + top}px`;
     style.left = `${left}px`;

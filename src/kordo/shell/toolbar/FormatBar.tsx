@@ -5,6 +5,7 @@ import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
 import { analyticsHelper } from '../../base/analytics/analyticsTracker';
 import { inCodeblock } from '../../base/blocks/codeBlocks';
 import { useCanWrite } from '../../base/editor/useCanWrite';
+import { windowCoords } from '../../base/geometry/domGeometry';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { editorIcons as icons } from '../../base/widgets/editorIcons';
 import { toolbarHeight } from '../parentPage';
@@ -72,7 +73,7 @@ function Bar({ from }: { from: number }) {
     if (!view) return;
     const follow = () => {
       if (bar.current && from <= view.state.doc.content.size)
-        void place(bar.current, view.coordsAtPos(from, 1));
+        void place(bar.current, windowCoords(view, from, 1));
     };
     follow();
     const moves = ['scroll', 'resize'];
