@@ -584,3 +584,18 @@ test('a composition is one step to undo, however slowly it is typed', async () =
   page.VQ.execCommand('redo');
   expect(shown()).toBe('p(ab你好|)');
 });
+
+test('one goes on in the lines that a redo brings back, also after a look elsewhere', async () => {
+  await write(p('a|'), p('b'));
+  const { tr, schema } = view.state;
+  view.dispatch(
+    tr.insert(
+      3,
+      [h('c'), p('d')].map(line => schema.nodeFromJSON(line.toJSON())),
+    ),
+  );
+  await userEvent.keyboard('{ArrowLeft}');
+  page.VQ.execCommand('undo');
+  page.VQ.execCommand('redo');
+  expect(shown()).toBe('p(a) h(c) p(d|) p(b)');
+});
