@@ -281,7 +281,7 @@ test.each([
     // Who leaves it replaces nothing.
     const text = () => page.evaluate(() => VQ.getEditor().view.state.doc.textContent);
     const before = await text();
-    for (const key of ['End', 'Home', 'Control+ArrowRight', 'ArrowLeft']) {
+    for (const key of ['End', 'Home', 'Control+ArrowRight', 'Alt+ArrowRight', 'ArrowLeft']) {
       await line(first).click({ position: { x: 1, y: 8 } });
       await line(second).click({ position: { x, y: 8 }, modifiers: ['Shift'] });
       await page.keyboard.press(key);

@@ -42,4 +42,7 @@ export const codeBlockArrowKeymap = (): Record<string, Command> => ({
   End: leaveSelection(1),
   'Mod-ArrowLeft': leaveSelection(-1),
   'Mod-ArrowRight': leaveSelection(1),
+  // By word, on a Mac.
+  'Alt-ArrowLeft': leaveSelection(-1),
+  'Alt-ArrowRight': leaveSelection(1),
 });
