@@ -209,7 +209,7 @@ test('with several lines selected the first is converted, or all become a list, 
     await page.getByText(line).click();
     await toolbar.locator('[data-submenu="lineheight"]').click();
     await toolbar.getByRole('textbox').click();
-    await toolbar.getByRole('textbox').fill(spacing);
+    await page.keyboard.type(spacing);
     // The host may save at any time.
     expect(await editor.content()).toMatch(new RegExp(`height: ?${Number(spacing)}`));
     if (line === 'Two') await page.getByText('One').click({ position: { x: 5, y: 5 } });

@@ -65,6 +65,8 @@ export function LineSpacingSubmenu({ container, state }: SubmenuProps) {
         className={classes.custom}
         onClick={event => {
           event.stopPropagation();
+          // What is typed next takes the place of the spacing that it begins with.
+          if (!isCustom) event.currentTarget.querySelector('input')?.select();
           startCustom();
         }}
       >
