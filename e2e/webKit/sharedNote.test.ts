@@ -77,4 +77,11 @@ test('words that are composed behind a commented one aren’t commented, those o
     await browser.press(...word, ...word);
     await expect.poll(() => other.lines(), patiently).toEqual(['one 你你你你 three']);
     expect(await commented()).toBe('你你');
+    await browser.run(() => {
+      getSelection()!.collapse(document.querySelector('vq-note vq-comment')!.firstChild, 1);
+      (window as any).VQ.execCommand('bold');
+    });
+    await browser.press(...word);
+    await expect.poll(() => other.lines(), patiently).toEqual(['one 你*你|你你你 three']);
+    expect(await browser.run(() => document.querySelectorAll('vq-note vq-comment').length)).toBe(1);
   }));

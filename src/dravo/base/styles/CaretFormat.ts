@@ -106,7 +106,12 @@ export class CaretFormat {
     if (formatting) {
       const around = inlineAncestors(text.parentNode!).find(isInlineStyleNode);
       if (around) liftOutOf(around, text);
-      wrapInFormatting(text, formatting);
+      // Its comment may hold other words, too, and still be around it.
+      const comments = inlineAncestors(text).map(({ dataset }) => dataset.vqComment);
+      const missing = formatting.filter(
+        ({ dataset }) => !dataset.vqComment || !comments.includes(dataset.vqComment),
+      );
+      wrapInFormatting(text, missing);
     }
     for (const name of Object.keys(choice) as (keyof InlineStyle)[]) formatTexts([text], name, choice[name]!);
     selectFromInfo({ container: text, offset: text.length });
