@@ -194,8 +194,8 @@ test('Enter takes the day that was clicked, also in Safari, where a click gives 
   await editor.initialize();
   await editor.setup(`<vq-note>${tableOf('date')}</vq-note>`, { editable: true });
   await page.locator('vq-note td').click();
-  await page.getByRole('dialog').getByRole('button', { name: '5', exact: true }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '15', exact: true }).click();
   await page.keyboard.press('Enter');
-  await expect.poll(() => editor.content()).toMatch(/>20\d\d[^<]*\D0?5\D/);
+  await expect.poll(() => editor.content()).toMatch(/>20\d\d[^<]*\D15\D/);
   await page.close();
 });
