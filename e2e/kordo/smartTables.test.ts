@@ -127,9 +127,9 @@ test('a date is picked, typing over its column leaves it alone, and degrees get 
   const date = type('date', { dateFormat: 'YYYY/M/D', showTime: false });
   await open(smart([text, date, type('degree', { maxDegree: 10 })], ['a  1']));
   await cell(1).click();
-  await button('5').click();
+  await button('15').click();
   await button('OK').click();
-  const day = await page.evaluate(`new Date().getFullYear() + '/' + (new Date().getMonth() + 1) + '/5'`);
+  const day = await page.evaluate(`new Date().getFullYear() + '/' + (new Date().getMonth() + 1) + '/15'`);
   await expect.poll(texts).toBe(`a ${day} 1`);
   await head(1).click({ position: { x: 40, y: 15 } });
   await page.keyboard.type('hello');
