@@ -17,11 +17,11 @@ interface Extent {
 
 const textOf = ({ doc }: EditorState, { from, to }: Extent) => doc.textBetween(from, to, '\n', '\ufffc');
 
-/** Where the word stands that the caret is in or behind, if it does. What follows the caret may only begin alike. */
+/** Where the word stands that the caret is in or behind, if it does. */
 function atCaret(state: EditorState, word: string): Extent | null {
   const { $from } = state.selection;
   if (!word || !$from.parent.isTextblock) return null;
-  for (let from = $from.pos - word.length; from < $from.pos; from++) {
+  for (let from = $from.pos - word.length; from <= $from.pos; from++) {
     const extent = { from, to: from + word.length };
     if (from >= $from.start() && extent.to <= $from.end() && textOf(state, extent) === word) return extent;
   }
