@@ -201,6 +201,28 @@ test('Up and Down keep their column past short lines, and a caret goes where the
   await expect.poll(text).toContain('zxabcdef ghiy');
 });
 
+test('Up and Down pass over no row of a wrapped line, and lead from the end of one to the end of the next', async () => {
+  const editor = await EditorPage.open(browser, 'win', { viewport: { width: 600, height: 800 } });
+  await editor.initialize();
+  const { keyboard } = editor.page;
+  const long = 'x'.repeat(40);
+  const rows = ['Some words that fill the first row, up to its', 'a short one,', long, long];
+  const cases = [
+    ['40', 'ArrowDown', 'a short one,'],
+    ['40', 'ArrowDown ArrowDown ArrowUp', 'a short one,'],
+    ['80', 'End ArrowUp', 'a short one,'],
+    ['80', 'End ArrowDown ArrowUp', `one, ${long}`],
+  ];
+  for (const [at, keys, row] of cases) {
+    await editor.setup(`<vq-note><div>${rows.join(' ')}</div></vq-note>`, { guid: at + keys });
+    await editor.page.locator('vq-note').focus();
+    await editor.call('execCommand', 'selection', { anchor: +at! + 1, head: +at! + 1, type: 'text' });
+    for (const key of keys!.split(' ')) await keyboard.press(key);
+    await keyboard.type('!');
+    await expect.poll(() => editor.content(), { message: keys }).toMatch(new RegExp(`${row} ?!`));
+  }
+});
+
 test('keys that select stay in the note at its start, where the arrows alone lead into the title', async () => {
   const editor = await EditorPage.open(browser, 'win');
   await editor.initialize();

@@ -8,22 +8,25 @@ const modifiers = ['Shift', 'Control', 'Alt', 'Meta', 'CapsLock'];
 const isRowKey = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   (key === 'ArrowUp' || key === 'ArrowDown') && !(ctrlKey || metaKey || altKey);
 
-/** The column in which a row of Up and Down keys began, and the row that the last one left. */
+/** The column in which a row of Up and Down keys began, if it is known, and the row that the last one left. */
 interface Course {
-  left: number;
+  left: number | undefined;
   top: number;
 }
+
+/** The end of a wrapped row is the start of the next one: nobody can ask in which the caret is shown. */
+const isBetweenRows = (view: EditorView, pos: number) =>
+  Math.abs(view.coordsAtPos(pos, -1).top - view.coordsAtPos(pos, 1).top) > 2;
 
 /** The place in the caret's row that is nearest to the column, unless the caret is there. */
 function placeInColumn(view: EditorView, { left, top }: Course): number | undefined {
   const { selection } = view.state;
   const { $head } = selection;
-  if (!(selection instanceof TextSelection) || !hasRole($head.parent, 'line')) return;
+  if (left === undefined || !(selection instanceof TextSelection) || !hasRole($head.parent, 'line')) return;
   const row = view.coordsAtPos($head.pos);
   if (Math.abs(row.top - top) < 2 || Math.abs(row.left - left) < 2) return;
   const found = view.posAtCoords({ left, top: (row.top + row.bottom) / 2 });
   if (!found || found.pos === $head.pos || found.pos < $head.start() || found.pos > $head.end()) return;
-  // The end of a wrapped row is the start of the next one.
   return Math.abs(view.coordsAtPos(found.pos).top - row.top) < 2 ? found.pos : undefined;
 }
 
@@ -39,8 +42,9 @@ export function rowColumnPlugin(): Plugin {
           if (modifiers.includes(event.key) || isInputMethodKey(event)) return false;
           mover = undefined;
           if (isRowKey(event) && view.state.selection instanceof TextSelection) {
-            const { left, top } = view.coordsAtPos(view.state.selection.head);
-            course = { left: course?.left ?? left, top };
+            const { head } = view.state.selection;
+            const { left, top } = view.coordsAtPos(head);
+            course = { left: course ? course.left : isBetweenRows(view, head) ? undefined : left, top };
             mover = 'command';
             // After all that the editor does with the key.
             queueMicrotask(() => {
@@ -63,8 +67,10 @@ export function rowColumnPlugin(): Plugin {
           course = undefined;
           return;
         }
-        const head = placeInColumn(view, course);
         mover = undefined;
+        const isColumnKept = before.selection.$head.parent.childCount > 0;
+        if (isColumnKept && isBetweenRows(view, view.state.selection.head)) return;
+        const head = placeInColumn(view, course);
         if (head === undefined) return;
         const own = course;
         const { tr, doc, selection } = view.state;
