@@ -319,6 +319,20 @@ test.each(['win', 'android'])(
   },
 );
 
+test('a word that goes on after a command leaves the next one alone, which begins alike', async () => {
+  const editor = await openClient(browser, 'android');
+  const keyboard = await editor.page.context().newCDPSession(editor.page);
+  for (const command of ['inserttodo', 'undo']) {
+    await open(editor, '<div>one two</div>', command);
+    await select(editor.page, text(5, 5));
+    for (const text of ['t', 'tw']) await write(keyboard, text);
+    await editor.call('execCommand', command);
+    await write(keyboard, 'twi');
+    await keyboard.send('Input.insertText', { text: 'twice' });
+    await expect.poll(() => textOf(editor), { message: command }).toBe('onetwicetwo');
+  }
+});
+
 test('a word that is accepted as it is, after a command has changed its line, stands there once', async () => {
   const editor = await openClient(browser, 'android');
   const keyboard = await editor.page.context().newCDPSession(editor.page);

@@ -17,13 +17,13 @@ interface Extent {
 
 const textOf = ({ doc }: EditorState, { from, to }: Extent) => doc.textBetween(from, to, '\n', '\ufffc');
 
-/** Where the word stands that the caret is in or behind, if it does. */
-function atCaret(state: EditorState, word: string): Extent | null {
-  const { $from } = state.selection;
-  if (!word || !$from.parent.isTextblock) return null;
-  for (let from = $from.pos - word.length; from <= $from.pos; from++) {
+/** Where the word stands that the caret is in or behind, if it does. Safari's engine selects it. */
+function atCaret(state: EditorState, word: string, last = state.selection.to): Extent | null {
+  const { $to } = state.selection;
+  if (!word || !$to.parent.isTextblock) return null;
+  for (let from = $to.pos - word.length; from <= last; from++) {
     const extent = { from, to: from + word.length };
-    if (from >= $from.start() && extent.to <= $from.end() && textOf(state, extent) === word) return extent;
+    if (from >= $to.start() && extent.to <= $to.end() && textOf(state, extent) === word) return extent;
   }
   return null;
 }
@@ -67,7 +67,7 @@ export function resumedWordPlugin(): Plugin {
   let left: KeptRange[] = [];
   let letters = '';
 
-  const isText = ({ state }: EditorView, parts: readonly Extent[], text: string) =>
+  const isText = ({ state }: Pick<EditorView, 'state'>, parts: readonly Extent[], text: string) =>
     parts.map(part => textOf(state, part)).join('') === text;
 
   /** Whether the caret has left the word. */
@@ -98,7 +98,8 @@ export function resumedWordPlugin(): Plugin {
       init: () => [],
       /** Where the composed word stands: a command may have led the caret on, or parted the word. */
       apply({ mapping }, parts, before, state) {
-        const whole = atCaret(state, composed);
+        // What stands behind the caret now may be another that begins alike.
+        const whole = atCaret(state, composed, state.selection.to - 1);
         if (whole) return [whole];
         const last = atCaret(before, composed);
         return composed ? follow(last ? [last] : parts, mapping) : [];
@@ -112,8 +113,13 @@ export function resumedWordPlugin(): Plugin {
         return true;
       });
       return {
-        update({ state }, { doc, selection }) {
-          if (state.doc === doc && !state.selection.eq(selection) && isOutside(state)) leave();
+        update({ state }, before) {
+          const isMoved = state.doc === before.doc && !state.selection.eq(before.selection);
+          const isGone =
+            !!composed &&
+            isText({ state: before }, plugin.getState(before) ?? [], composed) &&
+            !plugin.getState(state)?.length;
+          if (isGone || (isMoved && isOutside(state))) leave();
         },
       };
     },
