@@ -7,7 +7,7 @@ import { Mode } from '../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../base/plugins/SingleCommand';
 import { nodesIn } from '../base/range/nodesIn';
 import { normalize, truncateTrailingOpenTag } from '../base/range/normalize';
-import { placeCaretAfter } from '../base/range/rangePoints';
+import { fromInfo, placeCaretAfter } from '../base/range/rangePoints';
 import { keepingSelection } from '../base/range/saveCursor';
 import { itemAllowedInRange } from '../base/structure/structureRules';
 import { getLeadingTodo } from './getLeadingTodo';
@@ -95,9 +95,13 @@ export class InsertTodo extends SingleCommand {
     );
     for (const line of lines) addTodo(line);
     if (areCells) return;
+    const { selection, lentSelection } = this.editor!;
+    const start = { container: startContainer, offset: startOffset };
     // With the first box, so that the command finds it again.
-    if (lines[0]?.contains(startContainer))
-      this.editor!.selection.select(lines[0], 0, endContainer, endOffset);
-    else this.editor!.selection.select(startContainer, startOffset, endContainer, endOffset);
+    const from = lines[0]?.contains(startContainer) ? { container: lines[0], offset: 0 } : start;
+    const added = String(fromInfo(from, start));
+    selection.select(from.container, from.offset, endContainer, endOffset);
+    // Words that nobody has selected don't give way to the next letter.
+    if (added) lentSelection.lend();
   }
 }

@@ -83,6 +83,16 @@ test('a selection gets check boxes on its written lines, and loses those it has'
   expect(allTodos(editor.field)).toEqual([]);
 });
 
+test('who gives a line a check box by some of its words, and writes on, loses none of the others', async () => {
+  await start('<div>one two three</div>');
+  editor.field.focus();
+  const words = editor.field.firstElementChild!.firstChild!;
+  editor.selection.select(words, 4, words, 7);
+  editor.execCommand('inserttodo');
+  await userEvent.keyboard('x');
+  expect(editor.field.textContent).toBe('one twox three');
+});
+
 test('an empty line holds only the new check box, with the caret after it', async () => {
   await start('<div>a</div><div><br /></div>');
   editor.selection.selectStart(editor.field.children[1]);
