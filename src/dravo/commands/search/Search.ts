@@ -1,4 +1,5 @@
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { historyKey } from '../../../common/dom/undo/historyKeys';
 import type { Untie } from '../../../common/note/NoteLife';
 import { parseJson } from '../../../common/text/parseJson';
 import { isBr } from '../../base/dom/nodeKinds';
@@ -266,6 +267,13 @@ export class Search extends BasePlugin {
 
   private handlePanelKey(event: KeyboardEvent): void {
     if (isInputMethodKey(event)) return;
+    // On a button of the panel it is what that has replaced; a text box sees to its own steps.
+    const step = event.defaultPrevented ? undefined : historyKey(event);
+    if (step) {
+      event.preventDefault();
+      this.editor!.execCommand(step);
+      return;
+    }
     const isInFind = event.target === this.panel!.find;
     if (event.key === 'Escape') this.close();
     else if (isInFind && (event.key === 'Enter' || event.key === 'Tab')) this.search();

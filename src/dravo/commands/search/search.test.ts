@@ -52,7 +52,7 @@ test('the panel finds, steps through the hits and replaces them, a step back eac
   await page.getByRole('button', { name: 'Replace All' }).click();
   expect(editor.field.textContent).toBe('bird birds dogbird');
   expect(status()).toBe('0');
-  editor.execCommand('undo');
+  await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor.field.textContent).toBe('cat cats dogCat');
   editor.execCommand('undo');
   expect(savedContent(editor)).toBe(before);
