@@ -144,6 +144,11 @@ test('commented text is edited as any other, and keeps its thread', { timeout: 1
   await comment(ana, 'six', 'where?');
   await ana.page.keyboard.type('78');
   expect(await ana.lines()).toContain('six78');
+  // Others see the comment around the link.
+  await expect.poll(() => marked(ben, 'enabled'), patiently).toContain('six');
+  await ben.typeAfter('six', '9');
+  expect(await settled(writers)).toContain('six978');
+  expect(await marked(ben, 'enabled')).toContain('six');
   await ana.host.exec('active', false);
   expect(await ana.host.exec('comment', { action: 'collapse' })).toBe(false);
 });
@@ -310,9 +315,13 @@ test('who is done with a comment, or gives it up, writes on behind its words', a
   await writer.select('two');
   await compose('ef', 'gh');
   expect(await commented()).toEqual(['efgh']);
-  await writer.select('efgh');
-  await page.keyboard.type('new');
-  expect(await commented()).toEqual(['new']);
+  await writer.select('ef');
+  await writer.host.exec('underline');
+  for (const text of [' a b', 'new']) {
+    await page.evaluate(() => getSelection()!.selectAllChildren(document.querySelector('vq-comment')!));
+    await page.keyboard.type(text);
+    expect((await commented()).join().replaceAll('\u00a0', ' ')).toBe(text);
+  }
 
   await comment(writer, 'three', 'first');
   const reply = page.getByPlaceholder('Reply...');

@@ -1,11 +1,15 @@
-import { endContent, index } from '../base/dom/walkNodes';
+import { removeWithWrappers } from '../base/dom/changeNodes';
+import { loosenBlank } from '../base/dom/mendBlanks';
+import { endContent, index, inlineAncestors } from '../base/dom/walkNodes';
 import { BasePlugin } from '../base/plugins/BasePlugin';
 import * as mutex from '../base/plugins/mutex';
+import { selectedTexts } from '../base/range/nodesIn';
 import { fromInfo, selectRange } from '../base/range/rangePoints';
 import { formattingAt, wrapInFormatting } from '../base/styles/CaretFormat';
 import { typeBehind } from '../base/styles/typeBehind';
 import { highlight } from './commenting';
 import { changeColumnPaddingIfNeeded, layOut, layoutAdder } from './commentLayout';
+import { threadAttribute } from './markerElement';
 import { getMarkerNode, leaveEmptyMarker, markerEndingAt, threadOf } from './markers';
 
 /** Follows the caret with the button for a new comment and with the active thread. */
@@ -83,9 +87,28 @@ export class CommentListener extends BasePlugin {
       this.changed =
         words && /^(insert(Composition)?Text|delete)/.test(inputType) ? threadOf(words) : undefined;
     }
+    if (writes && data && inputType === 'insertText' && this.writeOver(event)) return;
     if (!marker || threadOf(marker) === this.changed) return;
     const formatting = formattingAt(endContent(marker)).slice(formattingAt(marker).length);
     typeBehind(editor, marker, event, text => wrapInFormatting(text, formatting));
+  }
+
+  /** What is written over all the words of a comment belongs to it: the browser may drop it with them. */
+  private writeOver(event: InputEvent): boolean {
+    const editor = this.editor!;
+    const range = editor.getRange();
+    const [first, ...others] = range ? selectedTexts(range) : [];
+    const isReplaced = (each: HTMLElement) =>
+      each.hasAttribute(threadAttribute) && each.textContent === String(range) && !each.querySelector('img');
+    if (!first || !inlineAncestors(first).some(isReplaced)) return false;
+    event.preventDefault();
+    editor.dispatchBeforeChange();
+    first.data = event.data!.replace(/^ | $/g, '\u00a0');
+    for (const other of others) removeWithWrappers(other);
+    editor.selection.select(first, first.length);
+    for (const offset of [1, first.length]) loosenBlank({ container: first, offset });
+    editor.dispatchChange();
+    return true;
   }
 
   override handleWindowResize(): void {

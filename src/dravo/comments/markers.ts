@@ -79,7 +79,7 @@ export function leaveEmptyMarker(): void {
   leaveEmptyMarker();
 }
 
-/** The outermost marker that ends at a caret. None at the end of a link: what is written there stands behind that. */
+/** The outermost marker that ends at a caret. None within a link: what is written at its end stands behind that. */
 export function markerEndingAt(caret: Range | null): HTMLElement | undefined {
   if (!caret?.collapsed) return;
   // Between two elements the browser writes into the first.
@@ -88,10 +88,10 @@ export function markerEndingAt(caret: Range | null): HTMLElement | undefined {
   const { startContainer: text, startOffset } = last
     ? fromInfo({ container: last, offset: getNodeLength(last) })
     : normalize(caret);
-  if (!isTextNode(text) || startOffset < text.length || linkFor(text)) return;
+  if (!isTextNode(text) || startOffset < text.length) return;
   const markersAround = (node: Node) =>
     inlineAncestors(node).filter(each => each.hasAttribute(threadAttribute));
-  const markers = markersAround(text);
+  const markers = markersAround(linkFor(text) ?? text);
   if (!markers.length) return;
   const texts = textsIn(blockAncestor(text)!);
   const next = texts.slice(texts.indexOf(text) + 1).find(({ length }) => length);

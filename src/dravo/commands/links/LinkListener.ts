@@ -1,4 +1,4 @@
-import { closest, endContent, getNodeLength, startContent } from '../../base/dom/walkNodes';
+import { closest, endContent, getNodeLength, inlineAncestors, startContent } from '../../base/dom/walkNodes';
 import { EventType } from '../../base/field/eventTypes';
 import { giveBlocksLines, paragraphFor } from '../../base/paragraphs/paragraph';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
@@ -7,6 +7,13 @@ import { fromInfo, selectRange } from '../../base/range/rangePoints';
 import { withWholeCard } from '../../base/range/withWholeCard';
 import { deleteAcrossLines } from '../../base/structure/deleteAcrossLines';
 import { typeBehind } from '../../base/styles/typeBehind';
+
+/** The link, or what ends with it: a comment on the link is none on what comes behind. */
+function endingWith(link: HTMLElement): HTMLElement {
+  const isComment = (each: HTMLElement) =>
+    each.matches('vq-comment') && endContent(each) === endContent(link);
+  return inlineAncestors(link).find(isComment) ?? link;
+}
 
 /** Tells of clicks on links, and lets a link end where its text ends. */
 export class LinkListener extends BasePlugin {
@@ -109,7 +116,7 @@ export class LinkListener extends BasePlugin {
     if (event.inputType === 'insertText') this.releaseSelected();
     const link = event.inputType === 'insertText' && event.data && this.linkBeforeCaret();
     if (!link) return;
-    typeBehind(this.editor!, link, event, text => {
+    typeBehind(this.editor!, endingWith(link), event, text => {
       const styled = this.styledLike(link);
       styled.append(text);
       return styled;
