@@ -212,6 +212,23 @@ test.each(['keys', 'an input method'])(
   },
 );
 
+test.each<[string, string[], string]>([
+  ['milk', ['Home'], '[]Xmilk bread []eggs'],
+  ['milk', ['Home', 'Home'], 'X[]milk bread []eggs'],
+  ['bread', ['Home', 'ArrowUp'], '[]Xmilk bread []eggs'],
+  ['bread', ['ArrowRight'], '[]milk bread []Xeggs'],
+])(
+  'from %s the keys %j lead to the words behind a box, and before it once one is there',
+  async (word, keys, result) => {
+    host = await DravoShellPage.open(browser);
+    await host.show(lines('<vq-todo />milk', 'bread', '<vq-todo />eggs'));
+    await host.typeAfter(word, '');
+    for (const key of [...keys, 'X']) await host.page.keyboard.press(key);
+    const saved = (await host.saved())!.replace(/<vq-todo[^>]*>/g, '[]').replace(/<\/div><div>/g, ' ');
+    expect(saved).toBe(`<div>${result}</div>`);
+  },
+);
+
 const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
 test.each<[string, () => Promise<unknown>]>([

@@ -1,13 +1,57 @@
 import { runBrowserCommand } from '../../common/dom/runBrowserCommand';
 import { paragraphFor } from '../base/paragraphs/paragraph';
 import { BasePlugin } from '../base/plugins/BasePlugin';
-import { liveRange, selectRange } from '../base/range/rangePoints';
+import { liveRange, placeCaretAfter, selectRange } from '../base/range/rangePoints';
 import { getLeadingTodo } from './getLeadingTodo';
+
+/** Whether no word stands between them. */
+function isBeside(caret: Range, checkbox: Node): boolean {
+  const words = caret.cloneRange();
+  if (caret.comparePoint(checkbox, 0) < 0) words.setStartAfter(checkbox);
+  return !String(words);
+}
 
 /** Whoever writes a line’s text anew, or deletes it, keeps the box before it, with its tick: nobody has chosen that. */
 export class TodoLineListener extends BasePlugin {
+  /** A key is leading the caret to other words. */
+  private isOnItsWay = false;
+
   constructor() {
     super('dravo.listeners.TodoLineListener');
+  }
+
+  override handleKeyDown({ key, shiftKey }: KeyboardEvent): void {
+    this.arrive();
+    const [caret, checkbox] = /Left|Home/.test(key) ? this.caretAndBox() : [];
+    const isAtStart = caret && checkbox && isBeside(caret, checkbox);
+    this.isOnItsWay = /^(Arrow|Home|Page)/.test(key) && !shiftKey && !isAtStart;
+  }
+
+  override handleInputMethodKey(): void {
+    this.arrive();
+  }
+
+  override handleMouseDown(): void {
+    this.isOnItsWay = false;
+  }
+
+  override handleNativeSelectionChange(): void {
+    this.arrive();
+    this.isOnItsWay = false;
+  }
+
+  private caretAndBox(): [caret?: Range, checkbox?: HTMLElement | null] {
+    const caret = this.editor!.getRange();
+    const line = caret?.collapsed && paragraphFor(caret.startContainer);
+    return line ? [caret, getLeadingTodo(line)] : [];
+  }
+
+  /** A line's words start behind its box. From there the next key leads before the box, where Enter makes room. */
+  private arrive(): void {
+    const [caret, checkbox] = this.isOnItsWay ? this.caretAndBox() : [];
+    if (!caret || !checkbox || caret.comparePoint(checkbox, 0) < 0) return;
+    this.isOnItsWay = false;
+    placeCaretAfter(checkbox);
   }
 
   override handleBeforeInput(event: InputEvent): boolean {
