@@ -511,6 +511,24 @@ test.each(['mindmap', 'outline'] as const)(
 );
 
 test.each(['mindmap', 'outline'] as const)(
+  'what one has just written stays in its map when the host turns to another, and so do the next letters (%s)',
+  async view => {
+    const editor = await open(view);
+    await write(editor, view, ' and more');
+    const savedAtOnce = await editor.host(
+      (VQ, content) => {
+        VQ.execCommand('content', { content });
+        return (window as unknown as { saved: string }).saved;
+      },
+      vqmlOf({ ...root(node('c')), name: 'Other' }),
+    );
+    expect(savedAtOnce).toContain('"a and more"');
+    await editor.press('"xyz"');
+    expect(await editor.shape()).toBe('Other(c)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'words that a key has undone are redone by the toolbar, and one writes on there (%s)',
   async view => {
     const editor = await open(view);

@@ -409,7 +409,8 @@ export class TreeLayout {
     const { template, editingNode, treeDirection, nodes } = this;
     const { remarkEditorModal: remark } = template;
     const inRemark = remark?.place;
-    const isNew = Boolean(data.initCreated) && !this.data.initCreated;
+    const isOther = !carryOver && data.name !== this.data.name;
+    const isNew = isOther || (Boolean(data.initCreated) && !this.data.initCreated);
     this.taps.forget();
     if (!isNew) for (const node of [this.singleNode, remark?.node]) showWayTo(data, node?.data.id);
     const heir = editingNode && shownOrAbove(editingNode.data.id, this.data, data);
@@ -421,6 +422,7 @@ export class TreeLayout {
     // A new document begins afresh.
     if (isNew) {
       this.dropSelection();
+      template.textBox.leave();
       endAIWork();
     }
     this.search.end();

@@ -242,7 +242,10 @@ export class Outline implements EditorDelegator {
     // What has just been written is a step, too.
     const stepped = state.text ? withTree(state, current) : state;
     const steps = carryOver && !tree.initCreated && formerSteps(stepped, carryOver);
-    const { editNodeId, closedTexts, text } = state;
+    const { closedTexts } = state;
+    // Who was writing in one map doesn't mean another, though its root has the same id.
+    const isOther = !carryOver && tree.name !== state.data.name;
+    const { editNodeId, text } = isOther ? { editNodeId: '' } : state;
     showWayTo(tree, editNodeId);
     const written = findNodeById(editNodeId, tree);
     const former = findNodeById(editNodeId, current);

@@ -187,9 +187,13 @@ export class MindMapPage implements VQInterface {
     this.stopAwaiting();
     const { editorDelegator: core, coming, shownTree, givenData } = this;
     if (!core && !coming) return;
+    const given: MindMapRoot | undefined = givenData && JSON.parse(givenData);
     // Who has something selected, or wants a step back, keeps it.
-    if (shownTree && givenData && isNoNews(tree, JSON.parse(givenData))) return;
-    const kept = shownTree && this.withUnsaved(tree, shownTree);
+    if (shownTree && given && isNoNews(tree, given)) return;
+    // What was written in another note has no place in this one: the host can still read it.
+    const isOtherNote = given && given.name !== tree.name && isOtherMap(tree, given);
+    if (isOtherNote) noteChanges.flush();
+    const kept = isOtherNote ? undefined : shownTree && this.withUnsaved(tree, shownTree);
     if (coming) Object.assign(coming, { tree: kept || tree, isAsHostKnowsIt: !kept });
     const isOther = shownTree && isOtherMap(kept || tree, shownTree);
     core?.update(kept || tree, isOther ? undefined : carryOver);

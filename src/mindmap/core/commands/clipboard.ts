@@ -137,14 +137,14 @@ const recordsIn = ({ html, plain, plaintext }: Pasted): unknown =>
     ? html
     : (readNodeRecords(readText(html), plaintext) ?? namedNodes(plaintext || plain));
 
-/** Copied or cut nodes come as their names. */
 const nodesIn = (pasted: Pasted): MindMapNode[] => [recordsIn(pasted)].flat().filter(isNodeRecord);
+
+/** In a text, copied or cut nodes come as their names. */
+const namesOf = (nodes: MindMapNode[]): string => nodes.map(({ name }) => name).join('\n');
 
 /** For a field without formats. */
 const wordsIn = (pasted: Pasted): string =>
-  nodesIn(pasted)
-    .map(({ name }) => name)
-    .join('\n') ||
+  namesOf(nodesIn(pasted)) ||
   pasted.plain ||
   pasted.plaintext ||
   textOfMarkup(readText(pasted.html).replaceAll(COPY_PLACEHOLDER, ''));
@@ -165,7 +165,7 @@ function pasteIntoText(editor: RichTextEditor, life: NoteLife, pasted: Pasted): 
   const { html, plain, plaintext } = pasted;
   const nodes = nodesIn(pasted);
   const fromMap = nodes.length === 0 && readText(html).includes(COPY_PLACEHOLDER) && readText(html);
-  const text = nodes.length > 0 ? nodes.map(({ name }) => name).join('\n') : plain || plaintext || '';
+  const text = nodes.length > 0 ? namesOf(nodes) : plain || plaintext || '';
   if (nodes.length > 0 && !text) return;
   const markup = fromMap
     ? fromMap.replaceAll(`<p>${COPY_PLACEHOLDER}</p>`, '').replaceAll(COPY_PLACEHOLDER, '')
