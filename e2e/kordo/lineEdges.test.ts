@@ -207,14 +207,16 @@ test('Up and Down pass over no row of a wrapped line, and lead from the end of o
   const { keyboard } = editor.page;
   const long = 'x'.repeat(40);
   const rows = ['Some words that fill the first row, up to its', 'a short one,', long, long];
+  const blocks = `<div>${rows.join(' ')}</div><div><br/></div><div>below</div>`;
   const cases = [
     ['40', 'ArrowDown', 'a short one,'],
     ['40', 'ArrowDown ArrowDown ArrowUp', 'a short one,'],
     ['80', 'End ArrowUp', 'a short one,'],
     ['80', 'End ArrowDown ArrowUp', `one, ${long}`],
+    ['80', 'End ArrowDown ArrowDown ArrowDown', 'below'],
   ];
   for (const [at, keys, row] of cases) {
-    await editor.setup(`<vq-note><div>${rows.join(' ')}</div></vq-note>`, { guid: at + keys });
+    await editor.setup(`<vq-note>${blocks}</vq-note>`, { guid: at + keys });
     await editor.page.locator('vq-note').focus();
     await editor.call('execCommand', 'selection', { anchor: +at! + 1, head: +at! + 1, type: 'text' });
     for (const key of keys!.split(' ')) await keyboard.press(key);

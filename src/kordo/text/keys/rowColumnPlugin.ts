@@ -18,6 +18,13 @@ interface Course {
 const isBetweenRows = (view: EditorView, pos: number) =>
   Math.abs(view.coordsAtPos(pos, -1).top - view.coordsAtPos(pos, 1).top) > 2;
 
+/** Where the caret is shown, if that is known; a row's end is when a key has led there. */
+function columnOf(view: EditorView, isRowEnd: boolean): number | undefined {
+  const { head } = view.state.selection;
+  if (isRowEnd) return view.coordsAtPos(head, -1).left;
+  return isBetweenRows(view, head) ? undefined : view.coordsAtPos(head).left;
+}
+
 /** The place in the caret's row that is nearest to the column, unless the caret is there. */
 function placeInColumn(view: EditorView, { left, top }: Course): number | undefined {
   const { selection } = view.state;
@@ -33,6 +40,7 @@ function placeInColumn(view: EditorView, { left, top }: Course): number | undefi
 /** Up and Down keep their column on their way past short lines; the web view forgets it at an empty one. */
 export function rowColumnPlugin(): Plugin {
   let course: Course | undefined;
+  let isRowEnd = false;
   /** Whether the next change of the selection is a command's for the key, or the web view's own move. */
   let mover: 'command' | 'webView' | undefined;
   return new Plugin({
@@ -42,19 +50,20 @@ export function rowColumnPlugin(): Plugin {
           if (modifiers.includes(event.key) || isInputMethodKey(event)) return false;
           mover = undefined;
           if (isRowKey(event) && view.state.selection instanceof TextSelection) {
-            const { head } = view.state.selection;
-            const { left, top } = view.coordsAtPos(head);
-            course = { left: course ? course.left : isBetweenRows(view, head) ? undefined : left, top };
+            const { top } = view.coordsAtPos(view.state.selection.head);
+            course = { left: course ? course.left : columnOf(view, isRowEnd), top };
             mover = 'command';
             // After all that the editor does with the key.
             queueMicrotask(() => {
               mover = event.defaultPrevented ? undefined : 'webView';
             });
           } else course = undefined;
+          isRowEnd = event.key === 'End' || (event.metaKey && event.key === 'ArrowRight');
           return false;
         },
         mousedown() {
           course = undefined;
+          isRowEnd = false;
           return false;
         },
       },
