@@ -77,6 +77,12 @@ test('words that are composed behind a commented one aren’t commented, those o
     await browser.press(...word, ...word);
     await expect.poll(() => other.lines(), patiently).toEqual(['one 你你你你 three']);
     expect(await commented()).toBe('你你');
+    const steps = { undo: ['你', 'two'], redo: ['你', '你你'] };
+    for (const [command, texts] of Object.entries(steps))
+      for (const text of texts) {
+        await browser.run(name => (window as any).VQ.execCommand(name), command);
+        expect(await commented()).toBe(text);
+      }
     await browser.run(() => {
       getSelection()!.collapse(document.querySelector('vq-note vq-comment')!.firstChild, 1);
       (window as any).VQ.execCommand('bold');

@@ -120,12 +120,15 @@ export class SharedNote {
       this.beginChange(true);
     };
     const replaceSelected = () => this.attempt(binding => binding.replaceSelected());
+    // WebKit deletes what a word will replace before it tells that the word begins.
+    let isReplacing = false;
     const beginWord = () => {
-      endStep();
+      if (!isReplacing) endStep();
       replaceSelected();
     };
     const beginInput = ({ inputType }: InputEvent) => {
-      this.beginChange(false);
+      isReplacing = inputType === 'deleteByComposition';
+      this.beginChange(isReplacing);
       // What a running composition selects is its own.
       if (inputType === 'insertText') replaceSelected();
     };
