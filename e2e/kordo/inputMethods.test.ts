@@ -266,13 +266,17 @@ test.each(['win', 'android'])(
     const keyboard = await editor.page.context().newCDPSession(editor.page);
     const inserts = ['inserttodo', 'inserthorizontalrule', 'callout'];
     for (const command of ['insertunorderedlist', 'inserttodolist', 'heading', ...inserts]) {
-      await open(editor, '<div>top end</div>', command);
-      await select(editor.page, text(5, 5));
-      for (const text of ['n', 'ni']) await write(keyboard, text);
-      await editor.call('execCommand', command, 'h1');
-      await write(keyboard, 'nih');
-      await commit(keyboard);
-      await expect.poll(() => textOf(editor), { message: command }).toBe('top你end');
+      for (const rest of [['nih', 'niha'], ['nih']]) {
+        await open(editor, '<div>top end</div>', command + rest);
+        await select(editor.page, text(5, 5));
+        for (const text of ['n', 'ni']) await write(keyboard, text);
+        for (const text of rest) {
+          await editor.call('execCommand', command, text === 'nih' ? 'h1' : 'p');
+          await write(keyboard, text);
+        }
+        await commit(keyboard);
+        await expect.poll(() => textOf(editor), { message: command }).toBe('top你end');
+      }
       if (inserts.includes(command)) {
         // In the middle of the word they part it.
         await open(editor, '<div>top end</div>', `parted by ${command}`);
@@ -333,21 +337,23 @@ test('a word that goes on after a command leaves the next one alone, which begin
   }
 });
 
-test('a word that is accepted as it is, after a command has changed its line, stands there once', async () => {
+test('a word that is accepted, or another that is picked for it, after a command has changed its line, stands there once', async () => {
   const editor = await openClient(browser, 'android');
   const keyboard = await editor.page.context().newCDPSession(editor.page);
-  const cases: [command: string, place: number, expected: string][] = [
+  const cases: [command: string, place: number, expected: string, word?: string][] = [
+    ['insertunorderedlist', 5, 'topnine!end', 'nine '],
+    ['heading', 3, 'to你!pend', '你'],
     ['insertunorderedlist', 5, 'topni!end'],
     ['heading', 3, 'toni!pend'],
     ['inserttodo', 3, 'toni!pend'],
     ['callout', 3, 'toni!pend'],
   ];
-  for (const [command, place, expected] of cases) {
-    await open(editor, '<div>top end</div>', command);
+  for (const [command, place, expected, word = 'ni'] of cases) {
+    await open(editor, '<div>top end</div>', command + word);
     await select(editor.page, text(place, place));
     for (const text of ['n', 'ni']) await write(keyboard, text);
     await editor.call('execCommand', command, 'h1');
-    for (const text of ['ni', '!']) await keyboard.send('Input.insertText', { text });
+    for (const text of [word, '!']) await keyboard.send('Input.insertText', { text });
     await expect.poll(() => textOf(editor), { message: command }).toBe(expected);
   }
 });
@@ -363,7 +369,7 @@ test('who goes elsewhere after a command has changed the line of a word, and gli
     callout: () => editor.call('execCommand', 'callout'),
   };
   for (const [way, go] of Object.entries(ways))
-    for (const word of way === 'callout' ? ['th'] : ['them', 'th']) {
+    for (const word of [way === 'callout' ? 'there' : 'them', 'th']) {
       await open(editor, '<div>top </div><div>end</div>', way + word);
       await select(page, text(5, 5));
       for (const text of ['t', 'th', 'the']) await write(keyboard, text);

@@ -32,6 +32,17 @@ export class ResumedWord {
     return data.length > 1 && data === this.word;
   }
 
+  /**
+   * What one picks for the word comes as mere text, too: a longer or a mended word, or one of another script. What stands
+   * behind a word without a blank is seldom the next.
+   */
+  givesWayTo(data: string): boolean {
+    const { word } = this;
+    if (!word || !/^\p{L}[\p{L}\p{M}'’-]* ?$/u.test(data)) return false;
+    const isWritten = /^[a-z' ]+$/i.test(word) && /^\p{Script=Han}/u.test(data);
+    return isWritten || (data.length > 1 && data[0].toLowerCase() === word[0].toLowerCase());
+  }
+
   /** The word is done, or something else is written. */
   end(): void {
     this.word = '';

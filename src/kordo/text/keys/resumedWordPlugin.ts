@@ -64,6 +64,8 @@ export function resumedWordPlugin(): Plugin {
   /** As far as it is composed. */
   let composed = '';
   /** The letters that the word may bring along once more. */
+  let found: KeptRange[] = [];
+  /** Those that it has brought along, each time that its line was drawn anew. */
   let left: KeptRange[] = [];
   let letters = '';
 
@@ -83,13 +85,21 @@ export function resumedWordPlugin(): Plugin {
     word.end();
   }
 
-  function removeLetters(view: EditorView, ranges: KeptRange[], text: string): void {
+  function removeLetters(view: EditorView): void {
+    const ranges = left;
+    const text = letters;
+    left = [];
+    letters = '';
+    if (text) queueMicrotask(() => removeRanges(view, ranges, text));
+  }
+
+  function removeRanges(view: EditorView, ranges: KeptRange[], text: string): void {
     takeInTypedText(view);
     for (const range of ranges) range.drop();
     const { state } = view;
     if (ranges.some(range => range.isGone) || !isText(view, ranges, text) || !view.editable) return;
     const { tr } = state;
-    for (const { from, to } of [...ranges].reverse()) tr.delete(from, to);
+    for (const { from, to } of ranges.sort((a, b) => b.from - a.from)) tr.delete(from, to);
     view.dispatch(joinUndoStep(tr, state));
   }
 
@@ -109,7 +119,7 @@ export function resumedWordPlugin(): Plugin {
       word = new ResumedWord(text => {
         const parts = plugin.getState(view.state) ?? [];
         if (!isText(view, parts, text)) return false;
-        left = parts.map(({ from, to }) => keepRange(view, from, to));
+        found = parts.map(({ from, to }) => keepRange(view, from, to));
         return true;
       });
       return {
@@ -132,25 +142,26 @@ export function resumedWordPlugin(): Plugin {
       },
       handleDOMEvents: {
         compositionstart() {
-          for (const range of left) range.drop();
-          left = [];
-          letters = '';
+          for (const range of found) range.drop();
+          found = [];
           composed = '';
           word.start();
         },
         compositionupdate({ state }, { data }) {
           const known = word.update(data);
-          // Where a command has led the caret on, a shorter word is more likely a new one.
-          if (data.length > known.length || !isOutside(state)) letters ||= known;
+          const added = data.slice(known.length).match(/[\p{L}\p{N}]/gu)?.length;
+          // Where a command has led the caret on, a word that comes at once, or is shorter, is more likely a new one.
+          if (known && (added === 1 || !isOutside(state))) {
+            left.push(...found);
+            letters += known;
+            found = [];
+          }
           composed = data;
         },
         compositionend(view) {
-          const ranges = left;
-          const text = letters;
-          letters = '';
           composed = '';
           word.end();
-          if (text) queueMicrotask(() => removeLetters(view, ranges, text));
+          removeLetters(view);
         },
         keydown(_view, { keyCode, ctrlKey, metaKey }) {
           // An input method that still had the word would keep the key. A shortcut may be the command.
@@ -159,15 +170,20 @@ export function resumedWordPlugin(): Plugin {
         beforeinput(view, event): boolean {
           const { inputType, data, isComposing } = event;
           if (/Composition/.test(inputType)) return false;
-          const isThere =
-            !isComposing &&
-            inputType === 'insertText' &&
-            word.accepts(data ?? '') &&
-            isText(view, plugin.getState(view.state) ?? [], composed);
+          const { state } = view;
+          const parts = plugin.getState(state) ?? [];
+          const isWord =
+            !isComposing && inputType === 'insertText' && !!data && isText(view, parts, composed);
+          const isThere = isWord && word.accepts(data);
+          const isOther =
+            isWord && !isThere && parts.length === 1 && !isOutside(state) && word.givesWayTo(data);
           composed = '';
           word.end();
-          if (isThere) event.preventDefault();
-          return isThere;
+          if (!isThere && !isOther) return false;
+          event.preventDefault();
+          if (isOther) view.dispatch(state.tr.insertText(data, parts[0].from, parts[0].to));
+          removeLetters(view);
+          return true;
         },
       },
     },
