@@ -73,7 +73,7 @@ export function addPicEmbeddedYoutubeVideo(element: Element): void {
  * would cost a layout. The sign of a picture that didn't load has the size of a sign, and gives none.
  */
 export function specifyImgDims(image: HTMLImageElement, shown: HTMLImageElement): string {
-  if (image.naturalWidth === 0 || waitingAddress(image)) return '';
+  if (image.naturalWidth === 0 || waitingAddress(image) || waitingAddress(shown)) return '';
   const [width, height] = drawnSize(shown);
   const sides = Object.entries({ width, height }).filter(([, length]) => length > 0);
   // A narrow page draws it smaller than one attribute may say: the other goes with that.

@@ -62,6 +62,27 @@ const sourcesIn = (root: ParentNode): string[] => [
   ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(source => source !== undefined)),
 ];
 
+/** What each node of a copy stands for in the page. */
+const originals = new WeakMap<Node, Node>();
+
+/** Some sites show each line of code in an element of its own, and end none of them. */
+function endsLineBefore(element: Element): boolean {
+  const original = originals.get(element);
+  return (
+    element.matches('pre > code + code') &&
+    element.previousSibling === element.previousElementSibling &&
+    !ownStyleOf(element)?.display &&
+    original !== undefined &&
+    !/^inline/.test(computedStyleOf(original as Element).display)
+  );
+}
+
+/** Such as the numbers that a style sheet draws beside code. */
+const isEmptyList = (element: Element) =>
+  element.matches('ul, ol') &&
+  textLength(element) === 0 &&
+  !element.querySelector('img, video, audio, canvas, svg, iframe, input');
+
 function prepare(copy: Element): void {
   const settings = bridge();
   const placeholder = new RegExp(settings.weChatPlaceHolderPattern());
@@ -77,7 +98,9 @@ function prepare(copy: Element): void {
       for (const name of settings.wechatImageAttributes()) element.removeAttribute(name);
     } else if (element !== copy && placeholder.test(names) && !element.querySelector('img')) {
       element.remove();
-    }
+    } else if (element !== copy && isEmptyList(element)) {
+      element.remove();
+    } else if (endsLineBefore(element)) element.before('\n');
     const style = ownStyleOf(element);
     if (settings.eliminateBackgroundColor()) {
       style?.removeProperty('background-color');
@@ -105,9 +128,6 @@ function emptyCopy(element: Element): Element {
   if (sharp) copy.setAttribute('src', sharp);
   return copy;
 }
-
-/** What each node of a copy stands for in the page. */
-const originals = new WeakMap<Node, Node>();
 
 function copied<T extends Node>(node: Node, copy: T): T {
   originals.set(copy, node);

@@ -412,6 +412,7 @@ test.each([
   ['今天<strong>天气</strong>很<a href="http://a.test/">好</a>', '今天天气很好'],
   ['<i class="line">Author</i><i class="line">Date</i>', 'Author Date'],
   ['<i class="heard"><math><mi>x</mi></math></i><i aria-hidden="true">x</i>', 'x'],
+  ['<pre><code class="line">ebb()</code><code class="line">  wait()</code></pre>', 'ebb()\n  wait()'],
 ])('an article’s words are parted as the page parts them: %s', (html, text) => {
   document.body.innerHTML = `<style>.line{display:block} .heard{position:absolute;clip:rect(1px,1px,1px,1px)}</style>
     <div>${tides.repeat(3)}<p>${html}</p>${tides}</div>`;
@@ -424,6 +425,18 @@ test('an article that is a table of words has its rows and cells', () => {
     '<tr><td>Ebb</td><td>Twice a day the sea leaves the harbour, and the boats that wait.</td></tr>';
   document.body.innerHTML = `${menu}<div><table>${row.repeat(5)}</table></div>`;
   expect(extension.clipArticle().content).toMatch(/^<table[^>]*><tbody><tr><td>Ebb.*<\/table>$/);
+});
+
+test('what keeps the place of a picture that is to come says nothing of its shape', async () => {
+  const square = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+  document.body.innerHTML = `<div>${tides.repeat(3)}<img src="${square}" data-src="http://a.test/1.jpg" width="300"></div>`;
+  await document.querySelector('img')!.decode();
+  expect(extension.clipArticle().content).toContain('<img src="http://a.test/1.jpg" width="300">');
+});
+
+test('the numbers that a page draws beside its code leave no empty list', () => {
+  document.body.innerHTML = `<div>${tides.repeat(3)}<ul><li></li><li></li></ul><pre>ebb()</pre></div>`;
+  expect(extension.clipArticle().content).toMatch(/<\/p><pre>ebb\(\)<\/pre>/);
 });
 
 test('an article’s colours are there where the page has names for them', () => {
