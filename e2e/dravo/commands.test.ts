@@ -93,6 +93,15 @@ test('on a phone the current hit stands below the search panel, and its marks en
     expect(hit.y).toBeLessThan(400);
     await host.page.getByRole('button', { name: 'Next' }).tap();
   }
+  await host.page.keyboard.press('Escape');
+  const read = host.page.locator('vq-note > div').nth(40);
+  await read.evaluate(line => line.scrollIntoView({ block: 'center' }));
+  const { y } = (await read.boundingBox())!;
+  for (const show of [true, false]) {
+    await host.exec('search', { show });
+    expect((await read.boundingBox())!.y).toBeCloseTo(y, 0);
+  }
+  await host.exec('search', { search: 'cat' });
   await host.show(lines('other'));
   expect(await host.page.locator('.vq-find-result, .vq-highlight-bar, vq-search').count()).toBe(0);
   expect(await host.call('queryCommandEnabled', 'context')).toBe(false);

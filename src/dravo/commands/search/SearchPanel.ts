@@ -1,5 +1,6 @@
 import { createElement } from '../../base/dom/createElement';
 import { loc } from '../../base/l10n/loc';
+import { ReadingPlace } from '../../base/range/ReadingPlace';
 import './search.css';
 
 export type SearchTab = 'search' | 'replace';
@@ -31,6 +32,15 @@ const field = (name: string, index: string, placeholder: string) =>
 
 const tab = (id: SearchTab, key: string) =>
   createElement('span', { class: 'vq-search-tab', 'data-id': id }, text(key));
+
+/** On a phone the panel takes its room from the note. */
+function keepReading(change: () => void): void {
+  const note = document.querySelector<HTMLElement>('vq-note');
+  const place = note && new ReadingPlace(note);
+  place?.note();
+  change();
+  place?.restore();
+}
 
 /** The panel's elements. It floats over the note, and can be dragged by all that isn't a control. */
 export class SearchPanel {
@@ -83,7 +93,6 @@ export class SearchPanel {
 
   show(): void {
     if (!this.isShown) document.body.append(this.element);
-    document.body.classList.add(searching);
   }
 
   /** Scrolls a hit that lies under the panel to below it. */
@@ -101,7 +110,10 @@ export class SearchPanel {
     this.replaceTab.classList.toggle('vq-search-tab--active', replaces);
     this.replaceRow.style.display = replaces ? 'flex' : 'none';
     for (const each of [this.replace, this.replaceAll]) each.style.display = replaces ? 'block' : 'none';
-    document.body.style.setProperty('--search-height', `${this.element.offsetHeight}px`);
+    keepReading(() => {
+      document.body.classList.add(searching);
+      document.body.style.setProperty('--search-height', `${this.element.offsetHeight}px`);
+    });
   }
 
   enable(isEnabled: boolean, ...buttons: HTMLButtonElement[]): void {
@@ -123,8 +135,10 @@ export class SearchPanel {
   }
 
   giveBackRoom(): void {
-    document.body.classList.remove(searching);
-    document.body.style.removeProperty('--search-height');
+    keepReading(() => {
+      document.body.classList.remove(searching);
+      document.body.style.removeProperty('--search-height');
+    });
   }
 
   private startDrag(event: PointerEvent): void {
