@@ -93,6 +93,8 @@ test.each([
   [['fo…', '!bold', 'foo ', 'bar '], 'fo{o bar }'],
   [['fo…', '!insertunorderedlist', '+foo ', 'bar '], 'foo bar '],
   [['fo…', '!insertunorderedlist', '=fo', 'bar '], 'fobar '],
+  [['fo…', '!insertunorderedlist', '=foot', 'bar '], 'footbar '],
+  [['top', 'ArrowLeft', 'fo…', '!insertunorderedlist', '=fruit ', 'bar '], 'tofruit bar p'],
   [['f…', '!insertunorderedlist', 'foo '], 'ffoo '],
   [['top', 'ArrowLeft', 'fo…', '!insertunorderedlist', '+foo ', 'bar '], 'tofoo bar p'],
   [['top', 'ArrowLeft', 'fo…', '!uppercase', '+foo '], 'TOfoo P'],

@@ -34,13 +34,13 @@ export class ResumedWord {
 
   /**
    * What one picks for the word comes as mere text, too: a longer or a mended word, or one of another script. What stands
-   * behind a word without a blank is seldom the next.
+   * behind a word without a blank is seldom the next. Answers what it takes the place of.
    */
-  givesWayTo(data: string): boolean {
+  replacedBy(data: string): string {
     const { word } = this;
-    if (!word || !/^\p{L}[\p{L}\p{M}'’-]* ?$/u.test(data)) return false;
+    if (!word || !/^\p{L}[\p{L}\p{M}'’-]* ?$/u.test(data)) return '';
     const isWritten = /^[a-z' ]+$/i.test(word) && /^\p{Script=Han}/u.test(data);
-    return isWritten || (data.length > 1 && data[0].toLowerCase() === word[0].toLowerCase());
+    return isWritten || (data.length > 1 && data[0].toLowerCase() === word[0].toLowerCase()) ? word : '';
   }
 
   /** The word is done, or something else is written. */

@@ -62,6 +62,11 @@ export class ResumedWordListener extends BasePlugin {
     if (/Composition/.test(inputType)) return;
     const isText = inputType === 'insertText' && !isComposing && data;
     if (isText && this.word.accepts(data) && this.rangeBeforeCaret(data)) event.preventDefault();
+    else {
+      const letters = isText && this.word.replacedBy(data);
+      const range = letters && this.rangeBeforeCaret(letters);
+      if (range) selectRange(range);
+    }
     this.word.end();
   }
 }

@@ -176,7 +176,7 @@ export function resumedWordPlugin(): Plugin {
             !isComposing && inputType === 'insertText' && !!data && isText(view, parts, composed);
           const isThere = isWord && word.accepts(data);
           const isOther =
-            isWord && !isThere && parts.length === 1 && !isOutside(state) && word.givesWayTo(data);
+            isWord && !isThere && parts.length === 1 && !isOutside(state) && !!word.replacedBy(data);
           composed = '';
           word.end();
           if (!isThere && !isOther) return false;
