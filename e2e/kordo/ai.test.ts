@@ -490,6 +490,15 @@ test.each([
     expect(await content(page)).toContain('re-enter it');
     await answerTo('aiContinue');
     expect(await content(page)).toMatch(/^(?!.*re-enter it).*Roses/s);
+
+    // Who brings an answer back from elsewhere, and writes on, keeps it.
+    const answer = { blockList: [{ safeMessageText: 'kept' }] };
+    await call(page, 'execCommand', 'aiInsertResult', { content: answer });
+    await undo();
+    await page.getByText('Above').last().click();
+    await call(page, 'execCommand', 'redo');
+    await page.keyboard.type('!');
+    expect(await content(page)).toContain('kept!');
   },
 );
 

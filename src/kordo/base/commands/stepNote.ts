@@ -6,6 +6,7 @@ import { changedRanges } from '../document/selectionRanges';
 import { pluginKeys } from '../editor/pluginKeys';
 import { lendCells } from '../tables/LentCells';
 import { isStoredAlike } from '../vqml/vqmlWriter';
+import { leaveLentSelection } from '../writer/lendSelection';
 
 export type HistoryDirection = 'undo' | 'redo';
 
@@ -32,10 +33,11 @@ export function stepNote(
 ): boolean {
   if (direction === 'undo' && view.someProp('onUndo', handle => handle(view))) return true;
   const shared = pluginKeys.yUndo.getState(view.state)?.undoManager;
+  const run = direction === 'undo' ? undo : redo;
+  if (shared ? shared[`${direction}Stack`].length : run(view.state)) leaveLentSelection();
   // A note that has become a shared one at this moment isn't bound yet. A step changes the shared document, not the view.
   if (shared)
     return view.editable && !!pluginKeys.ySync.getState(view.state)?.binding && !!shared[direction]();
-  const run = direction === 'undo' ? undo : redo;
   for (;;) {
     const { state } = view;
     // Cells that come back are selected, and nobody has chosen them now: the next letter leaves them their text.

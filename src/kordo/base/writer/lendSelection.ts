@@ -16,10 +16,13 @@ const leavesBlock = ({ key, keyCode, ctrlKey, metaKey }: KeyboardEvent) =>
 const leavesSelection = ({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   /^Arrow(?:Left|Right)$/.test(key) && !(shiftKey || ctrlKey || altKey || metaKey);
 
-let lent: { end(): void; giveBack(): boolean } | undefined;
+let lent: { end(): void; giveBack(isForStep?: boolean): boolean } | undefined;
 
 /** Before something is put into the note: it would take the place of a block that was only copied. */
 export const giveSelectionBack = (): void => void lent?.giveBack();
+
+/** Before a step back or on: the history would keep the selection as one that was chosen. It goes on being lent. */
+export const leaveLentSelection = (): void => void lent?.giveBack(true);
 
 /**
  * What a menu, or the assistant, is about to select, to copy or change it, has the selection only until the next key in
@@ -56,15 +59,15 @@ export function lendSelection(
     // One may press the menu's button again.
     else if (view.dom.contains(target as Node) && !(target as Element).closest('button')) remember();
   };
-  const giveBack = () => {
+  const giveBack = (isForStep = false) => {
     const isLeft = hasChosen();
-    end();
+    if (!isForStep) end();
     const { tr, doc, selection } = view.state;
     if (isLeft || life.isOver || view.isDestroyed || selection.empty) return false;
     // Made a callout or code, the text is another: one writes on at its end.
     const place = writer.isGone ? selection.to : writer.to;
     // Code that gets the note's caret back takes the focus, too, if the note has it.
-    field?.focus();
+    if (!isForStep) field?.focus();
     view.dispatch(tr.setSelection(Selection.near(doc.resolve(place), -1)));
     return true;
   };
