@@ -294,13 +294,14 @@ test.each([
   expect(savedContent(editor).replaceAll('\u00a0', '&nbsp;')).toBe(expected);
 });
 
-test('simple text keeps what is raised or lowered, also a second time', async () => {
+test('simple text keeps what is raised or lowered, also a second time, and is then no step to take back', async () => {
   await open('<div>x<sup>2</sup> H<sub>2</sub>O</div>');
   const shapes = () => [...editor.field.querySelectorAll('span')].map(({ style }) => style.verticalAlign);
   for (let time = 0; time < 2; time++) {
     editor.execCommand('simpletext');
     expect(shapes()).toEqual(['super', 'sub']);
   }
+  expect(editor.execCommand('undo')).toBe(false);
 });
 
 test('the ground that older versions typed with is gone at the next save', async () => {

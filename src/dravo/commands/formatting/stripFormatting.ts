@@ -89,19 +89,37 @@ export function removeFormatting(node: Node): Node[] {
   return stripAll(node, () => true);
 }
 
+const isSpanOf = (style: string, node: Node | null): node is HTMLElement =>
+  matches(node, 'span') && node.getAttribute('style') === style;
+
+/** The element around a text that is as it would be made anew. */
+function simpleSpan(text: Text, style: string): HTMLElement | undefined {
+  const { parentElement: span } = text;
+  const isSimple =
+    isSpanOf(style, span) &&
+    span.attributes.length === 1 &&
+    span.childNodes.length === 1 &&
+    !isInlineStyleNode(span.parentNode) &&
+    !isSpanOf(style, span.previousSibling);
+  return isSimple ? span : undefined;
+}
+
 /** Leaves bold, italic, lines and raised or lowered text, and nothing else. Code stays as it is. */
 export function simplifyFormatting(node: Node): Node[] {
-  const isMeant = (inner: Node) => !closest(inner, '.vq-crypt, .vq-code, .vq-richlink');
-  const texts = textsIn(node).filter(text => text.length && isMeant(text));
+  const isText = (inner: Node) => !closest(inner, '.vq-crypt, .vq-code, .vq-richlink');
+  const texts = textsIn(node).filter(text => text.length && isText(text));
   const styles = texts.map(text => simpleStyle(text, node));
+  // Made anew, the same would be a step to take back.
+  const simple = new Set(texts.flatMap((text, at) => simpleSpan(text, styles[at]) ?? []));
+  const isMeant = (inner: HTMLElement) => isText(inner) && !simple.has(inner);
   const result = stripAll(node, isMeant);
   loosenBlanks(texts);
   const spans = new Map<Node, Node>();
   for (const [at, text] of texts.entries()) {
     const style = styles[at];
-    if (!style) continue;
+    if (!style || simple.has(text.parentElement!)) continue;
     const before = text.previousSibling;
-    if (matches(before, 'span') && before.getAttribute('style') === style) before.append(text);
+    if (isSpanOf(style, before)) before.append(text);
     else wrap(text, createElement('span', { style }));
     spans.set(text, text.parentNode!);
   }
