@@ -10,14 +10,14 @@ import { equal, fromInfo, type RangePoint, selectFromInfo } from '../range/range
 import { formatTexts, type InlineStyle } from './formatTexts';
 
 /** Copies of the elements that format the text there, the outermost first: they hold nothing yet. */
-export const formattingAt = (node: Node): HTMLElement[] =>
-  inlineAncestors(node).filter(isInlineStyleNode).map(twinOf);
+export const formattingAt = (
+  node: Node,
+  isMeant: (each: HTMLElement) => boolean = isInlineStyleNode,
+): HTMLElement[] => inlineAncestors(node).filter(isMeant).map(twinOf);
 
 /** The same with the comment on the text: what is composed over all of that belongs to it. */
-export function formattingWithComment(node: Node): HTMLElement[] {
-  const isMeant = (each: HTMLElement) => isInlineStyleNode(each) || each.matches('vq-comment');
-  return inlineAncestors(node).filter(isMeant).map(twinOf);
-}
+export const formattingWithComment = (node: Node): HTMLElement[] =>
+  formattingAt(node, each => isInlineStyleNode(each) || each.matches('vq-comment'));
 
 /** Puts the node into copies of these elements. The outermost one, or the node itself. */
 export function wrapInFormatting(node: Node, formatting: readonly HTMLElement[]): Node {

@@ -20,13 +20,17 @@ function asContent(node: Node): Node[] {
   return node.contains(frame.querySelector('table')) ? [frame] : [];
 }
 
-/** Stands where an input method composes its word while the text around is written anew. */
-const caretSign = '\ue000';
+/** A sign that the note lacks: it stands where a word is composed while the text around is written anew. */
+function freeSign({ textContent }: Node): string {
+  let code = 0xe000;
+  while (textContent!.includes(String.fromCharCode(code))) code++;
+  return String.fromCharCode(code);
+}
 
-function takeCaretSign(field: Node): RangePoint | undefined {
-  const text = textsIn(field).find(({ data }) => data.includes(caretSign));
+function takeSign(sign: string, field: Node): RangePoint | undefined {
+  const text = textsIn(field).find(({ data }) => data.includes(sign));
   if (!text) return;
-  const offset = text.data.indexOf(caretSign);
+  const offset = text.data.indexOf(sign);
   text.deleteData(offset, 1);
   return { container: text, offset };
 }
@@ -47,10 +51,10 @@ function processFormattingOnSelection(editor: Editor, transform: Transform): tru
   // An input method goes on with its word, and would write all of it once more at the end.
   const isInWord =
     !isSelected && editor.context.isComposing && isTextNode(word) && editor.field.contains(word);
-  const isWrittenAnew = isInWord && transform === makePlainText;
-  if (isWrittenAnew) word.insertData(offset, caretSign);
+  const sign = isInWord && transform === makePlainText && freeSign(editor.field);
+  if (sign) word.insertData(offset, sign);
   const results = nodes.flatMap(node => transform(node, editor)).filter(node => node.isConnected);
-  const place = isWrittenAnew ? takeCaretSign(editor.field) : { container: word, offset };
+  const place = sign ? takeSign(sign, editor.field) : { container: word, offset };
   if (isInWord && place?.container.isConnected) selectFromInfo(place);
   // What nobody selected must not stay selected: the next letter would replace the note.
   else if (!isSelected) editor.selection.placeCursorAtEnd();

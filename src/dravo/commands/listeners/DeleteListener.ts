@@ -76,7 +76,7 @@ export class DeleteListener extends BasePlugin {
     this.rememberFormatting((range && liveRange(range)) ?? this.editor!.getRange());
     // WebKit deletes what a word will be composed over.
     if (event.inputType === 'deleteByComposition' && this.deletedFrom)
-      this.formatting = formattingWithComment(this.deletedFrom.firstChild ?? this.deletedFrom);
+      this.formatting = formattingWithComment(this.deletedFrom);
     return false;
   }
 
