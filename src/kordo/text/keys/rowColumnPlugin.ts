@@ -15,12 +15,21 @@ interface Course {
 }
 
 /** The end of a wrapped row is the start of the next one: nobody can ask in which the caret is shown. */
-const isBetweenRows = (view: EditorView, pos: number) =>
-  Math.abs(view.coordsAtPos(pos, -1).top - view.coordsAtPos(pos, 1).top) > 2;
+function isBetweenRows(view: EditorView, pos: number): boolean {
+  const { parent, parentOffset } = view.state.doc.resolve(pos);
+  const isWithin = parentOffset > 0 && parentOffset < parent.content.size;
+  return isWithin && Math.abs(view.coordsAtPos(pos, -1).top - view.coordsAtPos(pos + 1, -1).top) > 2;
+}
+
+/** Safari's engine takes the start of a wrapped row for the end of the one above, but not what is behind it. */
+const rowAt = (view: EditorView, pos: number) =>
+  isBetweenRows(view, pos) ? view.coordsAtPos(pos + 1, -1) : view.coordsAtPos(pos);
 
 /** Where the caret is shown, if that is known; a row's end is when a key has led there. */
-function columnOf(view: EditorView, isRowEnd: boolean): number | undefined {
-  const { head } = view.state.selection;
+function columnOf(view: EditorView, isRowEnd: boolean, extendsSelection: boolean): number | undefined {
+  const { head, empty } = view.state.selection;
+  // From which end of a selection a key leads on is the web view's to say.
+  if (!empty && !extendsSelection) return undefined;
   if (isRowEnd) return view.coordsAtPos(head, -1).left;
   return isBetweenRows(view, head) ? undefined : view.coordsAtPos(head).left;
 }
@@ -30,11 +39,11 @@ function placeInColumn(view: EditorView, { left, top }: Course): number | undefi
   const { selection } = view.state;
   const { $head } = selection;
   if (left === undefined || !(selection instanceof TextSelection) || !hasRole($head.parent, 'line')) return;
-  const row = view.coordsAtPos($head.pos);
+  const row = rowAt(view, $head.pos);
   if (Math.abs(row.top - top) < 2 || Math.abs(row.left - left) < 2) return;
   const found = view.posAtCoords({ left, top: (row.top + row.bottom) / 2 });
   if (!found || found.pos === $head.pos || found.pos < $head.start() || found.pos > $head.end()) return;
-  return Math.abs(view.coordsAtPos(found.pos).top - row.top) < 2 ? found.pos : undefined;
+  return Math.abs(rowAt(view, found.pos).top - row.top) < 2 ? found.pos : undefined;
 }
 
 /** Up and Down keep their column on their way past short lines; the web view forgets it at an empty one. */
@@ -50,8 +59,8 @@ export function rowColumnPlugin(): Plugin {
           if (modifiers.includes(event.key) || isInputMethodKey(event)) return false;
           mover = undefined;
           if (isRowKey(event) && view.state.selection instanceof TextSelection) {
-            const { top } = view.coordsAtPos(view.state.selection.head);
-            course = { left: course ? course.left : columnOf(view, isRowEnd), top };
+            const { top } = rowAt(view, view.state.selection.head);
+            course = { left: course ? course.left : columnOf(view, isRowEnd, event.shiftKey), top };
             mover = 'command';
             // After all that the editor does with the key.
             queueMicrotask(() => {
