@@ -68,7 +68,7 @@ function changedCells(
 /** Their cells always show something, and get it back when they are emptied. */
 const neverEmpty = ['checkBox', 'degree', 'progressBar', 'createTime'];
 
-const tidied = ['attachment', 'date', 'number', 'percent', 'currency', ...neverEmpty];
+const tidied = ['text', 'attachment', 'date', 'number', 'percent', 'currency', ...neverEmpty];
 
 function tidyCells(tr: Transaction, transactions: readonly Transaction[], state: EditorState): void {
   const isAttachment = (block: Node) => hasRole(block, 'attachment');
@@ -89,7 +89,8 @@ function tidyCells(tr: Transaction, transactions: readonly Transaction[], state:
       if (isEmpty(node) && neverEmpty.includes(typeInfo.type))
         rewriteCell(tr, pos, convertCell(node, typeInfo, rowCreateTime(state.doc.resolve(pos).parent)));
       // Beside its text a stored cell may say which number it holds. That is an old one now.
-      if (!isNumeric(typeInfo.type) || !node.attrs.cellValue) continue;
+      const hasNumber = typeInfo.type === 'text' || isNumeric(typeInfo.type);
+      if (!hasNumber || !node.attrs.cellValue) continue;
       const place = findCellById(before, node.attrs.blockId);
       if (place !== undefined && before.nodeAt(place)!.textContent !== node.textContent)
         tr.setNodeAttribute(pos, 'cellValue', '');

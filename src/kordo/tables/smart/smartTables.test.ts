@@ -775,18 +775,18 @@ it('keeps and shows the dates of merged cells when the note is opened', async ()
 });
 
 it('a number that is stored beside its text goes when one writes another, and comes back with that', async () => {
-  const cells = ['number', 'percent', 'currency'].map(name =>
+  const cells = ['text', 'number', 'percent', 'currency'].map(name =>
     block('td', { typeInfo: type(name), cellValue: 5 }, p('5')),
   );
   await open(block('smarttable', ...cells.map(cell => block('tr', cell))));
   const sum = () => columnStatistics(tableNode())[0].sum;
-  expect(sum()).toContain('15');
+  expect(sum()).toContain('20');
   const { tr } = view.state;
-  for (const row of [2, 1, 0]) tr.insertText('0', cellPos(row, 0) + 3);
+  for (const row of [3, 2, 1, 0]) tr.insertText('0', cellPos(row, 0) + 3);
   view.dispatch(tr);
-  expect(sum()).toContain('150');
+  expect(sum()).toContain('200');
   undo(view.state, view.dispatch);
-  expect(each(cell => `${cell.textContent}:${cell.attrs.cellValue}`)).toBe('5:5 / 5:5 / 5:5');
+  expect(each(cell => `${cell.textContent}:${cell.attrs.cellValue}`)).toBe('5:5 / 5:5 / 5:5 / 5:5');
 });
 
 it.each([
