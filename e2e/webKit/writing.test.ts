@@ -330,7 +330,7 @@ test('in Kordo a word goes on to which another device has added words on either 
   expect(await uncaught()).toEqual([]);
 });
 
-test('in Kordo the tools for selected words stand above them in a zoomed note, too', async () => {
+test('in Kordo the tools for selected words stand above them in a zoomed note, too, and so do those of the host', async () => {
   await open('Kordo');
   const vqml = `<vq-note>${'<div>line</div>'.repeat(9)}<div>last</div></vq-note>`;
   await call('setup', { ...note, guid: 'n2', vqml, editable: true });
@@ -346,6 +346,12 @@ test('in Kordo the tools for selected words stand above them in a zoomed note, t
       );
     });
   await expect.poll(below).toBe('last');
+  const told = await browser.run(() => {
+    const { VQ } = window as unknown as Host;
+    const { left, top, bottom } = JSON.parse(VQ.queryCommandValue('selectioncoords', 'from'));
+    return document.caretRangeFromPoint(left + 1, (top + bottom) / 2)?.startContainer.textContent;
+  });
+  expect(told).toBe('last');
 });
 
 /** The browser shows a field a moment after it has got the focus. */

@@ -94,12 +94,15 @@ export function missingZoom({ dom }: EditorView, zoom: number): number {
 /** How much larger the note is shown than it is. */
 export const noteZoom = (): number => Number(editorStore.getState().noteInformation.zoomValue) || 1;
 
-/** Where a place of the note is in the window. */
-export function windowCoords(view: EditorView, pos: number, side?: number): Box {
-  const { left, right, top, bottom } = view.coordsAtPos(pos, side);
+/** Where something in the note is in the window, from the box that the browser tells of it. */
+export function boxInWindow(view: EditorView, { left, right, top, bottom }: Box): Box {
   const factor = missingZoom(view, noteZoom());
   return { left: left * factor, right: right * factor, top: top * factor, bottom: bottom * factor };
 }
+
+/** Where a place of the note is in the window. */
+export const windowCoords = (view: EditorView, pos: number, side?: number): Box =>
+  boxInWindow(view, view.coordsAtPos(pos, side));
 
 /** How many pixels of the note's rectangles make one of its own, in which its styles are written. */
 export function rectScale(view: EditorView): number {

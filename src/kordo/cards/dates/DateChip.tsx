@@ -8,6 +8,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { makeDatePickedCallback } from '../../base/dates/dateChips';
 import { useCanWrite } from '../../base/editor/useCanWrite';
+import { boxInWindow } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { showDateTimePopover } from '../../base/store/actions';
@@ -116,7 +117,7 @@ export function DateChip({ node, view, getPos, selected, decorations }: NodeView
     setChipHovered(false);
     // The click was for the calendar: what is written next doesn't replace the date.
     view.dispatch(view.state.tr.setSelection(view.state.selection));
-    const { left, top } = chip.current.getBoundingClientRect();
+    const { left, top } = boxInWindow(view, chip.current.getBoundingClientRect());
     dispatchToStore(
       showDateTimePopover({
         pos: { left, top: top + 28 + document.documentElement.scrollTop },

@@ -4,6 +4,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { platform } from '../../base/config/platform';
 import { findDateByTask, makeDatePickedCallback, updateTaskMap } from '../../base/dates/dateChips';
 import { noteLives } from '../../base/editor/noteLives';
+import { windowCoords } from '../../base/geometry/domGeometry';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { showDateTimePopover } from '../../base/store/actions';
 import { dispatchToStore } from '../../base/store/editorStore';
@@ -33,7 +34,7 @@ function openPicker(view: EditorView): void {
     void noteLives.current.inTime(picker).then(({ openMobileDatePicker }) => openMobileDatePicker(request));
     return;
   }
-  const { left, top } = view.coordsAtPos(pos);
+  const { left, top } = windowCoords(view, pos);
   dispatchToStore(
     showDateTimePopover({
       pos: { left, top: top + 28 + (document.documentElement.scrollTop || document.body.scrollTop) },

@@ -1,6 +1,6 @@
 import type { EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
-import { missingZoom, noteZoom } from '../../base/geometry/domGeometry';
+import { boxInWindow } from '../../base/geometry/domGeometry';
 import type { AwarenessState, CollaboratorCursor } from '../../base/store/actions';
 
 const log = getLogger('remoteCursor');
@@ -37,13 +37,8 @@ export class RemoteCursorCoordinator {
   calculateCoords(pos: number): Coords {
     const coords = this.view.coordsAtPos(pos);
     if (!coords) throw new Error('something went wrong with the pos');
-    const { left, top, bottom } = coords;
-    const zoom = missingZoom(this.view, noteZoom());
-    return {
-      left: left * zoom + window.scrollX,
-      top: top * zoom + window.scrollY,
-      height: (bottom - top) * zoom,
-    };
+    const { left, top, bottom } = boxInWindow(this.view, coords);
+    return { left: left + window.scrollX, top: top + window.scrollY, height: bottom - top };
   }
 
   asyncCalculateCoords(pos: number): Promise<Coords> {

@@ -4,6 +4,7 @@ import { focusTitle } from '../../base/editor/noteHeader';
 import { noteLives } from '../../base/editor/noteLives';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { asUpkeep } from '../../base/editor/sharedMetas';
+import { windowCoords } from '../../base/geometry/domGeometry';
 import { nativeLog } from '../../base/log/nativeLog';
 import { applyThemeVariables } from '../../base/looks/themeVariables';
 import { showPageLayers } from '../../base/page/pageLayers';
@@ -60,7 +61,7 @@ export const graphCommand: CommandModule<Omit<BiDirectionalLinkState, 'visible'>
 export const selectionCoordsCommand: CommandModule = {
   queryCommandValue({ value, state: { selection }, view }) {
     const pos = value === 'from' ? selection.from : selection.to;
-    const { left, right, top, bottom } = view.coordsAtPos(pos);
+    const { left, right, top, bottom } = windowCoords(view, pos);
     const page = view.domAtPos(pos)?.node.ownerDocument?.defaultView;
     const offset = page ? { top: top + page.scrollY, left: left + page.scrollX } : { top: 0, left: 0 };
     return { offset, left, right, top, bottom };
