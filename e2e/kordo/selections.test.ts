@@ -221,6 +221,39 @@ test('code is cut and pasted back before its editor has come', async () => {
   expect(await editor.content()).toContain('x三四');
 });
 
+test('who drags from a line of code to the text below or above selects as far as that, and back', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  await editor.initialize();
+  const { page } = editor;
+  const selected = () =>
+    page.evaluate(() => {
+      const { doc, selection } = VQ.getEditor().view.state;
+      return doc.textBetween(selection.from, selection.to, '/');
+    });
+  const vqml = `<vq-note><div>top</div>${codeBlock('one', 'two')}<div>end</div></vq-note>`;
+  await editor.setup(vqml, { guid: 'drag', editable: true });
+  const drag = async (text: string, side: 'left' | 'right') => {
+    const { x, y, width, height } = (await page.getByText(text, { exact: true }).boundingBox())!;
+    await page.mouse.move(side === 'left' ? x + 1 : x + width - 1, y + height / 2, { steps: 5 });
+  };
+  const line = page.locator('.cm-line').nth(1);
+  await line.waitFor();
+  const { x, y, height } = (await line.boundingBox())!;
+  const toLine = (left: number) => page.mouse.move(x + left, y + height / 2, { steps: 5 });
+  await toLine(7);
+  await page.mouse.down();
+  await toLine(12);
+  await drag('end', 'left');
+  await expect.poll(selected).toMatch(/^two\s*\/$/);
+  await drag('top', 'left');
+  await expect.poll(selected).toBe('top/one\n');
+  await toLine(100);
+  await page.mouse.up();
+  await expect.poll(selected).toBe('two');
+  await page.keyboard.type('new');
+  await expect.poll(() => editor.content()).toMatch(/one\nnew\s*</);
+});
+
 test('who presses the number of a line of code writes in that line', async () => {
   const editor = await EditorPage.open(browser, 'win');
   const { page } = editor;

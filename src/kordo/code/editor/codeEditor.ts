@@ -14,6 +14,7 @@ import {
 } from './createEmbeddedCodeEditor';
 import { onDragEnter, onDrop } from './dropIntoCode';
 import { codeLines, printedCode } from './highlightedLines';
+import { selectBeyond } from './selectBeyond';
 
 export interface LoadedCodeEditor extends EmbeddedCodeEditor {
   readonly marks: CodeMarks;
@@ -64,7 +65,11 @@ export function openCodeEditor(
     },
     dragenter: () => onDragEnter(view),
     drop: (event, code) => onDrop(view, code, event, getPos()),
-    mousedown: (event, code) => onPress(view, code, event, getPos()),
+    mousedown(event, code) {
+      const isTaken = onPress(view, code, event, getPos());
+      if (!isTaken && event.button === 0 && view.editable) selectBeyond(view, code, getPos);
+      return isTaken;
+    },
   };
   const create = createEmbeddedCodeEditor({
     ...settings,
