@@ -1,8 +1,8 @@
 import { Component } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
-import { createEditor, type Descendant, type Range, Editor as Slates } from 'slate';
-import { withHistory } from 'slate-history';
+import { createEditor, type Descendant, Point, Range, Editor as Slates } from 'slate';
+import { HistoryEditor, withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
 import { leaveWord } from '../../../common/dom/inputMethod';
 import { isMobile } from '../platform';
@@ -41,11 +41,34 @@ function withPromptCaret(editor: RichTextEditor): RichTextEditor {
   return editor;
 }
 
+/**
+ * The history takes letters for one step as long as nothing comes between them. After one that has replaced words of
+ * several formats, the editor tidies up what is left of these: the next letter still belongs to that step.
+ */
+function withWholeSteps(editor: RichTextEditor): RichTextEditor {
+  const { insertText } = editor;
+  let replacing: { step?: object; end?: Point } = {};
+  editor.insertText = (text, options) => {
+    const { selection, history } = editor;
+    const caret = selection && Range.isCollapsed(selection) && selection.anchor;
+    const { step, end } = replacing;
+    const goesOn = caret && end && Point.equals(caret, end) && step === history.undos.at(-1);
+    if (goesOn) HistoryEditor.withMerging(editor, () => insertText(text, options));
+    else insertText(text, options);
+    replacing = selection && !caret ? { step: history.undos.at(-1), end: editor.selection?.anchor } : {};
+  };
+  return editor;
+}
+
 const createRichTextEditor = () =>
   withCaretFormat(
     withPromptCaret(
       withClipboard(
-        withLists(withSerializer(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor)),
+        withLists(
+          withSerializer(
+            withWholeSteps(withHistory(withReact(createEditor() as RichTextEditor)) as RichTextEditor),
+          ),
+        ),
       ),
     ),
   );

@@ -3,7 +3,7 @@ import { createEditor, type Descendant, Element, Node, Editor as Slates, Transfo
 import { withReact } from 'slate-react';
 import { expect, test } from 'vitest';
 import { edit as open, place, richTexts, select } from '../testing/anyRichText';
-import { withSerializer } from './Editor';
+import { Editor, withSerializer } from './Editor';
 import type { RichTextEditor } from './RichTextEditor';
 import { readDocument } from './readRichText';
 import { removeMarks, toggleBlock, toggleMark } from './richTextCommands';
@@ -127,4 +127,18 @@ test('marks and lines change where the selection is, and nothing else does; what
     }),
     { numRuns: 100 },
   );
+});
+
+test('words that have replaced others of several formats are one step', async () => {
+  const editor = new Editor().baseEditor!;
+  const html = '<p>a<strong>b</strong>c</p>';
+  editor.children = readDocument(html) as Descendant[];
+  Transforms.select(editor, []);
+  for (const letter of 'xyz') {
+    editor.insertText(letter);
+    // Each key comes in a turn of its own.
+    await new Promise(resolve => setTimeout(resolve));
+  }
+  editor.undo();
+  expect(htmlOf(editor)).toBe(html);
 });
