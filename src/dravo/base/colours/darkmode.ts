@@ -104,7 +104,7 @@ function lightValue(element: HTMLElement, property: string, shown: string, saved
   // The saved colour counts while what is shown still comes from it.
   if (saved && (!shown || isColourKeyword(shown) || darkValue(element, property, saved) === written(shown)))
     return saved;
-  if (!shown || isColourKeyword(shown)) return shown;
+  if (!parseColour(shown) || isColourKeyword(shown)) return shown;
   const cells = isTd(element) ? [...getCellPartners()[kindOf(property)]] : [];
   const partner = cells.find(([, dark]) => dark === written(shown));
   if (partner) return partner[0];

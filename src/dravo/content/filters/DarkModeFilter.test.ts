@@ -24,6 +24,13 @@ test.each(['rgb(0, 0, 0)', 'rgb(255, 128, 0)', 'navy'])(
   },
 );
 
+test('a colour that only its own page knows is stored as it was', async () => {
+  const stored = '<div><span style="color: var(--accent);">x</span></div>';
+  dispatch(setDarkmode(true));
+  editor = await startEditor(`<vq-note>${stored}</vq-note>`);
+  expect(savedContent(editor)).toBe(stored);
+});
+
 test('a colour that is chosen on a dark page comes back there', async () => {
   dispatch(setDarkmode(true));
   editor = await startEditor('<vq-note><div><span style="color: rgb(0, 0, 0);">x</span></div></vq-note>');
