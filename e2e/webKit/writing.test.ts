@@ -354,6 +354,15 @@ test('in Kordo the tools for selected words stand above them in a zoomed note, t
   expect(told).toBe('last');
 });
 
+test('in Kordo Up goes from the start of a wrapped row to that of the one above', async () => {
+  await open('Kordo');
+  const vqml = `<vq-note><div>one</div><div>${'word '.repeat(100)}</div></vq-note>`;
+  await call('setup', { ...note, guid: 'n2', vqml, editable: true });
+  await browser.point(...(await endOf('one')));
+  await browser.press('Home', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp', '"x"');
+  await expect.poll(async () => (await saved())[1]).toMatch(/^word .*xword/);
+});
+
 /** The browser shows a field a moment after it has got the focus. */
 const scrollAway = () =>
   expect
