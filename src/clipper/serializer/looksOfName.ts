@@ -18,14 +18,18 @@ function isMadeBlock(element: Element): boolean {
   return isElement(outer) && /(?:flex|grid)$/.test(computedStyleOf(outer).display);
 }
 
+/** Whether the page shows it as a block where it would by itself stand in a line. */
+export const isShownAsBlock = (element: Element) =>
+  computedStyleOf(element).display === 'block' && !isMadeBlock(element) && !isFormulaPart(element);
+
 /**
  * Browsers show some elements as blocks, or marked, by their names alone. Where the clip calls them `span`,
  * their style says so.
  */
 export function keepLooksOfName(element: Element, map: StyleMap): void {
-  const { display, backgroundColor, color } = computedStyleOf(element);
-  const isBlock = display === 'block' && !isMadeBlock(element) && !isFormulaPart(element);
-  if (!map.has('display') && (isBlock || isPlacedText(element))) map.set('display', { value: 'block' });
+  const { backgroundColor, color } = computedStyleOf(element);
+  if (!map.has('display') && (isShownAsBlock(element) || isPlacedText(element)))
+    map.set('display', { value: 'block' });
   if (!/^mark$/i.test(nodeName(element))) return;
   if (![...map.keys()].some(name => /^background/.test(name)))
     map.set('background-color', { value: backgroundColor });

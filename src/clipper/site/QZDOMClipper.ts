@@ -12,6 +12,7 @@ import { findContent } from './findContent';
 import { furnitureTest } from './furniture';
 import { hiddenTest } from './hiddenTest';
 import { QZClipperBridge } from './QZClipperBridge';
+import { beginsLineOfCode, copyOfText } from './shownLines';
 import { isWithin, partsOf } from './shownTree';
 import { isSite } from './sites';
 
@@ -62,26 +63,11 @@ const sourcesIn = (root: ParentNode): string[] => [
   ...new Set(Array.from(root.querySelectorAll('img'), sourceOf).filter(source => source !== undefined)),
 ];
 
-/** What each node of a copy stands for in the page. */
-const originals = new WeakMap<Node, Node>();
-
-/** Some sites show each line of code in an element of its own, and end none of them. */
-function endsLineBefore(element: Element): boolean {
-  const original = originals.get(element);
-  return (
-    element.matches('pre > code + code') &&
-    element.previousSibling === element.previousElementSibling &&
-    !ownStyleOf(element)?.display &&
-    original !== undefined &&
-    !/^inline/.test(computedStyleOf(original as Element).display)
-  );
-}
-
 /** Such as the numbers that a style sheet draws beside code. */
 const isEmptyList = (element: Element) =>
   element.matches('ul, ol') &&
   textLength(element) === 0 &&
-  !element.querySelector('img, video, audio, canvas, svg, iframe, input');
+  !element.querySelector('img, video, audio, canvas, svg, iframe, input, [style*="url("]');
 
 function prepare(copy: Element): void {
   const settings = bridge();
@@ -100,7 +86,7 @@ function prepare(copy: Element): void {
       element.remove();
     } else if (element !== copy && isEmptyList(element)) {
       element.remove();
-    } else if (endsLineBefore(element)) element.before('\n');
+    }
     const style = ownStyleOf(element);
     if (settings.eliminateBackgroundColor()) {
       style?.removeProperty('background-color');
@@ -129,6 +115,9 @@ function emptyCopy(element: Element): Element {
   return copy;
 }
 
+/** What each node of a copy stands for in the page. */
+const originals = new WeakMap<Node, Node>();
+
 function copied<T extends Node>(node: Node, copy: T): T {
   originals.set(copy, node);
   return copy;
@@ -138,8 +127,12 @@ function copied<T extends Node>(node: Node, copy: T): T {
 function copyWithout(root: Element, isLeftOut: (element: Element) => boolean): Element {
   const copy = copied(root, emptyCopy(root));
   for (const part of partsOf(root)) {
-    if (!isElement(part)) copy.append(copied(part, part.cloneNode()));
-    else if (!isLeftOut(part) && !liesBehindAnother(part)) copy.append(copyWithout(part, isLeftOut));
+    if (!isElement(part)) {
+      for (const piece of copyOfText(part)) copy.append(isElement(piece) ? piece : copied(part, piece));
+    } else if (!isLeftOut(part) && !liesBehindAnother(part)) {
+      if (beginsLineOfCode(part)) copy.append('\n');
+      copy.append(copyWithout(part, isLeftOut));
+    }
   }
   return copy;
 }

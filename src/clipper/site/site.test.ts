@@ -413,8 +413,9 @@ test.each([
   ['<i class="line">Author</i><i class="line">Date</i>', 'Author Date'],
   ['<i class="heard"><math><mi>x</mi></math></i><i aria-hidden="true">x</i>', 'x'],
   ['<pre><code class="line">ebb()</code><code class="line">  wait()</code></pre>', 'ebb()\n  wait()'],
+  ['<pre><code class="grid"><b>a</b><span>b</span><span>c</span></code></pre>', 'a\nb\nc'],
 ])('an article’s words are parted as the page parts them: %s', (html, text) => {
-  document.body.innerHTML = `<style>.line{display:block} .heard{position:absolute;clip:rect(1px,1px,1px,1px)}</style>
+  document.body.innerHTML = `<style>.line{display:block} .grid{display:grid} .heard{position:absolute;clip:rect(1px,1px,1px,1px)}</style>
     <div>${tides.repeat(3)}<p>${html}</p>${tides}</div>`;
   const words = extension.clipArticle().content.replace(/<[^>]*>/g, '');
   expect(words.split('wait.')[3].split('Twice')[0]).toBe(text);
@@ -425,6 +426,20 @@ test('an article that is a table of words has its rows and cells', () => {
     '<tr><td>Ebb</td><td>Twice a day the sea leaves the harbour, and the boats that wait.</td></tr>';
   document.body.innerHTML = `${menu}<div><table>${row.repeat(5)}</table></div>`;
   expect(extension.clipArticle().content).toMatch(/^<table[^>]*><tbody><tr><td>Ebb.*<\/table>$/);
+});
+
+test.each([
+  [
+    'pre-wrap',
+    'Ebb\n\n  and <b>flood</b>\n<i>#tides</i>',
+    'Ebb<br><br>\u00a0\u00a0and <b>flood</b><br><i>#tides</i>',
+  ],
+  ['pre-line', 'Ebb \n  and flood', 'Ebb<br>and flood'],
+  ['normal', 'Ebb\n  and flood', 'Ebb\n  and flood'],
+])('a post has the lines that the page shows in its text: %s', (whiteSpace, html, expected) => {
+  document.body.innerHTML = `<style>.text{white-space:${whiteSpace}}</style>
+    <div>${tides.repeat(3)}<div class="text">${html}</div></div>`;
+  expect(extension.clipArticle().content.replaceAll('</br>', '')).toContain(`<div>${expected}</div>`);
 });
 
 test('what keeps the place of a picture that is to come says nothing of its shape', async () => {
