@@ -94,6 +94,18 @@ function partList(tr: Transaction, { start, end }: Range): Range {
   return { start: start + 1, end: end + 3 };
 }
 
+/** Lists that have come between the halves of another kind's items part their list. */
+function partAround(tr: Transaction, pos: number, lists: readonly Node[]): void {
+  const $pos = tr.doc.resolve(pos);
+  let { depth } = $pos;
+  while (depth && !isList($pos.node(depth))) depth--;
+  if (!depth || depth === $pos.depth) return;
+  const start = $pos.after(depth + 1);
+  if (!tr.doc.nodeAt(start)?.eq(lists[0])) return;
+  const place = partList(tr, { start, end: start + Fragment.from(lists).size });
+  tr.replaceWith(place.start, place.end, lists);
+}
+
 /** Selects the text of an answer. A rule at its end is selected alone: what is written next goes below it. */
 function selectAnswer(tr: Transaction, from: number, to: number): void {
   const { doc } = tr;
@@ -364,7 +376,10 @@ export class AIBlockManager extends AIGatewayClient {
       // Inside a list there is place for another one only.
       while (!areLists && isList(tr.doc.resolve(place.start).parent)) place = partList(tr, place);
       tr.replaceRange(place.start, place.end, slice);
-    } else tr.replaceSelection(slice);
+    } else {
+      tr.replaceSelection(slice);
+      if (areLists && !slice.openStart && !slice.openEnd) partAround(tr, tr.mapping.map(from, -1), nodes);
+    }
     const end = tr.mapping.map(to);
     const steps = tr.steps.length;
     // Nobody has seen what others wrote there while the answer came: it stays, behind that.
@@ -372,7 +387,10 @@ export class AIBlockManager extends AIGatewayClient {
     removeEmptiedLine(tr, end);
     removeEmptiedLine(tr, tr.mapping.map(from, -1));
     const [start, last] = [tr.mapping.map(from, -1), tr.mapping.slice(steps).map(end, -1)];
-    selectAnswer(tr, start, last);
+    const $last = tr.doc.resolve(last);
+    // A line that was parted goes on below a list, a table or a rule.
+    const isBelow = !slice.openEnd && $last.parent.isTextblock && !$last.parentOffset;
+    selectAnswer(tr, start, isBelow ? $last.before() : last);
     this.putIn(asUndoStep(tr));
   }
 
