@@ -308,6 +308,8 @@ export class AIWriter extends AIBlockManager {
           meta: this.requestParams?.meta,
         });
       }
+      // The timers of a hidden window are slowed down: letter by letter, a long answer would take minutes.
+      if (document.hidden) this.taskQueue.splice(0, this.taskQueue.length - 1);
       const task = this.taskQueue.shift();
       if (task) this._takeAIText(task);
       else if (this.isResponseEnd) {

@@ -249,6 +249,16 @@ test('a long answer is whole though the next is asked for while it is typed; one
   expect(view.state.doc.textContent).toBe(`${stopped}c`);
 });
 
+test('a hidden window, whose timers are slow, types an answer in few steps', async () => {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  open(p('|'));
+  writer.request({ writeToView: true });
+  await gateway.say(longText('a'));
+  await until('writeComplete');
+  expect(view.state.doc.textContent).toBe(longText('a'));
+  expect(events.length).toBeLessThan(9);
+});
+
 test.each([
   [0, 'p(one) p(two and onmine) p(three)'],
   [1, 'p(one) p(twmineo and on) p(three)'],
@@ -434,11 +444,31 @@ test.each([
 test.each([
   ['a word', [p('a |word| b')], 'x\n\ny', 'p(a |x) p(y| b)'],
   ['a line', [p('|line|'), p('b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|))) p(b)'],
-  ['a word', [p('a |word| b')], '- x', 'p(a |) ul(li(p(x))) p(| b)'],
+  ['a word', [p('a |word| b')], '- x', 'p(a |) ul(li(p(x|))) p( b)'],
   ['a word', [p('a |word| b')], '---\n\nx', 'p(a |) hr p(x| b)'],
   ['an item', [list('|one|', 'b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
   ['two items', [list('|one', 'two|', 'b')], '- x\n- y', 'ul(li(p(|x)) li(p(y|)) li(p(b)))'],
   ['two items', [list('|one', 'two|', 'b')], '1. x\n2. y', 'ol(li(p(|x)) li(p(y|))) ul(li(p(b)))'],
+  [
+    'halves of two items',
+    [list('on|e', 't|wo', 'b')],
+    '1. x',
+    'ul(li(p(on|))) ol(li(p(x|))) ul(li(p(wo)) li(p(b)))',
+  ],
+  [
+    'the middle of an item',
+    [list('a', 'on|ly t|wo')],
+    '1. x',
+    'ul(li(p(a)) li(p(on|))) ol(li(p(x|))) ul(li(p(wo)))',
+  ],
+  [
+    'halves of inner items',
+    inner('on|e', 't|wo'),
+    '1. x',
+    'ul(li(p(a)) ul(li(p(on|))) ol(li(p(x|))) ul(li(p(wo))) li(p(c)))',
+  ],
+  ['the middle of a line', [p('on|ly t|wo')], '---', 'p(on) hr p(wo)'],
+  ['a half and a line', [list('on|e'), p('t|wo')], '1. x', 'ul(li(p(on|))) ol(li(p(x|))) p(wo)'],
   ['an item', [list('|one|', 'b')], '---', 'hr ul(li(p(b)))'],
   ['an item', [list('|one|', 'b')], 'x\n\n---', 'ul(li(p(x))) hr ul(li(p(b)))'],
   ['a line and an item', [p('a |word'), list('one|', 'b')], '1. x', 'p(a |) ol(li(p(x|))) ul(li(p(b)))'],
