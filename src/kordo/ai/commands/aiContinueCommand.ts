@@ -8,6 +8,7 @@ import { noteLives } from '../../base/editor/noteLives';
 import { asNoChange } from '../../base/editor/sharedMetas';
 import { scrollingPage } from '../../base/geometry/scrollingWindow';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { isPanelInUse } from '../context/aiContext';
 import type { AIWriter } from '../gateway/AIWriter';
 import { AIWriteStatus } from '../gateway/aiConstants';
 import '../gateway/viewAIHelper';
@@ -82,7 +83,7 @@ export const aiContinueCommand: CommandModule = {
     const writer = view.AIHelper;
     const last = writer?.prevRequestInfo;
     const record = writer?.aiWriteRecordList.at(-1);
-    if (!writer || !last || writer.eventSource || !view.editable) return false;
+    if (!writer || !last || writer.eventSource || isPanelInUse() || !view.editable) return false;
     // A refused answer has left no record, only its notice.
     const wasRefused = last.errorCode === AIErrorCode.AUDIT_FAILED;
     if (!record && !wasRefused) return false;

@@ -2,6 +2,7 @@ import type { CommandModule } from '../../base/commands/commandModule';
 import { editorConfig } from '../../base/config/editorConfig';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import type { AIRequestInfo } from '../answer/answerTypes';
+import { isPanelInUse } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
 import { makeRoom, tellHost } from './aiContinueCommand';
 import { isAIEnabled } from './isAIEnabled';
@@ -11,7 +12,7 @@ import '../gateway/viewAIHelper';
 export const aiRequestCommand: CommandModule<AIRequestInfo> = {
   execCommand({ value, dispatch, view }) {
     const writer = view.AIHelper;
-    if (!value || !writer || writer.eventSource || !view.editable) return false;
+    if (!value || !writer || writer.eventSource || isPanelInUse() || !view.editable) return false;
     if (!dispatch) return true;
     if (!isAIEnabled()) return false;
     makeRoom(view);

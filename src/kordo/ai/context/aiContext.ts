@@ -55,6 +55,12 @@ export function mustWait(view: EditorView): boolean {
   return isWriting;
 }
 
+/** The panel types its answer, or holds it: the app's question would cut that short. */
+export function isPanelInUse(): boolean {
+  const { show, status } = editorStore.getState().aiPopover;
+  return show && status !== AIPopoverStatus.Initial;
+}
+
 /** Opens the assistant at the selection, unless the host has switched it off. */
 export function openAIPopover(
   status: string = AIPopoverStatus.Initial,

@@ -114,14 +114,20 @@ export class PopoverSession {
     return this.view.AIHelper;
   }
 
-  /** Follows the writer; answers how to end that. */
-  attach(): () => void {
+  /** An answer that the app has asked for since is heard by the app alone, and so would be the panel's next. */
+  private follow(): void {
     const { writer, handlers } = this;
-    const note = noteLives.current;
     for (const [event, handler] of Object.entries(handlers)) {
       writer?.remove(event);
       writer?.on(event, handler);
     }
+  }
+
+  /** Follows the writer; answers how to end that. */
+  attach(): () => void {
+    const { writer, handlers } = this;
+    const note = noteLives.current;
+    this.follow();
     return () => {
       for (const [event, handler] of Object.entries(handlers)) writer?.off(event, handler);
       unsentPrompts.set(note, this.state.input);
@@ -181,6 +187,7 @@ export class PopoverSession {
     // The keyboard of the device would cover the answer.
     if (leavesEditor) this.view.dom.blur();
     dispatchToStore(updateAIPopover({ status: Writing, scenarioName: null, scenarioOther: null }));
+    this.follow();
     // What the app has asked for before is none of the panel's answers.
     this.writer?.request({ ...request, clearPrevText: !popover().aiWriteRecordList.length });
   }
@@ -338,6 +345,7 @@ export class PopoverSession {
     if (this.isBusy || !input.trim()) return;
     this.set({ polish: { before: polish?.before ?? input, after: polish?.after ?? '', selected: 0 } });
     dispatchToStore(updateAIPopover({ status: Polishing }));
+    this.follow();
     this.writer?.request({
       scenarioName: polishScenario,
       description: { input },

@@ -11,6 +11,7 @@ import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, shape } from '../../base/testing/noteView';
 import { standingNote } from '../../base/testing/standingNote';
 import { aiFeature } from '../aiFeature';
+import { aiRequestCommand } from '../commands/writerCommands';
 import { openAIPopover } from '../context/aiContext';
 import { aiConfig } from '../context/scenarios';
 import type { AIWriteRecord } from '../gateway/writeRecords';
@@ -219,14 +220,22 @@ test('a prompt that can’t be sent is there again, and so is a question that ge
 
 test('a prompt waits for an answer that the app has asked for', async () => {
   await open(p('|'));
-  view.AIHelper?.request({ writeToView: true });
+  const value = { description: {} };
+  const ask = () =>
+    aiRequestCommand.execCommand!({ value, view, state: view.state, dispatch: view.dispatch } as any);
+  expect(ask()).toBe(true);
   await gateway.send('CONTENT', { text: 'the app’s ' });
   const field = page.getByRole('textbox');
   await userEvent.type(field, 'My prompt{Enter}');
   await gateway.say('answer');
-  await until('complete');
+  await vi.waitFor(() => expect(view.AIHelper?.growsInNote).toBe(false));
   expect(view.state.doc.textContent).toBe('the app’s answer');
   await expect.element(field).toHaveValue('My prompt');
+  // The panel hears of its own answer, and the app's next question waits for that.
+  await userEvent.type(field, '{Enter}');
+  await gateway.say('Mine');
+  await until('complete');
+  expect(ask()).toBe(false);
 });
 
 test('a half-written prompt outlasts a press on the note, until it is cancelled', async () => {
