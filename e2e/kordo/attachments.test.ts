@@ -130,6 +130,7 @@ test('a rename is told once, and is one step', async () => {
   ]);
   await editor.call('execCommand', 'undo');
   await page.locator('vq-video').getByText('film.mp4').waitFor();
+  expect((await editor.notifications('rename')).at(-1).newname).toBe('film.mp4');
 
   // What is being written for a file that goes is no name for the next one.
   await page.getByText('b.pdf').click({ button: 'right' });
@@ -140,7 +141,7 @@ test('a rename is told once, and is one step', async () => {
     { action: 'update', hash: resources.away.hash, filesize: 1 },
   ]);
   await page.locator('#vq-note').getByRole('textbox', { name: 'Rename' }).waitFor({ state: 'detached' });
-  expect(await editor.notifications('rename')).toHaveLength(3);
+  expect(await editor.notifications('rename')).toHaveLength(4);
 });
 
 test.each([

@@ -1,11 +1,14 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isAppended } from '../../base/commands/undoSteps';
 import { changedBlocks } from '../../base/document/changedBlocks';
 import { isInGroup } from '../../base/document/findNodes';
 import { noteLives } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { asResourceUpdate, asUpkeep } from '../../base/editor/sharedMetas';
+import { HostNotifier } from '../../base/host/hostNotifier';
 import { ResourceManager, type ResourceRecord } from '../../base/resources/ResourceManager';
 import {
   allResourcePositions,
@@ -131,21 +134,37 @@ function bringUpToDate(view: EditorView, come: Set<Attrs>): void {
   view.dispatch(asUpkeep(asResourceUpdate(tr)));
 }
 
+/** The host has heard of the new name from who gave it, but not that this was taken back. */
+function tellName({ filename }: Attrs, { hash, url, filename: newname }: Attrs): void {
+  if (newname && newname !== filename) HostNotifier.send('rename', { hash, url, newname });
+}
+
 /**
  * Brings files that come back into the note up to date. In a shared note it also keeps the size and type of
  * each, for clients that show the note without its files.
  */
-export function resourcesPlugin(): Plugin {
+export function resourcesPlugin(): Plugin<boolean> {
   /** How much was said when each left a shared note. */
   const leftAt = new Map<string, number>();
-  return new Plugin({
-    key: new PluginKey('resources'),
+  const key = new PluginKey<boolean>('resources');
+  return new Plugin<boolean>({
+    key,
+    /** Whether the last change was a step back or on. */
+    state: {
+      init: () => false,
+      apply: (tr, isStep) => (isAppended(tr) ? isStep : isHistoryTransaction(tr)),
+    },
     view: view => ({
       update({ state }, before) {
         const { gone, come } = changedResources(before.doc, state.doc);
         for (const attrs of gone) if (!saidBefore.has(attrs)) saidBefore.set(attrs, updates.length);
         const [leaving, coming] = [named(gone), named(come)];
-        for (const [name, attrs] of coming) if (leaving.has(name)) overtakeHost(leaving.get(name)!, attrs);
+        const isStep = key.getState(state) || pluginKeys.yUndo.getState(state)?.undoManager.isTakingBack;
+        for (const [name, attrs] of coming) {
+          const left = leaving.get(name);
+          if (left) overtakeHost(left, attrs);
+          if (left && isStep) tellName(left, attrs);
+        }
         const sync = pluginKeys.ySync.getState(state);
         if (sync?.binding && (gone.size || come.size)) {
           for (const name of leaving.keys()) if (!coming.has(name)) leftAt.set(name, updates.length);
