@@ -64,12 +64,14 @@ function plainRows(table: XmlElement): XmlElement[][] {
 
 const widthOf = (rows: readonly XmlElement[][]) => Math.max(0, ...rows.map(({ length }) => length));
 
-/** Which column each number stands for, as far as it is known. */
-const columnsOf = (rows: XmlElement[][], attrs: Attributes): (string | undefined)[] =>
-  Array.from({ length: widthOf(rows) }, (_, i) => {
-    const names = rows.flatMap(cells => (cells[i] ? cellMark + nameOf(cells[i]) : []));
+/** Which column each number stands for, as far as it is known: a row that lacks cells may lack its first. */
+function columnsOf(rows: XmlElement[][], attrs: Attributes): (string | undefined)[] {
+  const longestFirst = [...rows].sort((a, b) => b.length - a.length);
+  return Array.from({ length: widthOf(rows) }, (_, i) => {
+    const names = longestFirst.flatMap(cells => (cells[i] ? cellMark + nameOf(cells[i]) : []));
     return attrs[names.find(name => name in attrs) ?? ''];
   });
+}
 
 const firstOf = (rows: XmlElement[][], column: number) => nameOf(rows.find(cells => cells[column])![column]);
 

@@ -526,6 +526,29 @@ it.each([
   },
 );
 
+it.each([
+  ['column', 1, deleteColumns, ['B', 'C']],
+  ['row', 3, deleteRows, ['A', 'B', 'C']],
+] as const)(
+  'titles and words stay when one merges cells while another deletes their first %s',
+  async (...row) => {
+    const [, last, remove, titles] = row;
+    const pages = await filledPair();
+    const [{ view }, other] = pages;
+    const { map } = TableMap.get(view.state.doc.firstChild!);
+    const cells = CellSelection.create(view.state.doc, map[0] + 1, map[last] + 1);
+    view.dispatch(view.state.tr.setSelection(cells));
+    smartTable.merge.execCommand!({ name: '', state: view.state, dispatch: view.dispatch, view });
+    view.dispatch(view.state.tr.insertText('new', map[0] + 3));
+    deleteLines(other, remove, 0);
+    await settle(...pages);
+    for (const page of pages) {
+      expect(textsOf(page)[0]).toEqual(titles);
+      expect(page.view.state.doc.textContent).toContain('new');
+    }
+  },
+);
+
 it('a new row keeps its words when its writer drags a column that another deletes at the same time', async () => {
   const pages = await pair();
   const [a, b] = pages;
