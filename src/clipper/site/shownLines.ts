@@ -19,10 +19,13 @@ export function copyOfText(text: Node): Node[] {
   if (!/^(?:pre|break-spaces)/.test(whiteSpace)) return whole;
   // Between boxes it is only how the page is written.
   if (!value.trim() && !(isInLine(text.previousSibling) && isInLine(text.nextSibling))) return whole;
-  const lines = value.split('\n').map((line, i) => {
-    if (whiteSpace === 'pre-line') return line.trim();
-    return line.replace(/\t/g, '    ').replace(i > 0 ? /^ +| {2,}/g : / {2,}/g, keepGap);
-  });
+  const lines =
+    whiteSpace === 'pre-line'
+      ? value.split(/[ \t]*\n[ \t]*/)
+      : value
+          .replace(/\t/g, '    ')
+          .split('\n')
+          .map((line, i) => line.replace(i > 0 ? /^ +| {2,}/g : / {2,}/g, keepGap));
   return lines.flatMap((line, i) => [
     ...(i > 0 ? [document.createElement('br')] : []),
     ...(line ? [new Text(line)] : []),

@@ -434,7 +434,7 @@ test.each([
     'Ebb\n\n  and <b>flood</b>\n<i>#tides</i>',
     'Ebb<br><br>\u00a0\u00a0and <b>flood</b><br><i>#tides</i>',
   ],
-  ['pre-line', 'Ebb \n  and flood', 'Ebb<br>and flood'],
+  ['pre-line', '　Ebb \n  and <b>flood</b>', '　Ebb<br>and <b>flood</b>'],
   ['normal', 'Ebb\n  and flood', 'Ebb\n  and flood'],
 ])('a post has the lines that the page shows in its text: %s', (whiteSpace, html, expected) => {
   document.body.innerHTML = `<style>.text{white-space:${whiteSpace}}</style>
