@@ -80,6 +80,8 @@ export class SearchPanel {
       ]),
     );
     this.element.append(controls);
+    // What takes no focus itself, like a button in Safari, leaves the keys that follow to the panel.
+    this.element.tabIndex = -1;
     this.element.addEventListener('pointerdown', event => this.startDrag(event));
   }
 

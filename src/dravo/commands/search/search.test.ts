@@ -58,6 +58,8 @@ test('the panel finds, steps through the hits and replaces them, a step back eac
   expect(savedContent(editor)).toBe(before);
   await page.getByPlaceholder('Find text in note').fill('dog');
   await expect.poll(status).toBe('1/1');
+  // The panel's ground, by which it is dragged.
+  await userEvent.click(document.querySelector('vq-search')!, { position: { x: 200, y: 4 } });
   await userEvent.keyboard('{Escape}');
   expect(document.querySelector('vq-search')).toBeNull();
   expect(boxes()).toHaveLength(0);
