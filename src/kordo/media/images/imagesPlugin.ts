@@ -96,10 +96,12 @@ function handleLongTap(view: EditorView, gesture: Gesture): boolean {
       ...about,
       rect: wholeRect(element),
     });
-    // The system's own menu takes the selection away.
-    noteLives.current.setTimeout(() => {
+    // The system's own menu takes the selection away. Who touches the page again has gone on by then.
+    const life = noteLives.current;
+    const untie = life.setTimeout(() => {
       if (pos < view.state.doc.content.size && view.state.doc.nodeAt(pos)?.eq(node)) select(view, pos);
     }, 500);
+    life.listen(window, 'pointerdown', untie, { capture: true, once: true });
   }
   gesture.srcEvent.preventDefault();
   view.dom.blur();
