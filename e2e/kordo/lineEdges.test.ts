@@ -225,6 +225,15 @@ test('Up and Down pass over no row of a wrapped line, and lead from the end of o
   }
 });
 
+test('Down keeps to the start of the row where an Arabic word begins the line', async () => {
+  const editor = await EditorPage.open(browser, 'win', { viewport: { width: 600, height: 800 } });
+  await editor.initialize();
+  await editor.setup(`<vq-note><div>مرحبا ${'hello '.repeat(20)}</div></vq-note>`);
+  await editor.page.getByText('hello').click({ position: { x: 200, y: 8 } });
+  for (const key of ['Home', 'ArrowDown', 'x']) await editor.page.keyboard.press(key);
+  await expect.poll(() => editor.content()).toContain('hello xhello');
+});
+
 test('keys that select stay in the note at its start, where the arrows alone lead into the title', async () => {
   const editor = await EditorPage.open(browser, 'win');
   await editor.initialize();

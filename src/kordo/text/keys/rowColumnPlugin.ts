@@ -25,11 +25,13 @@ function isBetweenRows(view: EditorView, pos: number): boolean {
 const rowAt = (view: EditorView, pos: number) =>
   isBetweenRows(view, pos) ? view.coordsAtPos(pos + 1, -1) : view.coordsAtPos(pos);
 
+const rightToLeft = /[\u0590-\u08ff]/;
+
 /** Where the caret is shown, if that is known; a row's end is when a key has led there. */
 function columnOf(view: EditorView, isRowEnd: boolean, extendsSelection: boolean): number | undefined {
-  const { head, empty } = view.state.selection;
-  // From which end of a selection a key leads on is the web view's to say.
-  if (!empty && !extendsSelection) return undefined;
+  const { $head, head, empty } = view.state.selection;
+  // From which end of a selection a key leads on is the web view's to say, and where two directions of writing meet.
+  if ((!empty && !extendsSelection) || rightToLeft.test($head.parent.textContent)) return undefined;
   if (isRowEnd) return view.coordsAtPos(head, -1).left;
   return isBetweenRows(view, head) ? undefined : view.coordsAtPos(head).left;
 }
