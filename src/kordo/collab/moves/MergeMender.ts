@@ -315,9 +315,10 @@ export class MergeMender {
     const isDeleted = (id: LetterId) => {
       const source = cellAround(id);
       const deleters = source ? ledger.deletersOf(idOf(source)) : [];
-      // What this user has taken from there is no loss.
+      // What this user has taken from there is no loss, nor what others have, such as into a merged cell.
+      const hasTaken = (move: Move) => ledger.copiesOf(id).some(({ span }) => span.move === move);
       return deleters.some(
-        move => move.client !== ledger.doc.clientID && !move.isMending && move.hasSeen(id),
+        move => move.client !== ledger.doc.clientID && !move.isMending && move.hasSeen(id) && !hasTaken(move),
       );
     };
     return lines

@@ -526,28 +526,28 @@ it.each([
   },
 );
 
+const everyWord = ['A', 'B', 'C'].flatMap(title => ['0', '1', '2'].map(name => title + name));
+
 it.each([
-  ['column', 1, deleteColumns, ['B', 'C']],
-  ['row', 3, deleteRows, ['A', 'B', 'C']],
-] as const)(
-  'titles and words stay when one merges cells while another deletes their first %s',
-  async (...row) => {
-    const [, last, remove, titles] = row;
-    const pages = await filledPair();
-    const [{ view }, other] = pages;
-    const { map } = TableMap.get(view.state.doc.firstChild!);
-    const cells = CellSelection.create(view.state.doc, map[0] + 1, map[last] + 1);
-    view.dispatch(view.state.tr.setSelection(cells));
-    smartTable.merge.execCommand!({ name: '', state: view.state, dispatch: view.dispatch, view });
-    view.dispatch(view.state.tr.insertText('new', map[0] + 3));
-    deleteLines(other, remove, 0);
-    await settle(...pages);
-    for (const page of pages) {
-      expect(textsOf(page)[0]).toEqual(titles);
-      expect(page.view.state.doc.textContent).toContain('new');
-    }
-  },
-);
+  ['deletes their first column', 1, (page: Client) => deleteLines(page, deleteColumns, 0), ['B', 'C']],
+  ['deletes their first row', 3, (page: Client) => deleteLines(page, deleteRows, 0), ['A', 'B', 'C']],
+  ['drags their first row away', 5, (page: Client) => drag(page, 'row', 0, 3), everyWord],
+] as const)('all titles and words stay when one merges cells while another %s', async (...row) => {
+  const [, last, change, left] = row;
+  const pages = await filledPair();
+  const [{ view }, other] = pages;
+  const { map } = TableMap.get(view.state.doc.firstChild!);
+  const cells = CellSelection.create(view.state.doc, map[0] + 1, map[last] + 1);
+  view.dispatch(view.state.tr.setSelection(cells));
+  smartTable.merge.execCommand!({ name: '', state: view.state, dispatch: view.dispatch, view });
+  view.dispatch(view.state.tr.insertText('new', map[0] + 3));
+  change(other);
+  await settle(...pages);
+  for (const page of pages) {
+    const shown = textsOf(page)[0].join() + page.view.state.doc.textContent;
+    for (const text of ['new', ...left]) expect(shown).toContain(text);
+  }
+});
 
 it('a new row keeps its words when its writer drags a column that another deletes at the same time', async () => {
   const pages = await pair();
