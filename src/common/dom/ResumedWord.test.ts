@@ -26,6 +26,24 @@ test.each([true, false])('each letter stands once, whether a word is composed on
     }
 });
 
+test('a Korean syllable that goes on once a command has drawn its line anew stands there once, and the next one leaves it', () => {
+  for (const [composed, next, known] of [
+    ['ㅎ', '하', 'ㅎ'],
+    ['하', '한', '하'],
+    ['한', '하', '한'],
+    ['한', '한ㄱ', '한'],
+    ['한', '하나', '한'],
+    ['하', 'ㅎ', ''],
+    ['한', '그', ''],
+  ]) {
+    const word = new ResumedWord(() => true);
+    word.start();
+    word.update(composed);
+    word.start();
+    expect(word.update(next), `${composed} ${next}`).toBe(known);
+  }
+});
+
 test('a word of which a Backspace takes the last letter once a command has drawn its line anew stands there once', () => {
   for (const [composed, goesOn] of [
     ['nin', 'ni'],

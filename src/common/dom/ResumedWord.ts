@@ -1,3 +1,7 @@
+/** What was typed one by one: a Korean syllable grows by letters of its own. */
+const typedLetters = (text: string): string =>
+  text.replace(/\p{Script=Hangul}/gu, syllable => syllable.normalize('NFKD'));
+
 /**
  * Where a command draws the line anew while a word is composed (a list, a heading), the web view lets go of the word,
  * but the input method may not: it goes on with the whole of it, beside the letters that are there.
@@ -23,8 +27,11 @@ export class ResumedWord {
     this.letters = '';
     // A new word begins with a letter. Who goes on sends all of the word, or, after a Backspace, all but its last letter:
     // any other word like it is a new one that comes whole, or this one, taken up where it stands.
-    const goesOn = data.length > letters.length ? data.startsWith(letters) : data === letters.slice(0, -1);
-    return goesOn && data.length > 1 ? letters : '';
+    const [now, before] = [data, letters].map(typedLetters);
+    // The last letter of a Korean syllable can become the first of the next.
+    const stem = before.replace(/[\u11a8-\u11c2]$/, '');
+    const goesOn = now.length > before.length ? now.startsWith(stem) : now === before.slice(0, -1);
+    return goesOn && now.length > 1 ? letters : '';
   }
 
   /** Accepted as it stands, the word comes as mere text. One letter can as well be the next. */
