@@ -64,6 +64,13 @@ function plainRows(table: XmlElement): XmlElement[][] {
 
 const widthOf = (rows: readonly XmlElement[][]) => Math.max(0, ...rows.map(({ length }) => length));
 
+/** Cells may be merged in each row: none tells which columns there are. */
+const isWiderThan = (table: XmlElement, width: number) =>
+  table.toArray().some(row => {
+    const cells = row instanceof XmlElement ? row.toArray().filter(cell => cell instanceof XmlElement) : [];
+    return cells.reduce((sum, cell) => sum + spanOf(cell, 'colspan'), 0) > width;
+  });
+
 /** Which column each number stands for, as far as it is known: a row that lacks cells may lack its first. */
 function columnsOf(rows: XmlElement[][], attrs: Attributes): (string | undefined)[] {
   const longestFirst = [...rows].sort((a, b) => b.length - a.length);
@@ -88,7 +95,8 @@ export function headsByColumn(table: XmlElement, isBack = false): unknown[] | un
   if (!Array.isArray(list) || !list.length) return;
   const columns = columnsOf(plainRows(table), attrs);
   // Two may have deleted all rows: the heads wait until one comes back.
-  if (!columns.length || (!isKnownList(attrs) && !(isBack && columns.every(Boolean)))) return;
+  if (!columns.length || isWiderThan(table, columns.length)) return;
+  if (!isKnownList(attrs) && !(isBack && columns.every(Boolean))) return;
   return columns.map(
     (column, i) => headOf(attrs, column) ?? (list.length === columns.length ? list[i] : newHeadInfo(i)),
   );

@@ -532,6 +532,12 @@ it.each([
   ['deletes their first column', 1, (page: Client) => deleteLines(page, deleteColumns, 0), ['B', 'C']],
   ['deletes their first row', 3, (page: Client) => deleteLines(page, deleteRows, 0), ['A', 'B', 'C']],
   ['drags their first row away', 5, (page: Client) => drag(page, 'row', 0, 3), everyWord],
+  [
+    'adds a row',
+    7,
+    ({ view }: Client) => view.dispatch(insertRow(view.state.tr, 0, 1)),
+    ['A,B,C', ...everyWord],
+  ],
 ] as const)('all titles and words stay when one merges cells while another %s', async (...row) => {
   const [, last, change, left] = row;
   const pages = await filledPair();
