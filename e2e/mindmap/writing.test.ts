@@ -528,6 +528,19 @@ test.each(['mindmap', 'outline'] as const)(
   },
 );
 
+test("the remark of one map's root that somebody is writing doesn't go on in another that the host turns to", async () => {
+  const editor = await open('mindmap');
+  for (const command of ['navigateto', 'editnoderemark']) await editor.exec(command, '1');
+  await editor.page.waitForFunction(() =>
+    document.activeElement?.closest('#mindmap__remarkEditor-container'),
+  );
+  await editor.press('"mine"');
+  await editor.exec('content', { content: vqmlOf({ ...root(node('c')), name: 'Other' }) });
+  await editor.press('"xyz"');
+  expect(await editor.saved()).toMatchObject({ name: 'Other' });
+  expect((await editor.saved()).remark).toBeUndefined();
+});
+
 test.each(['mindmap', 'outline'] as const)(
   'words that a key has undone are redone by the toolbar, and one writes on there (%s)',
   async view => {

@@ -421,6 +421,8 @@ export class TreeLayout {
     template.closeOverlays();
     // A new document begins afresh.
     if (isNew) {
+      // What was still to be selected in the one before.
+      this.renderer.flush();
       this.dropSelection();
       template.textBox.leave();
       endAIWork();
@@ -436,10 +438,10 @@ export class TreeLayout {
     const isSameMap =
       treeDirection === this.treeDirection && [...walkTree(data)].some(({ id }) => shown.has(id));
     this.update({ data, repositionType: isSameMap ? 'update' : 'render' });
-    if (remarkStaysOpen) return;
+    if (remarkStaysOpen || isNew) return;
     const annotated = this.getNode(remark?.node.data.id);
     if (annotated) template.openRemarkEditor(annotated, inRemark);
-    else if (heir && !staysOpen && !isNew) template.textBox.goOnIn(heir);
+    else if (heir && !staysOpen) template.textBox.goOnIn(heir);
   }
 
   /** What the host says. */
