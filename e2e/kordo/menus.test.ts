@@ -520,10 +520,13 @@ test('search and replace goes from match to match, and is undone at once', async
   await dialog.getByRole('textbox').last().fill('milk');
   await dialog.getByRole('button', { name: 'Replace all' }).click();
   await expect.poll(text).toBe('aamilk,amilkamilkamilkpot');
-  for (const [command, now] of [
-    ['undo', 'aatea,ateaateaateapot'],
-    ['redo', 'aamilk,amilkamilkamilkpot'],
+  for (const [command, key, now] of [
+    ['undo', 'Control+z', 'aatea,ateaateaateapot'],
+    ['redo', 'Control+Shift+z', 'aamilk,amilkamilkamilkpot'],
   ]) {
+    await page.keyboard.press(key);
+    await expect.poll(text).toBe(now);
+    await page.keyboard.press(key === 'Control+z' ? 'Control+Shift+z' : 'Control+z');
     await page.locator(`[data-cmd=${command}]`).click();
     await expect.poll(text).toBe(now);
   }

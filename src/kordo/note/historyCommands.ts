@@ -30,6 +30,9 @@ function historyCommand({ event, depth, direction, sharedHas }: Direction): Comm
       if (!featureSwitch.enabled || showsVersion(state)) return false;
       // The page's selection stays beside a field that one has left for a button.
       const focused = document.activeElement;
+      // The replace field still has the focus, and its own steps.
+      if (editorStore.getState().searchAndReplaceDialog.hasReplaced && focused?.closest('search'))
+        return stepNote(view, direction);
       // The field that stands in for a code editor is the code's own.
       // What a slider or a switch has changed is the note's.
       if (isInsideTextInput(focused) && !focused?.matches('.code-waiting, [type=range], [type=checkbox]')) {

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { historyKey } from '../../../common/dom/undo/historyKeys';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
@@ -79,7 +80,10 @@ function Dialog() {
   const onKeyDown = (event: KeyboardEvent) => {
     // Escape and Enter also end a composition.
     if (isInputMethodKey(event.nativeEvent)) return;
-    if (event.key === 'Escape') closeSearch();
+    // Tab leads to the buttons, too. A text box has taken its keys by now.
+    const direction = event.defaultPrevented ? undefined : historyKey(event.nativeEvent);
+    if (direction) getEditorInstance()?.execCommand(direction);
+    else if (event.key === 'Escape') closeSearch();
     else if (event.key === 'Enter' && (event.target as Element).matches('[name=search], search'))
       step(event.shiftKey ? -1 : 1);
     else if (event.key === 'Enter' && (event.target as Element).matches('[name=replace]'))
@@ -161,7 +165,7 @@ function Dialog() {
             aria-label={t('replace to')}
             placeholder={t('replace to')}
             value={replace}
-            onChange={event => change({ replace: event.target.value })}
+            onChange={event => change({ replace: event.target.value, hasReplaced: false })}
           />
           <button
             type="button"

@@ -40,7 +40,7 @@ function show(tr: Transaction, matches: readonly Match[], current: number): void
 export function search(text: string, caseSensitive = dialog().caseSensitive): void {
   const view = getEditorInstance()?.view;
   if (!view) return;
-  change({ search: text, caseSensitive });
+  change({ search: text, caseSensitive, hasReplaced: false });
   const { tr, selection, doc } = view.state;
   const matches = searchMatches(requestFor(doc));
   show(
@@ -75,6 +75,7 @@ export function replaceCurrent(text: string): void {
   const matches = searchMatches(requestFor(tr.doc));
   // What was put in may hold the text that is looked for: the search goes on behind it.
   const next = matches.findIndex(({ from }) => from >= match.from + text.length);
+  change({ hasReplaced: true });
   show(asUndoStep(tr), matches, next);
 }
 
@@ -85,6 +86,7 @@ export function replaceAll(text: string): void {
   const matches = searchMatches(requestFor(doc));
   if (!matches.length) return;
   replaceMatches(tr, matches, text, { keepsMarks: true });
+  change({ hasReplaced: true });
   show(asUndoStep(tr), searchMatches(requestFor(tr.doc)), 0);
 }
 

@@ -14,6 +14,8 @@ export interface SearchAndReplaceDialogState {
   focusedIndex: number;
   /** The match that was the current one has gone from the note, and nobody has looked for the next yet. */
   isUnseen: boolean;
+  /** Since matches were replaced, nobody has written in the dialog: a step back there means them. */
+  hasReplaced: boolean;
 }
 
 export const SET_SEARCH_AND_REPLACE_DIALOG = 'SET_SEARCH_AND_REPLACE_DIALOG';
@@ -32,6 +34,7 @@ const initialState = (): SearchAndReplaceDialogState => ({
   matchesCount: 0,
   focusedIndex: 0,
   isUnseen: false,
+  hasReplaced: false,
 });
 
 export const searchAndReplaceDialog: Reducer<SearchAndReplaceDialogState> = editorSlice(initialState, {
