@@ -363,6 +363,19 @@ test('in Kordo Up goes from the start of a wrapped row to that of the one above'
   await expect.poll(async () => (await saved())[1]).toMatch(/^word .*xword/);
 });
 
+test('in Kordo who drags from the note’s last code to the empty page below selects the rest of the code', async () => {
+  await open('Kordo');
+  const vqml = `<vq-note><div>one</div>${codeBlock('two', 'three')}</vq-note>`;
+  await call('setup', { ...note, guid: 'n2', vqml, editable: true });
+  const [x, y] = (await endOf('two')).map(Math.round);
+  const moveTo = (below: number) => ({ type: 'pointerMove', x, y: y + below, duration: 0 });
+  const press = [moveTo(0), { type: 'pointerDown', button: 0 }];
+  const actions = [...press, ...[20, 50, 80, 90].map(moveTo), { type: 'pointerUp', button: 0 }];
+  await browser.send('actions', { actions: [{ type: 'pointer', id: 'mouse', actions }] });
+  await browser.press('"!"');
+  await expect.poll(async () => (await saved()).at(-1)?.trim()).toBe('two!');
+});
+
 /** The browser shows a field a moment after it has got the focus. */
 const scrollAway = () =>
   expect

@@ -17,11 +17,14 @@ export function selectBeyond(view: EditorView, code: CodeView, getPos: () => num
     const isInside = clientY >= top && clientY <= bottom;
     if (start === undefined && (isInside || !code.hasFocus)) return;
     const { doc, tr, selection } = view.state;
-    const head = isInside
+    const last = pos + doc.nodeAt(pos)!.nodeSize - 1;
+    const found = isInside
       ? pos + 1 + code.posAtCoords({ x: clientX, y: clientY }, false)
       : view.posAtCoords({ left: clientX, top: clientY })?.pos;
-    if (head === undefined) return;
-    const isBeyond = head <= pos || head >= pos + doc.nodeAt(pos)!.nodeSize;
+    if (found === undefined) return;
+    // Below the note's last block Safari's engine finds a place above it.
+    const head = clientY > bottom ? Math.max(found, last) : clientY < top ? Math.min(found, pos + 1) : found;
+    const isBeyond = head <= pos || head > last;
     if (start === undefined && !isBeyond) return;
     start ??= code.state.selection.main.anchor;
     const next = TextSelection.between(doc.resolve(pos + 1 + start), doc.resolve(head));
