@@ -377,12 +377,12 @@ test('who closes the assistant keeps the line, though the app has pasted into it
 
   // An arrow goes to its end, and not into the next line.
   await page.getByText('Roses').click();
-  for (const safeMessageText of ['fourth', 'fifth\n\n~~~\nsixth\n~~~']) {
+  for (const safeMessageText of ['fourth', 'fifth\n\n~~~\nsixth\n~~~', '~~~\nseventh\n~~~']) {
     await call(page, 'execCommand', 'aiInsertResult', { content: { blockList: [{ safeMessageText }] } });
     await page.keyboard.press('ArrowRight');
     await page.keyboard.type('!');
   }
-  expect(await content(page)).toMatch(/fourth!.*fifth.*sixth!/s);
+  expect(await content(page)).toMatch(/fourth!.*fifth.*sixth!.*seventh!/s);
 });
 
 test('the page goes along with an answer below a long note', async () => {

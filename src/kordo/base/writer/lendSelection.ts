@@ -78,7 +78,7 @@ export function lendSelection(
   const onKey = (event: KeyboardEvent) => {
     const { selection } = view.state;
     const isBehind = selection instanceof TextSelection && !selection.empty && writer.to === selection.to;
-    if (isBehind && view.hasFocus() && leavesSelection(event)) end();
+    if (isBehind && isForNote(event) && leavesSelection(event)) end();
     else if (isForNote(event) && leavesBlock(event) && giveBack()) keyToFocus(event);
   };
   /** What is dictated or suggested comes without a key. */
