@@ -1,6 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
 import { fieldInUse } from '../../../common/dom/fieldInUse';
-import { uniqueKey } from '../../../common/store/uniqueKey';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { dateChipAt } from '../../base/dates/dateChips';
@@ -72,7 +71,7 @@ export function openMobileDatePicker(request: DatePickerRequest): void {
           showCreateTask: !env.isSabrotel && !platform.getIsApplet(),
           onChange: pick,
           onCreateTaskClick() {
-            current = uniqueKey();
+            current = crypto.randomUUID();
             HostNotifier.send('createTask', { guid: current, taskName: shownTitle });
           },
         };
