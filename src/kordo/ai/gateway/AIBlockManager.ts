@@ -436,7 +436,8 @@ export class AIBlockManager extends AIGatewayClient {
     doc.forEach(({ attrs }, pos) => {
       if (attrs.aiRequestId === requestId && attrs.aiBlockId !== ids.aiBlockId) releaseBlock(tr, pos);
     });
-    this.dispatchUnrecorded(this.isFollowed ? tr.scrollIntoView() : tr);
+    // What one writes next has no part in its colour.
+    this.dispatchUnrecorded(this.isFollowed ? tr.setStoredMarks([]).scrollIntoView() : tr);
   }
 
   /** A notice that comes back by redo in a shared note is known by its text alone. */

@@ -383,6 +383,8 @@ test('a refused answer leaves one red notice where it stood', async () => {
   expect(view.state.doc.childCount).toBe(2);
   expect(view.state.doc.lastChild?.textContent).toMatch(/^Your question may involve sensitive/);
   expect(view.state.doc.lastChild?.firstChild?.marks[0].attrs.color).toBe('#ff0000');
+  // What one writes on has its own colour.
+  expect(view.state.storedMarks).toEqual([]);
   expect(writer.aiWriteRecordList).toEqual([]);
 });
 
