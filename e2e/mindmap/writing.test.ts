@@ -290,6 +290,21 @@ test('the buttons over a text leave the caret where it is, and the word that is 
 });
 
 test.each(['mindmap', 'outline'] as const)(
+  'one step back takes a word that was composed over others (%s)',
+  async view => {
+    const editor = await open(view);
+    await write(editor, view, '12');
+    await editor.press('Shift+ArrowLeft', 'Shift+ArrowLeft');
+    const inputMethod = await editor.page.context().newCDPSession(editor.page);
+    await composeWord(inputMethod, 'ni');
+    await inputMethod.send('Input.insertText', { text: '你' });
+    await expect.poll(() => editor.shape()).toBe('Root(a你 b)');
+    await editor.press('Control+z');
+    await expect.poll(() => editor.shape()).toBe('Root(a12 b)');
+  },
+);
+
+test.each(['mindmap', 'outline'] as const)(
   'on a busy page, a word that is composed right after Home stands there too (%s)',
   async view => {
     const editor = await open(view, 'mac');

@@ -43,11 +43,13 @@ function withPromptCaret(editor: RichTextEditor): RichTextEditor {
 
 /**
  * The history takes letters for one step as long as nothing comes between them. After one that has replaced words of
- * several formats, the editor tidies up what is left of these: the next letter still belongs to that step.
+ * several formats, the editor tidies up what is left of these: the next letter still belongs to that step. So does a
+ * word that is composed over others, which go when it is begun.
  */
 function withWholeSteps(editor: RichTextEditor): RichTextEditor {
-  const { insertText } = editor;
+  const { insertText, deleteFragment } = editor;
   let replacing: { step?: object; end?: Point } = {};
+  const stepSoFar = () => ({ step: editor.history.undos.at(-1), end: editor.selection?.anchor });
   editor.insertText = (text, options) => {
     const { selection, history } = editor;
     const caret = selection && Range.isCollapsed(selection) && selection.anchor;
@@ -55,7 +57,11 @@ function withWholeSteps(editor: RichTextEditor): RichTextEditor {
     const goesOn = caret && end && Point.equals(caret, end) && step === history.undos.at(-1);
     if (goesOn) HistoryEditor.withMerging(editor, () => insertText(text, options));
     else insertText(text, options);
-    replacing = selection && !caret ? { step: history.undos.at(-1), end: editor.selection?.anchor } : {};
+    replacing = selection && !caret ? stepSoFar() : {};
+  };
+  editor.deleteFragment = direction => {
+    deleteFragment(direction);
+    replacing = window.event?.type === 'compositionstart' ? stepSoFar() : {};
   };
   return editor;
 }
