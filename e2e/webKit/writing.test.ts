@@ -376,6 +376,24 @@ test('in Kordo who drags from the note’s last code to the empty page below sel
   await expect.poll(async () => (await saved()).at(-1)?.trim()).toBe('two!');
 });
 
+test('in Kordo a press on a line of code leads there in a zoomed note, too', async () => {
+  await open('Kordo');
+  const vqml = `<vq-note><div>one</div>${codeBlock('two', 'three', 'four')}</vq-note>`;
+  await call('setup', { ...note, guid: 'n2', vqml, editable: true });
+  await call('execCommand', 'zoomscale', '1.5');
+  const pressed = async () => {
+    const place = await browser.run((): [number, number] => {
+      const x = innerWidth / 2;
+      for (let y = 0; y < innerHeight; y += 4)
+        if (document.elementFromPoint(x, y)?.textContent === 'two') return [x, y + 8];
+      return [x, 0];
+    });
+    await browser.point(...place);
+    return browser.run(() => getSelection()!.anchorNode?.textContent);
+  };
+  await expect.poll(pressed, { interval: 500 }).toBe('two');
+});
+
 /** The browser shows a field a moment after it has got the focus. */
 const scrollAway = () =>
   expect

@@ -27,6 +27,7 @@ import { codeText } from '../../base/blocks/codeBlocks';
 import type { HistoryDirection } from '../../base/commands/stepNote';
 import { eventBus } from '../../base/config/eventBus';
 import { platform } from '../../base/config/platform';
+import { missingZoom, noteZoom } from '../../base/geometry/domGeometry';
 import { scrollingWindow, showInPage } from '../../base/geometry/scrollingWindow';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { editorStore } from '../../base/store/editorStore';
@@ -100,6 +101,21 @@ const endDragWithFocus = CodeView.domEventHandlers({
       (view as unknown as Internals).inputState.mouseSelection?.destroy();
   },
 });
+
+/**
+ * Older browsers measure the code in a zoomed note as if it weren't zoomed, but tell where the pointer is in the window.
+ * Only for the pointer is the framework content with a place nearby.
+ */
+function findPointerInZoom(code: CodeView, view: EditorView): void {
+  for (const name of ['posAtCoords', 'posAndSideAtCoords'] as const) {
+    const find = code[name] as (coords: { x: number; y: number }, isExact?: boolean) => unknown;
+    const findInZoom: typeof find = ({ x, y }, isExact = true) => {
+      const zoom = isExact ? 1 : missingZoom(view, noteZoom());
+      return find.call(code, { x: x / zoom, y: y / zoom }, isExact);
+    };
+    Object.assign(code, { [name]: findInZoom });
+  }
+}
 
 function isCaretOnScreen(code: CodeView): boolean {
   const caret = code.coordsAtPos(code.state.selection.main.head);
@@ -273,6 +289,7 @@ export function createEmbeddedCodeEditor(settings: CodeEditorSettings) {
       dispatchTransactions: update,
     });
     passOnWords(editor);
+    findPointerInZoom(editor, view);
     const beforeKey = (event: KeyboardEvent) => {
       settleBeforeKey(editor, event);
       takeInMovedCaret(editor);

@@ -1,6 +1,7 @@
 import type { EditorView as CodeView } from '@codemirror/view';
 import { TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { boxInWindow } from '../../base/geometry/domGeometry';
 
 /**
  * After a press in the code: the code editor selects only in its own text. Once the pointer is above or below the block
@@ -13,7 +14,7 @@ export function selectBeyond(view: EditorView, code: CodeView, getPos: () => num
   const onMove = ({ buttons, clientX, clientY }: MouseEvent) => {
     const pos = getPos();
     if (!(buttons & 1) || pos === undefined || view.isDestroyed) return end();
-    const { top, bottom } = code.dom.getBoundingClientRect();
+    const { top, bottom } = boxInWindow(view, code.dom.getBoundingClientRect());
     const isInside = clientY >= top && clientY <= bottom;
     if (start === undefined && (isInside || !code.hasFocus)) return;
     const { doc, tr, selection } = view.state;
