@@ -1056,6 +1056,18 @@ test('a key replaces what is selected, and nothing that others have written besi
   expect((await settled(writers)).join('')).toBe('the next');
 });
 
+test('Enter parts a line where one writes, though others have written before that since', async () => {
+  const { writers } = await share(lines('one two three'));
+  const [a, b] = writers;
+  await a.typeAfter('two', ' AAA');
+  await settled(writers);
+  await b.select('one', 'before');
+  await b.page.keyboard.type('big ');
+  await a.page.getByText('big one two AAA three').waitFor();
+  await a.page.keyboard.type('\nBBB');
+  expect(await settled(writers)).toEqual(['big one two AAA', 'BBB three']);
+});
+
 test('who writes on behind a word over which another types a new one stays behind that, and in that line', {
   timeout: 60_000,
 }, async () => {

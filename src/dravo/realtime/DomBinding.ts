@@ -330,6 +330,7 @@ export class DomBinding {
       if (text.doc.transact(follow, lastingChange)) return this.draw();
     }
     const selection = this.lastingAnchors();
+    const offset = document.getSelection()?.focusOffset;
     const caret = this.caretLine();
     const replacements = new Map<Part | undefined, Part[]>();
     const gone = new Set<Part>();
@@ -359,6 +360,8 @@ export class DomBinding {
     );
     if (!this.observer.takeRecords().length) return false;
     if (selection) this.select(selection);
+    const isMoved = selection && offset !== document.getSelection()?.focusOffset;
+    if (isMoved && !editor.context.isComposing) endTyping();
     this.overwritten = selection && this.findOverwritten(selection);
     this.onDrawn(fresh.flatMap(({ nodes }) => nodes));
     return true;
@@ -537,6 +540,13 @@ export class DomBinding {
         .getSelection()
         ?.setBaseAndExtent(anchor.container, anchor.offset, focus.container, focus.offset);
   }
+}
+
+/** An Enter goes on where the browser has typed last, though letters have come before that: a selection ends this. */
+function endTyping(): void {
+  const selection = document.getSelection();
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
+  if (anchorNode && focusNode) selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
 }
 
 function markHandmade(part: Part, lines: Iterable<Node>): void {
