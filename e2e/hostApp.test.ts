@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { BrowserContext, Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sendSafariKey } from '../src/common/testing/safariKey.ts';
 import { leftBehind, watchPage } from '../src/common/testing/watchPage.ts';
 import { composeWord, launch, takePageErrors } from './browser.ts';
 import { startHostApp } from './hostApp.ts';
@@ -372,8 +373,14 @@ test('a new note takes typing at once; pictures, underlining and search work', a
   await tab.keyboard.type('and cake');
   await expect.poll(allText).toMatch(/tea and tea.*<vq-media.*and cake/);
   await tab.keyboard.press('Control+f');
-  await tab.getByRole('textbox', { name: 'Find in the note' }).fill('tea');
-  await expect.poll(() => tab.locator('.find output').innerText()).toBe('1/2');
+  const search = tab.getByRole('textbox', { name: 'Find in the note' });
+  await search.fill('tea');
+  const place = () => tab.locator('.find output').innerText();
+  await expect.poll(place).toBe('1/2');
+  // What ends an input method's word neither goes to the next match nor closes the search.
+  for (const key of ['Enter', 'Escape']) await search.evaluate(sendSafariKey, key);
+  await search.press('Enter');
+  await expect.poll(place).toBe('2/2');
 });
 
 test.each(['kordo', 'dravo'])(

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { isInputMethodKey } from '../../src/common/dom/inputMethod';
 import { commonIcons } from '../../src/common/ui/icons/commonIcons';
 import { Icon } from '../../src/common/ui/icons/Icon';
 
@@ -30,7 +31,8 @@ export function FindBar({ find, onClose }: FindBarProps) {
         ref={field}
         aria-label="Find in the note"
         onChange={() => show(0)}
-        onKeyDown={({ key }) => {
+        onKeyDown={({ key, nativeEvent }) => {
+          if (isInputMethodKey(nativeEvent)) return;
           if (key === 'Enter' && count) show((index + 1) % count);
           else if (key === 'Escape') close();
         }}
