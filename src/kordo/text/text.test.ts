@@ -113,6 +113,9 @@ describe('headings', () => {
     expect(visible(view)).toBe('abi');
     view.dispatch(view.state.tr.insertText('x', 1));
     expect(visible(view)).toBe('abi');
+    // As others align a line.
+    view.dispatch(view.state.tr.replaceWith(7, 10, p({ textAlign: 'center' }, 'c')));
+    expect(visible(view)).toBe('abi');
     await userEvent.click(arrow(0));
     expect(visible(view)).toBe('abcdghi');
   });

@@ -61,10 +61,12 @@ export class HiddenBlocks {
 
   apply(tr: Transaction): HiddenBlocks {
     if (!tr.docChanged) return this;
-    const { olds, news } = changedBlocks(tr.before, tr.doc);
+    const { olds, news, start } = changedBlocks(tr.before, tr.doc);
     if (olds.length === news.length && olds.every((node, i) => sameFold(node, news[i]))) {
       if (!this.hasFolds) return this;
-      return new HiddenBlocks(this.decorations.map(tr.mapping, tr.doc), true);
+      // A block that is put in the place of another, by somebody else say, has no mark.
+      const isAnew = olds.length > 1 || tr.mapping.mapResult(tr.before.resolve(0).posAtIndex(start)).deleted;
+      if (!isAnew) return new HiddenBlocks(this.decorations.map(tr.mapping, tr.doc), true);
     }
     return this.hasFolds || news.some(isFolded) ? HiddenBlocks.of(tr.doc, tr.before) : this;
   }
