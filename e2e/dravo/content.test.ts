@@ -169,6 +169,18 @@ describe('blocks are dragged', () => {
     expect(await saved()).toBe(`${lines('a', 'b', 'c')}<table>${row('x', 'y')}</table>${lines('')}`);
   });
 
+  test('in a zoomed note an item and a table go straight down', async () => {
+    const table = `<table>${row('x')}</table>`;
+    await dravo.show(`<ul>${items('a', 'b')}</ul>${table}${lines('c', 'd')}`);
+    await dravo.exec('zoomscale', 1.5);
+    const straight = async (from: Point, text: string) => drag(from, [from[0], (await below(text))[1]]);
+    await straight(await signOf('a'), 'b');
+    await line('x').click();
+    await straight(await centre('.vq-table-btn'), 'c');
+    await dravo.exec('zoomscale', 1);
+    expect(await saved()).toBe(`<ul>${items('b', 'a')}</ul>${lines('c')}${table}${lines('d')}`);
+  });
+
   test('the page scrolls while the pointer rests near its lower edge', async () => {
     await dravo.show(`<ul>${items('a')}</ul>${room.repeat(20)}`);
     await hold(await signOf('a'), [200, 760]);

@@ -1,7 +1,7 @@
 import { isBlockNode, isBlockObject, isLi, isList, isTd, isVqnote } from '../../base/dom/nodeKinds';
 import { getContainer } from '../../base/dom/tools';
 import { closest, getAncestor } from '../../base/dom/walkNodes';
-import { windowRect } from '../../base/dom/zoom';
+import { getZoom, windowRect } from '../../base/dom/zoom';
 import { type DragState, droparea, type Pointer } from '../../base/drag/DragState';
 import { itemsAllowed } from '../../base/structure/structureRules';
 import { isBlockDrag } from './drag';
@@ -44,7 +44,8 @@ export function thaw(): void {
 function elementAt(x: number, y: number): Element | null {
   const found = document.elementFromPoint(x, y);
   if (!isVqnote(found) && !isList(found)) return found;
-  const inner = windowRect(found).left + Number.parseFloat(getComputedStyle(found).paddingLeft) + 2;
+  const padding = Number.parseFloat(getComputedStyle(found).paddingLeft) * getZoom();
+  const inner = windowRect(found).left + padding + 2;
   return inner > x ? elementAt(inner, y) : found;
 }
 
