@@ -5,6 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setEditorInstance } from '../../base/editor/editorInstance';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { hideAIPopover, setNoteTitle } from '../../base/store/actions';
 import { dispatchToStore, editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
@@ -195,6 +196,7 @@ test('a request of the host carries what its scenario works on', () => {
 
 const bold = (text: string) => schema.text(text, [schema.marks.bold.create()]);
 const blanks = '\u00a0'.repeat(8);
+const marked = (kind: string) => ({ summary: markerSummaryCodec.encode({ [kind]: { guid: 'g' } }) });
 const formatted = () => shape(view, 'level').replace('|', '').replaceAll('\u00a0', '_');
 
 test.each([
@@ -205,6 +207,11 @@ test.each([
   ],
   ['short bold lines', [p(bold('a')), p(bold('b'.repeat(31)))], `h level=1(a) p(________${'b'.repeat(31)})`],
   ['lines that are indented', [p('   a'), p(`${' '.repeat(12)}b`)], 'p(_____   a) p(        b)'],
+  [
+    'no passage of a book, nor the line for thoughts on it',
+    [p(marked('bookFragment'), '1. a'), p(marked('userExperience')), p('b')],
+    'p(1. a) p() p(________b)',
+  ],
   ['an empty note', [p()], 'p()'],
 ])('formatting tidies %s, and one step undoes it', (_, blocks, expected) => {
   open(...blocks);

@@ -8,6 +8,7 @@ import type { Dispatch } from '../../base/commands/commandModule';
 import { asUndoStep, joinUndoStep } from '../../base/commands/undoSteps';
 import { pageCommands } from '../../base/editor/pageCommands';
 import { HostNotifier } from '../../base/host/hostNotifier';
+import { markerRecord } from '../../base/schema/markerGroupFinder';
 
 const log = getLogger('ai');
 const indent = 8;
@@ -20,11 +21,14 @@ interface PlacedLine {
 
 const beginsWithLink = ({ firstChild }: Node) => !!firstChild?.marks.some(({ type }) => type.name === 'link');
 
-/** The lines that formatting may change, in order: their place here is their block index. */
+/**
+ * The lines that formatting may change, in order: their place here is their block index. Passages marked in a book, and
+ * the lines for the reader's thoughts on them, stay what they are.
+ */
 function formattableLines({ doc }: EditorState | Transaction): PlacedLine[] {
   const lines: PlacedLine[] = [];
   doc.forEach((node, pos) => {
-    if (node.type.name === 'p' && !beginsWithLink(node)) lines.push({ pos, node });
+    if (node.type.name === 'p' && !markerRecord(node) && !beginsWithLink(node)) lines.push({ pos, node });
   });
   return lines;
 }
