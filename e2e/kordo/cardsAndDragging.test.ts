@@ -143,6 +143,13 @@ test('a file that is pulled quickly by its handle moves, and nothing is selected
   await page.keyboard.type('!');
   const content = (await editor.content()).replace(/<vq-media[^>]*>/g, 'file');
   expect(content.replace(/<[^>]*>/g, ' ')).toMatch(/top +one +two +three +four +file/);
+
+  // The app has given it another name meanwhile, which stays when it goes back.
+  await editor.call('execCommand', 'resources', { ...resources.pdf, action: 'update', filename: 'b.pdf' });
+  for (let step = 0; step < 2; step++) await editor.call('execCommand', 'undo');
+  await page.getByText('b.pdf').waitFor();
+  expect(await editor.content()).toMatch(/top.*<vq-media.*one/);
+  expect(await editor.notifications('rename')).toEqual([]);
 });
 
 test('text is locked, shown and restored, and never saved in the clear', async () => {

@@ -135,8 +135,12 @@ function bringUpToDate(view: EditorView, come: Set<Attrs>): void {
 }
 
 /** The host has heard of the new name from who gave it, but not that this was taken back. */
-function tellName({ filename }: Attrs, { hash, url, filename: newname }: Attrs): void {
-  if (newname && newname !== filename) HostNotifier.send('rename', { hash, url, newname });
+function tellName({ filename }: Attrs, attrs: Attrs): void {
+  const { hash, url, filename: newname } = attrs;
+  // A file that was moved comes back with the name from before: what the host has called it since is put back, too.
+  const since = updates.slice(saidBefore.get(attrs) ?? updates.length);
+  if (!newname || newname === filename || since.some(({ record }) => record.filename === filename)) return;
+  HostNotifier.send('rename', { hash, url, newname });
 }
 
 /**
