@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { startContent } from '../base/dom/walkNodes';
+import { endContent, startContent } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
 import { setDarkmode } from '../base/store/actions';
 import { dispatch } from '../base/store/pageStore';
@@ -379,9 +379,10 @@ test.each([
   expect(grid(table)).toEqual(expected);
 });
 
-test('a dark cell has light text, also what is written there later', async () => {
+test('a dark cell has light text, also what is written there later, and marked words can be read', async () => {
   const table = await open('ab');
   const [filled, empty] = cellsForNode(table);
+  filled.innerHTML = '<div>a <span style="background-color: rgb(255, 250, 165);">b</span></div>';
   empty.innerHTML = '<div><br></div>';
   create(table, editor!.multirange, filled, empty);
   const changed = vi.fn();
@@ -391,6 +392,7 @@ test('a dark cell has light text, also what is written there later', async () =>
   await userEvent.keyboard('x');
   for (const cell of [filled, empty])
     expect(getComputedStyle(startContent(cell).parentElement!).color).toBe('rgb(255, 255, 255)');
+  expect(getComputedStyle(endContent(filled).parentElement!).color).toBe('rgb(0, 0, 0)');
 });
 
 test.each([
