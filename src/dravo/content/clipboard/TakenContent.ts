@@ -2,6 +2,7 @@ import { parseInert } from '../../../common/dom/inertDocument';
 import type { Editor } from '../../base/editor/Editor';
 import { allChanges, takeBack } from '../../base/field/ChangeHistory';
 import { EventType } from '../../base/field/eventTypes';
+import type { CommandEvent } from '../../base/plugins/BasePlugin';
 import { type RangePoint, selectFromInfo } from '../../base/range/rangePoints';
 import { selectedCells } from '../../base/range/selected';
 import type { ClipboardPayload } from './copy';
@@ -39,6 +40,9 @@ function keyOf(html: string): string {
     letters || objects.map(each => each.dataset.hash || each.getAttribute('src') || each.localName).join()
   );
 }
+
+/** They renew the note, or what shows a file in it, and that is no change. */
+const renewing = ['content', 'resources', 'forceRenderResource'];
 
 const isBare = (html: string) => !parseInert(html).querySelector(':not(meta)');
 
@@ -97,10 +101,13 @@ export class TakenContent {
     this.after = placeIn(editor);
     this.before ??= this.after;
     const forget = () => this.forget();
+    const follow = ({ command }: CommandEvent) => renewing.includes(command) && forget();
     editor.on('change', forget);
+    editor.on('beforeexeccommand', follow);
     const stay = editor.life.onEnd(forget);
     this.stopWaiting = () => {
       editor.off('change', forget);
+      editor.off('beforeexeccommand', follow);
       stay();
     };
   }

@@ -2,12 +2,17 @@ import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Editor } from '../../base/editor/Editor';
+import { setDarkmode } from '../../base/store/actions';
+import { dispatch } from '../../base/store/pageStore';
 import { placeCaret, savedContent, startEditor } from '../../shell/testing/startEditor';
 import { selectLetters } from '../testing/selectLetters';
 import type { ClipboardPayload } from './copy';
 
 let editor: Editor;
-afterEach(() => editor?.cleanup());
+afterEach(() => {
+  editor?.cleanup();
+  dispatch(setDarkmode(false));
+});
 vi.stubGlobal('VQ', { notifyAsync() {}, convertCorvantaLinkToPublicLink: (href: string) => href });
 
 const content =
@@ -166,3 +171,38 @@ test.each([
     return true;
   }),
 );
+
+test.each<[string, () => unknown, string]>([
+  [
+    'a file that has come',
+    () => {
+      const { reference } = editor.field.querySelector<HTMLElement>('.vq-media')!.dataset;
+      const file = { reference, hash: 'bb', mime: 'application/zip', url: 'file:///b.zip' };
+      editor.execCommand('resources', { ...file, action: 'update', state: 'loaded' }, undefined, true);
+    },
+    '<div>one two</div><div><span style="color: rgb(0, 0, 0);">x</span><vq-media hash="bb" type="application/zip" /></div>',
+  ],
+  [
+    'the colours of a page that has gone dark',
+    () => {
+      dispatch(setDarkmode(true));
+      editor.undoRedo!.followDarkmode();
+    },
+    '',
+  ],
+  [
+    'an empty note that the host has loaded',
+    () => editor.execCommand('content', '<vq-note></vq-note>'),
+    '<div>two</div>',
+  ],
+])('what is cut and pasted back leaves %s alone', async (_, meanwhile, expected) => {
+  const stored =
+    '<div>one two</div><div><span style="color: rgb(0, 0, 0);">x</span><vq-media hash="aa" type="application/zip" /></div>';
+  editor = await startEditor(`<vq-note>${stored}</vq-note>`, { clipboard: { intercept: true } });
+  editor.field.focus();
+  selectLetters(editor, 4, 7);
+  const { html } = editor.queryCommandValue('cut') as ClipboardPayload;
+  meanwhile();
+  editor.execCommand('paste', html, undefined, true);
+  expect(savedContent(editor)).toBe(expected || stored);
+});
