@@ -354,6 +354,24 @@ test('in Kordo the tools for selected words stand above them in a zoomed note, t
   expect(told).toBe('last');
 });
 
+test('in Dravo a search finds its place in a zoomed note, and what is pasted there is shown to its end', async () => {
+  await open('Dravo');
+  const content = `<vq-note><div>one</div>${'<div>line</div>'.repeat(9)}<div>last</div>${'<div>line</div>'.repeat(60)}</vq-note>`;
+  await call('execCommand', 'content', { type: 'vqml', content });
+  await call('execCommand', 'zoomscale', 1.5);
+  const found = await browser.run(() => {
+    const { VQ } = window as unknown as Host;
+    const [[{ left, top, height }]] = JSON.parse(VQ.queryCommandValue('find', { value: 'last' })).items;
+    return document.caretRangeFromPoint(left + 2, top - scrollY + height / 2)?.startContainer.textContent;
+  });
+  expect(found).toBe('last');
+  await write('Dravo');
+  // The last line is below the window's edge, and would be above it without the zoom.
+  const rows = Math.round((await browser.run(() => innerHeight)) / 31);
+  await call('execCommand', 'paste', { type: 'plain', value: 'x\n'.repeat(rows) });
+  expect(await browser.run(() => scrollY)).toBeGreaterThan(0);
+});
+
 test('in Kordo Up goes from the start of a wrapped row to that of the one above', async () => {
   await open('Kordo');
   const vqml = `<vq-note><div>one</div><div>${'word '.repeat(100)}</div></vq-note>`;

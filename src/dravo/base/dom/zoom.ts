@@ -6,18 +6,28 @@ export const getZoom = (): number => Number.parseFloat(note()?.style.getProperty
 const scaled = ({ left, top, width, height }: DOMRect, factor: number) =>
   new DOMRect(left * factor, top * factor, width * factor, height * factor);
 
+/** Older browsers leave the zoom out of their boxes, newer ones count it in. */
+function isCountedIn(zoom: number): boolean {
+  const field = note()!;
+  const measured = field.getBoundingClientRect().width / field.offsetWidth;
+  return Math.abs(measured - zoom) < Math.abs(measured - 1);
+}
+
 /** Where an element of the note is in the window, in the note's own pixels: those of its widths and styles. */
 export function noteRect(element: Element): DOMRect {
-  const [field, zoom] = [note(), getZoom()];
+  const zoom = getZoom();
   const rect = element.getBoundingClientRect();
-  if (!field || zoom === 1) return rect;
-  // Older browsers leave the zoom out of their boxes, newer ones count it in.
-  const measured = field.getBoundingClientRect().width / field.offsetWidth;
-  return Math.abs(measured - zoom) < Math.abs(measured - 1) ? scaled(rect, 1 / zoom) : rect;
+  return zoom !== 1 && isCountedIn(zoom) ? scaled(rect, 1 / zoom) : rect;
 }
 
 /** The same in the pixels of the window, as the pointer and the tools count them. */
 export const windowRect = (element: Element): DOMRect => scaled(noteRect(element), getZoom());
+
+/** A box that the browser gives of a text in the note, in the pixels of the window. */
+export function inWindow(box: DOMRect): DOMRect {
+  const zoom = getZoom();
+  return zoom === 1 || isCountedIn(zoom) ? box : scaled(box, zoom);
+}
 
 /** The pointer in the note's own pixels. */
 export function notePoint({ clientX, clientY }: MouseEvent): { x: number; y: number } {

@@ -1,3 +1,5 @@
+import { inWindow } from '../dom/zoom';
+
 export interface Box {
   top: number;
   bottom: number;
@@ -20,7 +22,7 @@ const boxOf = (top: number, right: number, bottom: number, left: number): Box =>
 export function getBoundingBoxesFromRange(range: Range): Box[] {
   const boxes: Box[] = [];
   let taken: DOMRect | undefined;
-  for (const rect of range.getClientRects()) {
+  for (const rect of Array.from(range.getClientRects(), inWindow)) {
     const { top, right, bottom, left } = rect;
     const isInside =
       taken && top >= taken.top && bottom <= taken.bottom && left >= taken.left && right <= taken.right;

@@ -1,4 +1,5 @@
 import { isEmpty } from '../dom/emptiness';
+import { inWindow } from '../dom/zoom';
 import type { Editor } from '../editor/Editor';
 import { EditorLogger } from '../log/editorLog';
 import { getMargin } from '../store/dravoStoreSelectors';
@@ -21,7 +22,8 @@ export function scrollSelectionIntoView(editor: Editor): void {
   const range = editor.getRange();
   if (!range) return;
   const { offset, scroll } = getMargin();
-  const box = caretBox(range);
+  const shown = caretBox(range);
+  const box = shown && inWindow(shown);
   if (!box) {
     if (!isEmpty(editor.field)) return;
     log.fine('  ... performing scrolling the editor field into view');
