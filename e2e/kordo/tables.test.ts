@@ -762,3 +762,28 @@ test('a table in the middle shows its right border, in the colour that it is giv
   expect(await colour).toBe('rgb(255, 0, 0)');
   await page.close();
 });
+
+test('near the edge of a wide table a click stays one, and a column’s border is where the pointer is', async () => {
+  const editor = await open('');
+  const { page } = editor;
+  const row = '<td><p>two words</p></td>'.repeat(12);
+  const cols = '<col style="width: 130px;"/>'.repeat(12);
+  const wide = `<vq-note><table><colgroup>${cols}</colgroup><tbody><tr>${row}</tr></tbody></table></vq-note>`;
+  await editor.setup(wide, { guid: 'wide', editable: true });
+  const table = page.locator('vq-table .container');
+  const scrolled = () => table.evaluate(({ scrollLeft }) => scrollLeft);
+  const { left, right, y } = await centre(table);
+  // The third column ends near the left edge.
+  await table.evaluate(element => element.scrollTo(370, 0));
+  for (const x of [right - 20, left + 19]) {
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    // No hand is quite still.
+    await page.mouse.move(x + 1, y);
+    for (let frame = 0; frame < 8; frame++) await page.evaluate(() => new Promise(requestAnimationFrame));
+    await page.mouse.up();
+    expect(await scrolled()).toBe(370);
+  }
+  await expect.poll(() => editor.content()).toContain('width: 131px');
+  await page.close();
+});

@@ -20,6 +20,7 @@ export class EdgeAutoScroller {
   private scrollSpeedY = 0;
   private lastTs: number | null = null;
   private isRunning = false;
+  private pressed: Element | null = null;
 
   constructor({ elt, thickness = 50, maxSpeed = 1, onScroll }: ScrollerOptions) {
     this.elt = elt;
@@ -31,7 +32,8 @@ export class EdgeAutoScroller {
   }
 
   /** From a press in the element on, until the button is released anywhere. */
-  private readonly start = ({ button }: MouseEvent): void => {
+  private readonly start = ({ button, target }: MouseEvent): void => {
+    this.pressed = (target as Element).closest('td, th');
     if (button === 0) document.addEventListener('mousemove', this.move, true);
     this.listenForEnd();
   };
@@ -47,8 +49,11 @@ export class EdgeAutoScroller {
   };
 
   private readonly move = (event: MouseEvent): void => {
-    if (event.buttons & 1) this.follow(event);
-    else this.end();
+    // In its cell a press selects words or pulls a slider, and no hand is quite still. Nor must a column's border get away.
+    const isThere = this.pressed?.contains(event.target as Node) || this.elt.closest('.resizing');
+    if (!(event.buttons & 1)) this.end();
+    else if (isThere) this.setScrollSpeed(0, 0);
+    else this.follow(event);
   };
 
   private readonly end = (): void => {

@@ -148,6 +148,11 @@ export function columnResizer(view: EditorView, kind: TableKind) {
         send({ setHandle: -1 });
         return false;
       }
+      // A press that moves nothing is no change, which undo would then take back.
+      if (x === dragging.startX) {
+        send({ setDragging: null });
+        return true;
+      }
       const { pos, rect } = tableOfCell(view.state, activeHandle);
       const { width, next } = draggedWidths(dragging, x);
       const col = rect.right - 1;
