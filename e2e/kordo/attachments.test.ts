@@ -488,3 +488,23 @@ test.each([
     (await editor.notifications('analytics')).filter(({ label }) => label === 'delete_block'),
   ).toHaveLength(1);
 });
+
+test('the map service’s page has the app open a place; another page that a card shows doesn’t', async () => {
+  editor = await openClient(browser, 'win');
+  const { page } = editor;
+  const script = `parent.postMessage({ mobileUrl: 'tel:1', desktopUrl: location.href }, '*')`;
+  await page.route('https://*/**', route =>
+    route.fulfill({ contentType: 'text/html', body: `<script>${script}</script>` }),
+  );
+  await page.evaluate(`window.heard = []; addEventListener('message', ({ origin }) => heard.push(origin));`);
+  const map = (address: string) =>
+    `<a href="${address}" style="--vq-type:baidumap;--vq-poiName:${address};--vq-baiduLink:${address};">map</a>`;
+  const addresses = ['https://map.example/', 'https://map.baidu.com/'];
+  await showNote(editor, addresses.map(map).join(''));
+  for (const address of addresses) {
+    await page.getByText(address, { exact: true }).scrollIntoViewIfNeeded();
+    await page.waitForFunction(`heard.includes(new URL('${address}').origin)`);
+  }
+  const opened = async () => (await editor.notifications('openLink')).map(({ href }) => href);
+  await expect.poll(async () => [...new Set(await opened())]).toEqual(['https://map.baidu.com/']);
+});
