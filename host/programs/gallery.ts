@@ -31,7 +31,7 @@ async function resourcesOf(vqml: string, host: HostContext) {
       const [hash, mime, filename] = ['hash', 'type', 'filename'].map(
         name => element.getAttribute(name) ?? '',
       );
-      const url = `/resources/${hash}?type=${encodeURIComponent(mime)}`;
+      const url = `/resources/${encodeURIComponent(hash)}?type=${encodeURIComponent(mime)}`;
       return known[hash] ?? { hash, mime, filename, filesize: 0, url };
     }),
   );

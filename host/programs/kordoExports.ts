@@ -27,7 +27,11 @@ async function writeWord(host: EditorHost): Promise<void> {
   for (const [path, text] of Object.entries(parts)) files[path] = new TextEncoder().encode(text);
   for (const { path, hash, data } of media) {
     if (data) files[path] = bytesOf(data);
-    else if (hash) files[path] = new Uint8Array(await (await fetch(`/resources/${hash}`)).arrayBuffer());
+    else if (hash) {
+      // The note names it, and may name anything.
+      const answer = await fetch(`/resources/${encodeURIComponent(hash)}`);
+      files[path] = new Uint8Array(await answer.arrayBuffer());
+    }
   }
   download(`${nameOf(host)}.docx`, new Blob([zipSync(files) as BlobPart]));
 }
