@@ -20,8 +20,10 @@ test.each([
   expect(localStore.getItem('other')).toBeNull();
   expect(localStore.setItem('colour', 'red')).toBe(false);
   expect(localStore.getItem('colour')).toBe('red');
+  expect(localStore.keys()).toContain('colour');
   localStore.removeItem('colour');
   expect(localStore.getItem('colour')).toBeNull();
+  expect(localStore.keys()).not.toContain('colour');
 });
 
 test('what another page stores is seen, and damaged JSON is none', () => {

@@ -27,12 +27,13 @@ function getItem(key: string): string | null {
 
 export const localStore = {
   getItem,
-  /** Of what is really stored. */
   keys(): string[] {
+    const remembered = [...unstored.keys()].filter(key => unstored.get(key) !== null);
     try {
-      return Object.keys(localStorage);
+      const stored = Object.keys(localStorage).filter(key => !unstored.has(key));
+      return [...stored, ...remembered];
     } catch {
-      return [];
+      return remembered;
     }
   },
   /** False if only this page will know of it. */
