@@ -126,7 +126,8 @@ export class TakenContent {
     if (!before || !after || !now || !(isSamePlace(now, after) || editor.empty)) return false;
     const changes = [...this.changes, ...this.observer.takeRecords()];
     if (changes.length) editor.dispatchBeforeChange();
-    takeBack(changes);
+    // The field's own attributes are how the page shows the note: its zoom and its margins.
+    takeBack(changes.filter(({ type, target }) => type !== 'attributes' || target !== editor.field));
     if (!before.cells.length) selectFromInfo(before.end);
     if (changes.length) editor.dispatchChange();
     editor.dispatchSelectionChangeEvent();

@@ -190,6 +190,7 @@ test.each<[string, () => unknown, string]>([
     },
     '',
   ],
+  ['the zoom that was chosen since', () => editor.execCommand('zoomscale', 1.5), ''],
   [
     'an empty note that the host has loaded',
     () => editor.execCommand('content', '<vq-note></vq-note>'),
@@ -203,6 +204,8 @@ test.each<[string, () => unknown, string]>([
   selectLetters(editor, 4, 7);
   const { html } = editor.queryCommandValue('cut') as ClipboardPayload;
   meanwhile();
+  const zoom = editor.queryCommandValue('zoomscale');
   editor.execCommand('paste', html, undefined, true);
   expect(savedContent(editor)).toBe(expected || stored);
+  expect(editor.queryCommandValue('zoomscale')).toBe(zoom);
 });
