@@ -41,8 +41,8 @@ function keyOf(html: string): string {
   );
 }
 
-/** They renew the note, or what shows a file in it, and that is no change. */
-const renewing = ['content', 'resources', 'forceRenderResource'];
+/** They renew the note, or what shows a file or an encrypted text in it, and that is no change. */
+const renewing = ['content', 'resources', 'forceRenderResource', 'crypt'];
 
 const isBare = (html: string) => !parseInert(html).querySelector(':not(meta)');
 

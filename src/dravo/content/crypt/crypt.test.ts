@@ -404,6 +404,16 @@ test('undo doesn’t open a section that was locked again', async () => {
   }
 });
 
+test('a paste of what was cut doesn’t open a section that was locked in between', async () => {
+  await reveal('<div>a§</div><div>‹word›</div>', 'SECRET', { clipboard: { intercept: true } });
+  const { html } = editor.queryCommandValue('cut') as { html: string };
+  expect(editor.field.textContent).not.toContain('word');
+  run({ close: { all: true } });
+  editor.execCommand('paste', html, undefined, true);
+  expect(editor.field.textContent).toContain('word');
+  expect(editor.field.textContent).not.toContain('SECRET');
+});
+
 test('a section that was opened once more stays open at an undo, with what was written in it', async () => {
   await reveal('<div>a§</div>', 'SECRET');
   const { id } = section();
