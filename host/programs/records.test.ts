@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { buildVqex } from '../../src/brimPattern/store/vqex/buildVqex';
+import { notesClient } from '../app/notesClient';
 import { dravo } from './dravo';
 import { templateGallery } from './gallery';
+import { knowledgeGraph } from './graph/graph';
+import { noteGraph } from './graph/noteGraph';
 import { insertFiles } from './insertions';
 import { kordo } from './kordo';
 import type { HostContext, HostProgram, Note, NoteResource } from './program';
@@ -112,3 +115,25 @@ test.each(handsOn)(
     }
   },
 );
+
+test('a link that the graph recommends goes into the note as it is by then, and into no shared one', async () => {
+  const note = (guid: string, title: string, text: string, shared?: boolean) =>
+    ({ guid, title, shared, vqml: `<vq-note><div>${text}</div></vq-note>` }) as Note;
+  const bees = note('a', 'Bees', 'like Roses');
+  const notes = [bees, note('b', 'Roses', 'need Bees', true)];
+  expect(noteGraph(notes).edges).toEqual([{ sourceNodeGuid: 'a', destinationNodeGuid: 'b', edgeType: '1' }]);
+
+  const update = vi.spyOn(notesClient, 'update').mockResolvedValue(bees);
+  const host = {
+    VQ: { execCommand: () => true },
+    notes: async () => notes,
+    async ask() {
+      notes[0] = note('a', 'Bees', 'love Roses');
+      return { result: 'confirmed' };
+    },
+  } as unknown as HostContext<any>;
+  const link = { sourceNodeGuid: 'a', destinationNodeGuid: 'b', destinationNodeTitle: 'Roses' };
+  knowledgeGraph.onCall('', '', ['showAddBiDiLink', JSON.stringify(link)], host);
+  await expect.poll(() => update.mock.calls).toHaveLength(1);
+  expect(update.mock.lastCall?.[1].vqml).toMatch(/love Roses.*<a href="corvanta:\/\/\/view\/b">Roses<\/a>/);
+});

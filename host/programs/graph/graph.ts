@@ -35,13 +35,14 @@ async function showAddBiDiLink(
   host: HostContext<FullGraph>,
 ): Promise<void> {
   const { sourceNodeGuid, destinationNodeGuid, sourceNodeTitle, destinationNodeTitle } = info;
-  const note = (await host.notes()).find(({ guid }) => guid === sourceNodeGuid);
-  if (!note) return;
   const { result } = await host.ask('showConfirmAlert', {
     titleText: `Link “${sourceNodeTitle}” to “${destinationNodeTitle}”?`,
     confirmText: 'Link',
   });
   if (result !== 'confirmed') return;
+  // While the question stood there, another window may have changed the note, or moved it to its room.
+  const note = (await host.notes()).find(({ guid }) => guid === sourceNodeGuid);
+  if (!note || note.shared) return;
   const link = `<div><a href="${noteLink(destinationNodeGuid)}">${escapeMarkup(destinationNodeTitle ?? '')}</a></div>`;
   await notesClient.update(sourceNodeGuid, { vqml: note.vqml.replace(/(?=<\/vq-note>\s*$)/, () => link) });
   host.VQ.execCommand('updateKnowledgeGraphEdges', {

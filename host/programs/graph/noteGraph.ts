@@ -22,14 +22,15 @@ function read(note: Note) {
 
 /**
  * The notes with the links that their texts hold. Where a note only mentions another one's title, a
- * link is recommended. Words after a "#" are tags.
+ * link is recommended, unless it is shared: a link in its file would never reach its room. Words after a
+ * "#" are tags.
  */
 export function noteGraph(notes: Note[]): Required<Pick<GraphData, 'nodes' | 'edges'>> {
   const texts = notes.map(read);
   const edges: GraphEdge[] = [];
   for (const { note, text, linked } of texts) {
     for (const { guid, title } of notes) {
-      const isMentioned = title.length > 1 && text.includes(title);
+      const isMentioned = !note.shared && title.length > 1 && text.includes(title);
       if (guid === note.guid || !(linked.has(guid) || isMentioned)) continue;
       edges.push({
         sourceNodeGuid: note.guid,
