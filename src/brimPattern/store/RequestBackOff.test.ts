@@ -13,3 +13,13 @@ test('the pause doubles with every failure up to a minute, for that request alon
   backOff.succeeded('GET a');
   expect(backOff.delay('GET a')).toBe(0);
 });
+
+test('nothing waits on a device that is connected again', async () => {
+  const backOff = new RequestBackOff();
+  backOff.delay('GET a');
+  backOff.failed('GET a');
+  const pause = backOff.pause(60_000);
+  dispatchEvent(new Event('online'));
+  await pause;
+  expect(backOff.delay('GET a')).toBe(0);
+});

@@ -37,7 +37,7 @@ export class GalleryNetworkClient {
     try {
       if (delay > 0) {
         this.log.debug(`delaying request GET by ${delay}ms`);
-        await new Promise(resolve => setTimeout(resolve, delay));
+        await this.backOff.pause(delay);
       }
       if (!navigator.onLine) throw new TemplateOfflineError();
       const text = await (await this.get(url, fetchInTime)).text();

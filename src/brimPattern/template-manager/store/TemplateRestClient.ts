@@ -168,7 +168,7 @@ export class TemplateRestClient {
     const delay = this.backOff.delay(key);
     if (delay > 0) {
       this.log.debug(`delaying request ${method} ${path} by ${delay}ms`);
-      await new Promise(resolve => setTimeout(resolve, delay));
+      await this.backOff.pause(delay);
     }
     try {
       if (!navigator.onLine) {
