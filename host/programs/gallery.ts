@@ -3,15 +3,13 @@ import type { TemplateNoteRef } from '../../src/brimPattern/store/catalogue/cata
 import { parseVqex } from '../../src/brimPattern/store/vqex/parseVqex';
 import type { TemplateMediator } from '../../src/brimPattern/template-manager/app/TemplateMediator';
 import { localStore } from '../../src/common/storage/localStore';
+import { byHash, resourcesOf } from './insertions';
 import { dialogOf, hear, type Listeners } from './pageMessages';
-import type { HostContext, HostProgram, NoteResource } from './program';
+import type { HostContext, HostProgram } from './program';
 
 /** The page's host object is also where it puts its own operations. */
 const gallery = ({ page }: HostContext) => (page as Window & { brimPattern: GalleryOperations }).brimPattern;
 const manager = ({ page }: HostContext) => (page as Window & { TM: TemplateMediator }).TM;
-
-const byHash = (resources: NoteResource[]) =>
-  Object.fromEntries(resources.map(resource => [resource.hash, resource]));
 
 /** An export file as a note of this app. */
 async function noteOf({ title, content = '' }: TemplateNoteRef, host: HostContext) {
@@ -20,21 +18,6 @@ async function noteOf({ title, content = '' }: TemplateNoteRef, host: HostContex
     host.addResource(new File([await (await fetch(url)).blob()], filename, { type })),
   );
   return { title, vqml, resources: byHash(await Promise.all(added)) };
-}
-
-/** The files that the markup names. They outlive the note that they came with, but their names don't. */
-async function resourcesOf(vqml: string, host: HostContext) {
-  const known = Object.assign({}, ...(await host.notes()).map(note => note.resources));
-  const { body } = new DOMParser().parseFromString(vqml, 'text/html');
-  return byHash(
-    [...body.querySelectorAll('[hash]')].map(element => {
-      const [hash, mime, filename] = ['hash', 'type', 'filename'].map(
-        name => element.getAttribute(name) ?? '',
-      );
-      const url = `/resources/${encodeURIComponent(hash)}?type=${encodeURIComponent(mime)}`;
-      return known[hash] ?? { hash, mime, filename, filesize: 0, url };
-    }),
-  );
 }
 
 /** A card's menu tells of no address: there it is that of the template's text. */

@@ -1,7 +1,7 @@
 import { askText } from './dialogs';
 import type { EditorHost } from './editorHost';
 import { readAnswer } from './pageMessages';
-import type { NoteResource } from './program';
+import type { HostContext, NoteResource } from './program';
 
 /** All resources lie with the server, so each is at hand. */
 export const loaded = (resources: NoteResource[]) =>
@@ -12,6 +12,37 @@ export const loaded = (resources: NoteResource[]) =>
     uploadstate: 'uploaded',
     metaexist: true,
   }));
+
+export const byHash = (resources: NoteResource[]) =>
+  Object.fromEntries(resources.map(resource => [resource.hash, resource]));
+
+/** The files that the markup names. They outlive the note that they came with, but their names don't. */
+export async function resourcesOf(vqml: string, host: HostContext) {
+  const known = Object.assign({}, ...(await host.notes()).map(note => note.resources));
+  const { body } = new DOMParser().parseFromString(vqml, 'text/html');
+  return byHash(
+    [...body.querySelectorAll('[hash]')].map(element => {
+      const [hash, mime, filename] = ['hash', 'type', 'filename'].map(
+        name => element.getAttribute(name) ?? '',
+      );
+      const url = `/resources/${encodeURIComponent(hash)}?type=${encodeURIComponent(mime)}`;
+      return known[hash] ?? { hash, mime, filename, filesize: 0, url };
+    }),
+  );
+}
+
+/** What a template, or a copy out of another note, has brought along without its record. */
+export async function addMissingResource(hash: string, host: EditorHost): Promise<void> {
+  const { guid } = host.note ?? {};
+  await host.saveContent();
+  const file = (await resourcesOf(host.note?.vqml ?? '', host))[hash];
+  if (!file || host.note?.guid !== guid) return;
+  void host.saveNote({ resources: { ...host.note?.resources, [hash]: file } });
+  host.VQ.execCommand(
+    'resources',
+    loaded([file]).map(record => ({ ...record, action: 'update' })),
+  );
+}
 
 export async function insertFiles(host: EditorHost, chosen: File[]): Promise<void> {
   const files = await Promise.all(chosen.map(file => host.addResource(file)));

@@ -14,6 +14,7 @@ export interface KordoNotifications {
   openLink: { href?: string | null; url?: string };
   bookmark: { type: string; url: string };
   selectResource: { accept?: string };
+  fetchResourceState: { hash: string };
   openTemplate: object;
   getAudioWaveData: { hash: string; url: string; count: number };
   attachmentStatusChanged: { pos?: number; viewAsAttachment: boolean };
