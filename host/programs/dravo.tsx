@@ -54,6 +54,7 @@ function setup(host: HostContext<DravoOperations>): void {
       shardID: 'desk',
       authToken: 'local',
     },
+    templates: { enabled: true, url: page.location.origin },
     platform: { confirmAlert: '1', optionsPopup: '1', formDialog: '1', actionNotification: '1' },
     clipboard: { intercept: true },
     darkmode: settings.darkmode,
