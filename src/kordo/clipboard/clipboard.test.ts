@@ -759,6 +759,12 @@ describe('copying', () => {
     expect(copy(view, 1, view.state.doc.content.size - 1).plain).toBe('a\nhttps://a.test/\nx^2\n\nb');
   });
 
+  test('a formula whose source is damaged is copied like any other', () => {
+    const view = editor('<vq-note><img style="--vq-mathblock:true;--vq-latex:x^2;"/><div>b</div></vq-note>');
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)));
+    expect(copySelected(view, 'copy').html).toContain('--vq-mathblock');
+  });
+
   test('each line is one in plain text, an empty one too, whatever it stands in', () => {
     const { p, h, ul, li, callout, blockquote } = schema.nodes;
     const around = { p: [], h: [], ul: [li, ul], callout: [callout], blockquote: [blockquote] };

@@ -6,7 +6,7 @@ import { findAncestorPos } from '../base/document/findNodes';
 import { isAtEnd, isAtStart } from '../base/document/places';
 import { collectResourceRecords, type ResourceRectRecord } from '../base/resources/collectResourceRecords';
 import { isClosedBox } from '../base/schema/nodeRoles';
-import { decodeBase64Text } from '../base/text/base64';
+import { decodeLatex } from '../base/text/latexCodec';
 import { removeStyleProperty, setStyleProperty } from '../base/vqml/styles';
 import { ClipboardSerializer } from './ClipboardSerializer';
 import { todoListsToCheckboxSpans } from './checkLists';
@@ -151,7 +151,7 @@ export function serializeSelection(
         ),
       );
   }
-  if (kind === 'mathblock') plain = decodeBase64Text(selection.$from.nodeAfter?.attrs.latex ?? '');
+  if (kind === 'mathblock') plain = decodeLatex(selection.$from.nodeAfter?.attrs.latex);
   if (kind === 'codeblock') {
     const element = codeElement(state, text);
     if (element) wrapper.replaceChildren(element);

@@ -108,6 +108,11 @@ test.each<[string, Node[], string | RegExp]>([
     [make('image', [], { hash: 'x', src: 'https://a/b' })],
     /<w:p><w:hyperlink r:id="rId1">.*https:\/\/a\/b/,
   ],
+  [
+    'a meeting whose time is damaged',
+    [make('wemeet', [], { name: 'W', meetingLink: 'https://m.b/', startTime: '2026-01-01 10:00_wemeet' })],
+    '2026-01-01 10:00',
+  ],
 ])('writes %s', (_, blocks, expected) => {
   const body = bodyOf(...blocks);
   if (typeof expected === 'string') expect(body).toContain(expected);

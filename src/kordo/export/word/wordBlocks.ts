@@ -9,7 +9,7 @@ import {
 } from '../../../common/word/properties';
 import { hyperlink, linkStyle, wordRun, wordText } from '../../../common/word/runs';
 import { xml } from '../../../common/word/xml';
-import { decodeBase64Text } from '../../base/text/base64';
+import { meetingValueCodec } from '../../base/schema/meetingValueCodec';
 import type { ExportNode } from './exportNode';
 import { wordBoxBorders, wordSpacing } from './wordParagraphProperties';
 
@@ -63,12 +63,7 @@ export const wordVideoParagraph = ({ attrs = {} }: ExportNode, id: string): stri
 export const wordCloudFileParagraph = ({ attrs = {} }: ExportNode, id: string): string =>
   paragraph([], linked(id, attrs.name));
 
-/** Times and numbers of meetings are stored encoded, with a mark behind them. */
-function meetingField(value: unknown): string {
-  const text = String(value ?? '');
-  const end = text.indexOf('_wemeet');
-  return end < 0 ? text : decodeBase64Text(text.slice(0, end));
-}
+const meetingField = (value: unknown) => String(meetingValueCodec.decode(value) ?? '');
 
 export function wordMeetingParagraph({ attrs = {} }: ExportNode, id: string): string {
   const small = [textColor('9898A1'), property('sz', { val: 20 }), property('szCs', { val: 20 })];
