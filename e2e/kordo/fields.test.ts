@@ -48,12 +48,18 @@ async function replacement(): Promise<Locator> {
   return page.getByRole('search').getByRole('textbox').last();
 }
 
-test('after “Copy” in a link’s panel one writes on in the text', async () => {
+test.each([
+  ['', ''],
+  [', also where the page may not use the clipboard by itself', 'writeText = () => Promise.reject()'],
+])('after “Copy” in a link’s panel one writes on in the text%s', async (_, refuse) => {
   await open();
   await page.getByText('link', { exact: true }).click();
   await page.keyboard.press('ArrowLeft');
+  await page.evaluate(`navigator.clipboard.writeText('before')`);
+  if (refuse) await page.evaluate(`void (navigator.clipboard.${refuse})`);
   await dialog().getByRole('button', { name: 'Copy' }).click();
   await expect.poll(() => page.evaluate('navigator.clipboard.readText()')).toBe('https://a.test/');
+  await page.evaluate('void delete navigator.clipboard.writeText');
   await page.keyboard.type('!');
   expect((await editor.content()).replace(/<[^>]*>/g, '')).toMatch(/a \w*!\w* here/);
 });

@@ -7,6 +7,7 @@ import { noteLives } from '../base/editor/noteLives';
 import { pluginKeys } from '../base/editor/pluginKeys';
 import { rangeRect } from '../base/geometry/selectionRect';
 import { kordoL10n } from '../base/l10n/localizer';
+import { copyAddress } from '../base/page/copyAddress';
 import { createToast, dismissLinkPopover, showLinkEditPopover } from '../base/store/actions';
 import { dispatchToStore, type StoreState } from '../base/store/editorStore';
 import { useStoreValue } from '../base/store/useStoreValue';
@@ -29,7 +30,12 @@ function run(command: string, value?: unknown): void {
 }
 
 async function copy(href: string): Promise<void> {
-  await navigator.clipboard.writeText(href);
+  try {
+    await navigator.clipboard.writeText(href);
+  } catch {
+    // Not every page may write there by itself.
+    copyAddress(href);
+  }
   dispatchToStore(createToast({ type: 'success', messageText: t('Copy Succ') }));
 }
 

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { copyAddress } from '../../base/page/copyAddress';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { copyBlock, deleteBlock } from '../../base/views/blockActions';
 import { NodeAwareness } from '../../base/widgets/awareness/NodeAwareness';
@@ -11,7 +12,6 @@ import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { HoverMenu, type HoverMenuItem } from '../../base/widgets/chrome/HoverMenu';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
 import { useBlockHover } from '../../base/widgets/chrome/useBlockHover';
-import { copyAddress } from '../copyAddress';
 
 function menuOf(block: NodeViewProps): HoverMenuItem[] {
   const { view, node } = block;

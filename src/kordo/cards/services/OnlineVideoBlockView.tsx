@@ -5,12 +5,12 @@ import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { copyAddress } from '../../base/page/copyAddress';
 import type { NodeViewProps } from '../../base/views/BaseNodeView';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
 import { commentMenuItem } from '../../base/widgets/chrome/blockComments';
 import { cancel, cancelRightPress, openContextMenu } from '../../base/widgets/chrome/blockMenus';
 import { hoverMenuIcons } from '../../base/widgets/chrome/hoverMenuIcons';
-import { copyAddress } from '../copyAddress';
 import { CardFrame, copyItem, deleteItem } from './serviceCard';
 
 const icon = defineIcon(

@@ -1,5 +1,5 @@
-import { getEditorInstance } from '../base/editor/editorInstance';
-import { HostNotifier } from '../base/host/hostNotifier';
+import { getEditorInstance } from '../editor/editorInstance';
+import { HostNotifier } from '../host/hostNotifier';
 
 /** Copies an address alone, through a field of its own: what is selected in the note stays out of it. */
 export function copyAddress(href: string): void {
