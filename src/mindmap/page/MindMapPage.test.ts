@@ -93,6 +93,13 @@ test('an export is told to be possible once the core has the addresses that it n
   await expect.poll(() => given).toBe(true);
 });
 
+test('a core that can’t be fetched is fetched again', async () => {
+  const fetchCore = vi.fn(load).mockRejectedValueOnce(new Error('offline'));
+  const page = new MindMapPage({ mindmap: fetchCore });
+  page.setup({ rte: { vqml: vqml({ name: 'kept' }) } });
+  await vi.waitFor(() => expect(page.editorDelegator?.getData()).toMatchObject({ name: 'kept' }), 10_000);
+});
+
 test('a tree that cannot be read fails, and there is nothing to save over it', () => {
   const page = new MindMapPage({ mindmap: load });
   expect(page.setup({ rte: { vqml: '<center>{"id":</center>' } })).toBe(0);

@@ -13,7 +13,7 @@ import { generateBlockVqml } from '../base/tree/treeStorage';
 import { walkTree } from '../base/tree/walkTree';
 import { unsavedChanges } from '../base/unsavedChanges';
 import { Connector } from './Connector';
-import { type CoreLoaders, coreOf, cores } from './cores';
+import { type CoreLoaders, type CoreModule, coreOf, cores } from './cores';
 import { isSameTree } from './merge/isSameTree';
 import { carryOver, isNoNews, isOtherMap, withUnsavedChanges } from './merge/withUnsavedChanges';
 import { NotifyDelegator } from './NotifyDelegator';
@@ -35,6 +35,9 @@ function optionsOf(payload: MindMapSetupOptions | string | undefined): MindMapSe
     return undefined;
   }
 }
+
+/** Between two tries to fetch a core: the connection may be away. */
+const fetchPause = 2000;
 
 /** The page's one object for the host: it sets notes up, and hands calls to the core that shows the tree. */
 export class MindMapPage implements VQInterface {
@@ -108,8 +111,21 @@ export class MindMapPage implements VQInterface {
   async showTree(tree: MindMapRoot, mode: string, isAsHostKnowsIt = false): Promise<void> {
     const coming: NonNullable<MindMapPage['coming']> = { tree, isAsHostKnowsIt };
     this.coming = coming;
+    const life = noteLives.current;
+    const load = this.modules[mode]!;
+    let module: CoreModule;
     try {
-      const Core = coreOf(await this.modules[mode]!());
+      module = await load();
+    } catch (error) {
+      log.error(`the ${mode} core can't be fetched:`, error);
+      if (coming !== this.coming) return;
+      life.setTimeout(() => {
+        if (coming === this.coming) void this.showTree(coming.tree, mode, coming.isAsHostKnowsIt);
+      }, fetchPause);
+      return;
+    }
+    try {
+      const Core = coreOf(module);
       if (coming !== this.coming || !this.configs) return;
       const readonly = !noteLives.current.access.isEditable;
       const given = { ...this.configs, readonly, data: coming.tree };
