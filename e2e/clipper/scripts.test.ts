@@ -49,7 +49,7 @@ test('the article comes with the styles that only the host can read', async () =
     getResource: href => {
       asked.push(href);
       return href.endsWith('a.css')
-        ? '@import "more/b.css"; p{color:blue;background:url(paper.png)}'
+        ? '@import "//"; @import "more/b.css"; p{color:blue;background:url(paper.png)}'
         : 'b{top:0}';
     },
   });

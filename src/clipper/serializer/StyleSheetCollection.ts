@@ -10,6 +10,7 @@ import {
   styleSheetsOf,
   topElementOf,
 } from '../page/dom';
+import { resolved } from '../utils/waitingPicture';
 import { directoryOf, reconstituteUrl, replaceUrls } from './cssText';
 import { isSwitchedOff, mediaMatch } from './sheetState';
 
@@ -190,7 +191,8 @@ export class StyleSheetCollection {
     for (const rule of sheet.cssRules as Iterable<CSSRule> as Iterable<CSSImportRule>) {
       if (rule.type !== 3 || !isImported(rule, origin)) continue;
       const loaded = rule.styleSheet?.href ?? rule.href;
-      const href = origin ? new URL(rule.href, origin).href : loaded;
+      const href = origin ? resolved(rule.href, { baseURI: origin }) : loaded;
+      if (!href) continue;
       // The view resolves the imports of a fetched sheet against the page: that is some other sheet.
       if (href !== loaded) this.replacedImports.add(rule);
       if (this.#stylesAdded.some(request => request.href === href)) continue;

@@ -95,7 +95,10 @@ const isPicture = (
 const isPreview = ({ naturalWidth = 0, width = 0 }: Partial<HTMLImageElement>) =>
   naturalWidth > 0 && naturalWidth * 4 < width;
 
-export function resolved(address: string | null | undefined, { baseURI }: Element): string | undefined {
+export function resolved(
+  address: string | null | undefined,
+  { baseURI }: Pick<Element, 'baseURI'>,
+): string | undefined {
   try {
     return address ? new URL(address, baseURI).href : undefined;
   } catch {
