@@ -89,6 +89,7 @@ function PhoneBinding({ eventManager, onConfirm }: Pick<AIApplyProps, 'eventMana
   const [rest, startCountdown] = useCountdown();
 
   const sendCode = async () => {
+    setProblem('');
     const { message, isValidPhoneNumber } = await checkPhoneNumber({ phoneNumber });
     const isAvailable = message === REGISTRATION_MESSAGE.AVAILABLE;
     if (message === REGISTRATION_MESSAGE.UNAVAILABLE || (isAvailable && !isValidPhoneNumber))
