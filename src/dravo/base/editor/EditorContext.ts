@@ -48,7 +48,12 @@ function initialContext(payload: FilledPayload, config: DravoEditorConfig, readO
     copyPaste: {} as {
       externalContent?: boolean;
       /** What was last taken out of the note. */
-      taken?: { formOf(html: string): string | null; putBack(): boolean; forget(): void };
+      taken?: {
+        formOf(html: string): string | null;
+        putBack(): boolean;
+        unrecorded(draw: () => void): void;
+        forget(): void;
+      };
     },
     crypt: {
       uniqueIdCounter: 0,

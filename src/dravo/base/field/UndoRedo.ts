@@ -202,7 +202,8 @@ export class UndoRedo extends BasePlugin {
   }
 
   unrecorded(draw: () => void): void {
-    this.history?.unrecorded(draw);
+    const taken = this.editor?.context.copyPaste.taken;
+    this.history?.unrecorded(() => (taken ? taken.unrecorded(draw) : draw()));
   }
 
   /** For what the editor does by itself some time after a change. */

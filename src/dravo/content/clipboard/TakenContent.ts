@@ -119,6 +119,13 @@ export class TakenContent {
     this.after = null;
   }
 
+  /** The attributes that the function sets are the page's own drawing, which putting back leaves alone. */
+  unrecorded(draw: () => void): void {
+    this.changes.push(...this.observer.takeRecords());
+    draw();
+    this.changes.push(...this.observer.takeRecords().filter(({ type }) => type !== 'attributes'));
+  }
+
   /** False: it was never there, or the note or the caret is another one by now. */
   putBack(): boolean {
     const { editor, before, after } = this;

@@ -209,3 +209,15 @@ test.each<[string, () => unknown, string]>([
   expect(savedContent(editor)).toBe(expected || stored);
   expect(editor.queryCommandValue('zoomscale')).toBe(zoom);
 });
+
+test('what the page has drawn since a cut stays when that is pasted back', async () => {
+  editor = await startEditor('<vq-note><div>one two</div></vq-note>', { clipboard: { intercept: true } });
+  editor.field.focus();
+  selectLetters(editor, 4, 7);
+  const { html } = editor.queryCommandValue('cut') as ClipboardPayload;
+  const line = editor.field.firstElementChild!;
+  editor.undoRedo!.unrecorded(() => line.setAttribute('data-drawn', ''));
+  editor.execCommand('paste', html, undefined, true);
+  expect(line.textContent).toBe('one two');
+  expect(line.hasAttribute('data-drawn')).toBe(true);
+});
