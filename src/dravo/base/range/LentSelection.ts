@@ -113,6 +113,11 @@ export class LentSelection {
     this.place = null;
   }
 
+  /** Held down, the key that has only selected something would delete it. */
+  staysFor({ repeat }: KeyboardEvent): boolean {
+    return repeat && this.place !== null && this.isLent;
+  }
+
   /** The caret goes to where the next text belongs. False: what is selected is to be replaced. */
   giveBack(): boolean {
     if (!this.isLent) return false;

@@ -189,6 +189,17 @@ test.each([
   }
 });
 
+test.each([
+  ['Backspace', 'b', 'before'],
+  ['Delete', 'a', 'after'],
+] as const)('a table stays while the %s that has selected it is held', async (key, text, side) => {
+  await open(`<div>a</div>${table}<div>b</div>`, text, side);
+  await userEvent.keyboard(`{${key}>4/}`);
+  expect(editor.field.querySelectorAll('td')).toHaveLength(2);
+  await userEvent.keyboard(`{${key}}`);
+  expect(editor.field.querySelector('td')).toBeNull();
+});
+
 test('a table goes only while it is selected as a whole', async () => {
   await open(`<div>a</div>${table}<div>b</div>`, 'b');
   await userEvent.keyboard('{Backspace}');

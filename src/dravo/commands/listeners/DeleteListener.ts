@@ -30,7 +30,9 @@ export class DeleteListener extends BasePlugin {
   override handleKeyDown(event: KeyboardEvent): boolean {
     this.pressedKey = event.key;
     if (event.key !== 'Backspace') return false;
-    const isDone = this.editor!.execCommand('delete', undefined, { native: true }, true);
+    const editor = this.editor!;
+    const isDone =
+      editor.lentSelection.staysFor(event) || editor.execCommand('delete', undefined, { native: true }, true);
     if (isDone) event.preventDefault();
     return isDone;
   }

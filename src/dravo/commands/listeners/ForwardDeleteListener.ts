@@ -8,9 +8,12 @@ export class ForwardDeleteListener extends BasePlugin {
 
   override handleKeyDown(event: KeyboardEvent): boolean {
     if (event.key !== 'Delete') return false;
+    const editor = this.editor!;
     // On Windows these two keys cut.
-    if (event.shiftKey && this.editor!.getRange()?.collapsed === false) return false;
-    const isDone = this.editor!.execCommand('delete', undefined, { native: true, forward: true }, true);
+    if (event.shiftKey && editor.getRange()?.collapsed === false) return false;
+    const isDone =
+      editor.lentSelection.staysFor(event) ||
+      editor.execCommand('delete', undefined, { native: true, forward: true }, true);
     if (isDone) event.preventDefault();
     return isDone;
   }

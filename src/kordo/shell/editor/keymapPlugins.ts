@@ -8,11 +8,11 @@ import {
   splitBlock,
 } from 'prosemirror-commands';
 import { keymap } from 'prosemirror-keymap';
-import { type Command, type Plugin, Selection } from 'prosemirror-state';
+import { type Command, NodeSelection, Plugin, Selection } from 'prosemirror-state';
 import { caretIn } from '../../base/document/places';
 import { codeBlockArrowKeymap } from '../../code/codeBlockArrowKeymap';
 import { smartTableKeymap, tableCellKeymap } from '../../tables/keys/tableKeymaps';
-import { baseEditKeymap } from '../../text/keys/baseEditKeymap';
+import { baseEditKeymap, isHeld } from '../../text/keys/baseEditKeymap';
 import { escapeKeymap } from '../../text/keys/escapeKeymap';
 import { farMoveKeymap } from '../../text/keys/farMoveKeymap';
 import { lineEdgeKeymap } from '../../text/keys/lineEdgeKeymap';
@@ -39,8 +39,21 @@ const frameworkKeymap = () => {
   return { ...rest, Delete: deleteForward, 'Shift-Enter': splitBlock };
 };
 
+/** Held down, the key that has selected a block would delete it, and go on above or below it. */
+const keepSelectedBlock = () =>
+  new Plugin({
+    props: {
+      handleKeyDown: ({ state: { selection } }, { key }) =>
+        /^(?:Backspace|Delete)$/.test(key) &&
+        selection instanceof NodeSelection &&
+        selection.node.isBlock &&
+        isHeld(),
+    },
+  });
+
 /** The keys of the note, from the special to the general: the first map that handles a key has it. */
 export const keymapPlugins = (): Plugin[] => [
+  keepSelectedBlock(),
   softKeyboardPlugin(),
   rowColumnPlugin(),
   typeOverBlocksPlugin(),

@@ -82,6 +82,12 @@ test.each<[string, string, Node[], string]>([
     [p('a'), block('bookmark'), p('|b')],
     'p(a) p(|b)',
   ],
+  [
+    'a card stays while the key that has selected it is held',
+    '{Backspace>4/}',
+    [p('a'), block('bookmark'), p('b|c')],
+    'p(a) bookmark p(c)',
+  ],
 ])('%s', async (_, keys, blocks, expected) => {
   const view = openNote([], blocks, keymapPlugins());
   await userEvent.keyboard(keys);
