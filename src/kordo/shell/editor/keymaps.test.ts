@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { block, openNote, p, shape } from '../../base/testing/noteView';
+import { todoPlugin } from '../../text/todo/todoPlugin';
 import { keymapPlugins } from './keymapPlugins';
 
 beforeEach(() => {
@@ -93,6 +94,21 @@ test.each<[string, string, Node[], string]>([
   await userEvent.keyboard(keys);
   view.state.doc.check();
   expect(shape(view)).toBe(expected);
+});
+
+const tick = block('todo', { checked: true });
+const numbered = (...task: (string | Node)[]) => block('ol', block('li', p(...task)));
+
+test.each([
+  ['before a task’s words', p(tick, '|a'), 'p(todo) p(todo checked=true|a)'],
+  ['behind a task', p(tick, 'a|'), 'p(todo checked=truea) p(todo|)'],
+  ['before a numbered task’s words', numbered(tick, '|a'), 'ol(li(p(todo)) li(p(todo checked=true|a)))'],
+  ['behind a numbered task', numbered(tick, 'a|'), 'ol(li(p(todo checked=truea)) li(p(todo|)))'],
+  ['before a numbered task', numbered('|', tick, 'a'), 'ol(li(p()) li(p(|todo checked=truea)))'],
+])('Enter %s goes on with a task, and leaves the tick with its words', async (_, task, expected) => {
+  const view = openNote([], [task], [todoPlugin(), ...keymapPlugins()]);
+  await userEvent.keyboard('{Enter}');
+  expect(shape(view, 'checked')).toBe(expected);
 });
 
 test.each([

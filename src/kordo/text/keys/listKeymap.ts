@@ -28,6 +28,7 @@ import {
 } from '../../base/lists/lists';
 import { isInTable } from '../../base/tables/tableFinders';
 import { newBlockId } from '../../base/views/blockId';
+import { addNextBox } from '../todo/addNextBox';
 import { partLines } from './partLines';
 import { runCommand } from './runCommand';
 import { dispatchSplit, marksToCarry } from './splitAndTell';
@@ -166,7 +167,8 @@ function splitItem(
   if (opensAbove) {
     for (const [name, value] of Object.entries(fresh)) tr.setNodeAttribute($from.before(-1), name, value);
   }
-  if (hasBox) tr.insert(tr.selection.from, state.schema.nodes.todo.create({ checked: false }));
+  // From before its box, Enter has taken that along.
+  if (hasBox && tr.selection.$from.nodeAfter?.type.name !== 'todo') addNextBox(tr, $from);
   dispatchSplit(view, state, tr.setStoredMarks(marks).scrollIntoView(), dispatch);
   return true;
 }

@@ -13,12 +13,14 @@ import { getLogger } from '../../../common/log/loggers';
 import { asUndoStep } from '../../base/commands/undoSteps';
 import { isShiftHeld } from '../../base/editor/frameworkInternals';
 import { asPaste } from '../../base/editor/sharedMetas';
+import { isLi } from '../../base/lists/listItems';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findAnyCell } from '../../base/tables/tableFinders';
 import { spareSelection } from '../../base/writer/lendSelection';
 import { splitParagraphAtCaret } from '../keys/splitParagraphAtCaret';
+import { addNextBox } from './addNextBox';
 import { removeJoinedBoxes } from './joinedBoxes';
 
 const log = getLogger('todo');
@@ -52,11 +54,12 @@ const todoEnter: Command = (state, dispatch, view) => {
   const { $from, empty } = selection;
   const line = $from.parent;
   if (!empty || line.type.name !== 'p' || line.firstChild?.type.name !== 'todo') return false;
-  const { p, todo } = schema.nodes;
+  // A numbered task is parted as its item.
+  if ($from.depth > 1 && isLi($from.node(-1)) && !$from.index(-1)) return false;
   const summary = markerKind(line) ? line.attrs.summary : null;
   const hasText = line.childCount > 1;
   if (hasText && $from.parentOffset === 0) {
-    dispatch?.(state.tr.insert($from.before(), p.create({ summary })).scrollIntoView());
+    dispatch?.(state.tr.insert($from.before(), schema.nodes.p.create({ summary })).scrollIntoView());
     return true;
   }
   const marks = storedMarks ?? ($from.parentOffset ? $from.marks() : []);
@@ -70,7 +73,7 @@ const todoEnter: Command = (state, dispatch, view) => {
     dispatch &&
       ((tr: Transaction) => {
         const start = tr.selection.$from.start();
-        tr.insert(start, todo.create(null, null, marks));
+        addNextBox(tr, $from, marks);
         tr.setSelection(TextSelection.create(tr.doc, start + 1)).ensureMarks(marks);
         dispatch(tr.scrollIntoView());
       }),
