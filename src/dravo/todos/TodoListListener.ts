@@ -3,12 +3,13 @@ import { BasePlugin } from '../base/plugins/BasePlugin';
 import { formattingAt } from '../base/styles/CaretFormat';
 import { cleanCandidateMarks } from '../base/tasks/candidateMark';
 import { getLeadingTodo } from './getLeadingTodo';
+import { isChecked, setChecked } from './todo';
 import { todoVariant } from './todoVariants';
 
 /** Enter continues a list of check boxes, line by line, and ends it at an empty one. */
 export class TodoListListener extends BasePlugin {
-  /** The next check box comes when the key goes up. */
-  private pendingTodo = false;
+  /** The task that Enter has parted, if the next check box comes when the key goes up. */
+  private pendingTodo: HTMLElement | null = null;
 
   constructor() {
     super('dravo.listeners.TodoListListener');
@@ -38,9 +39,23 @@ export class TodoListListener extends BasePlugin {
   }
 
   private insertPending(): void {
-    if (!this.pendingTodo) return;
-    this.pendingTodo = false;
-    this.editor!.execCommand('inserttodo');
+    const task = this.pendingTodo;
+    if (!task) return;
+    this.pendingTodo = null;
+    const editor = this.editor!;
+    editor.execCommand('inserttodo');
+    if (this.handOnTick(task)) editor.dispatchChange();
+  }
+
+  /** Where all words have gone to the next line, their tick goes along. */
+  private handOnTick(todo: HTMLElement): boolean {
+    const line = paragraphFor(todo);
+    const below = paragraphFor(this.editor!.getRange()?.startContainer);
+    const next = below && below !== line && getLeadingTodo(below);
+    if (!line || !next || !isChecked(todo) || hasVisibleContent(line, { excluding: todo })) return false;
+    setChecked(todo, false);
+    setChecked(next, true);
+    return true;
   }
 
   private continueList(): boolean {
@@ -56,7 +71,8 @@ export class TodoListListener extends BasePlugin {
     editor.dispatchBeforeChange();
     if (hasVisibleContent(paragraph, { excluding: todo })) {
       const insertNext = () => {
-        this.pendingTodo = !todoVariant().tryToInsertTodo(editor);
+        if (todoVariant().tryToInsertTodo(editor)) this.handOnTick(todo);
+        else this.pendingTodo = todo;
       };
       if (editor.undoRedo) editor.undoRedo.asOneStep(insertNext);
       else insertNext();

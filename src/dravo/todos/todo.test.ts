@@ -141,6 +141,22 @@ test('Enter before a check box makes room above it', async () => {
 });
 
 test.each([
+  ['web', line('milk', true), line('') + line('milk', true)],
+  ['ios', line('milk', true), line('') + line('milk', true)],
+  [
+    'web',
+    `<ul><li>${line('milk', true)}</li></ul>`,
+    `<ul><li>${line('')}</li><li>${line('milk', true)}</li></ul>`,
+  ],
+])('Enter in front of a done task’s words leaves the tick with them: %s, %s', async (client, note, left) => {
+  await start(note, client);
+  editor.field.focus();
+  editor.selection.select(allTodos(editor.field)[0].parentNode, 1);
+  await userEvent.keyboard('{Enter}');
+  expect(saved()).toBe(left);
+});
+
+test.each([
   ['Backspace', '<div>one</div>'],
   ['Backspace', line('one')],
   ['Delete', '<div>one</div>'],

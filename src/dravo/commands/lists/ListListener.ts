@@ -75,7 +75,9 @@ export class ListListener extends BasePlugin {
     )
       return isSplit;
     const next = todo.cloneNode() as Element;
-    for (const state of ['checked', 'aria-checked']) next.removeAttribute(state);
+    // Where all words go to the next item, their tick goes along.
+    const open = hasVisibleContent(paragraph, { excluding: todo }) ? next : todo;
+    for (const state of ['checked', 'aria-checked']) open.removeAttribute(state);
     editor.selection.insertNodeAtCursor(next, { selectNode: true });
     return isSplit;
   }
