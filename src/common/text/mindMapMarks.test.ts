@@ -3,6 +3,7 @@ import { COPY_MUTI_NODE_TEXT as each, COPY_PLACEHOLDER as mark, withoutMindMapMa
 
 const node = '{"id":"a","name":"a < b","children":null,"html":"<p>a &lt; b</p>"}';
 const branch = '{"id":"c","name":"c","children":[{"id":"d","name":"d"}],"_children":[{"id":"e","name":"e"}]}';
+const record = '{"id":7,"name":"Ann","email":"ann@a.test"}';
 const list = '<ul><li>a &lt; b</li><li>c<ul><li>d</li><li>e</li></ul></li></ul>';
 
 test.each([
@@ -27,6 +28,8 @@ test.each([
   ['names of nodes', 'text/plain', `${each}a${each}b`, 'a\nb'],
   ['code that somebody copied', 'text/plain', node, node],
   ['other code', 'text/html', '{"id":1}', '{"id":1}'],
+  ['a record of others', 'text/html', `<pre>${record}</pre>`, `<pre>${record}</pre>`],
+  ['a new map’s only node', 'text/html', '{"id":"1","name":"a","initCreated":"1"}', 'a'],
   ['markup of others', 'text/html', '<p>{"a"}</p>', '<p>{"a"}</p>'],
 ])('a note takes in %s', (_, type, value, expected) => {
   expect(withoutMindMapMarks(value, type)).toBe(expected);

@@ -23,14 +23,25 @@ export const writeList = (nodes: Node[]): string => {
   return items.length ? `<ul>${items.join('')}</ul>` : '';
 };
 
+const ofNodes = [
+  'html parent children _children icons remark relatedUrl relatedImage',
+  'initCreated treeDirection pathType treeTheme',
+].flatMap(names => names.split(' '));
+
+/** Records of other programs have an id and a name, too, and further fields that no node has. */
+const isNode = (record: Node & { id?: unknown }): boolean =>
+  Boolean(record.id) &&
+  typeof record.name === 'string' &&
+  (Object.keys(record).length === 2 || ofNodes.some(field => field in record));
+
 /** Copied nodes are written as their records, to which a clipboard can add a document around them. */
 function readNodes(text: string): Node[] {
   // The expression takes long over a large clipboard.
   if (!text.includes('{"')) return [];
   const records = /^(?:\s|<[^<>]+>)*(\[?\{".*\}\]?)(?:\s|<[^<>]+>)*$/s.exec(text)?.[1];
   try {
-    const nodes: (Node & { id?: unknown })[] = records ? [JSON.parse(records)].flat() : [];
-    return nodes.every(({ id, name }) => id && typeof name === 'string') ? nodes : [];
+    const nodes: Node[] = records ? [JSON.parse(records)].flat() : [];
+    return nodes.every(isNode) ? nodes : [];
   } catch {
     return [];
   }
