@@ -59,6 +59,12 @@ export function parseSafely(
     isForeign ? withBoxes(markup) : markup,
     source === format.VQML ? { keepsText: true } : editorForms,
   );
+  // In many pages a heading is a button, which shows what is below it.
+  if (isForeign)
+    for (const heading of content.querySelectorAll('h1, h2, h3, h4, h5, h6')) {
+      const button = heading.querySelector('button');
+      if (button && button.textContent?.trim() === heading.textContent?.trim()) flattenElement(button);
+    }
   for (const control of content.querySelectorAll(controls.join())) control.remove();
   keepHostFiles(content, hostFiles);
   return content;

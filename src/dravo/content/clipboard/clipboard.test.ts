@@ -101,6 +101,12 @@ test.each<[string, string, string | object, string]>([
   ],
   ['a heading in an empty line', lines('|'), '<h2>x</h2>', '<h2>x|</h2>'],
   [
+    'a heading that is a button, and one that has a button',
+    lines('|'),
+    '<h2><button>x</button></h2><h2>y<button>Copy</button></h2>',
+    '<h2>x</h2><h2>y|</h2>',
+  ],
+  [
     'the sections of a page',
     lines('|'),
     '<section>\n <header>a</header>\n <nav>b\n c</nav></section>',
