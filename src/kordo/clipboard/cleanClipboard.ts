@@ -33,6 +33,11 @@ function removeForeignEmbeds(root: Element): void {
   }
 }
 
+/** A closed list is copied with all that could be chosen. */
+function removeChoices(root: ParentNode): void {
+  for (const choices of root.querySelectorAll('select, datalist')) choices.remove();
+}
+
 /** Formulas and drawings of other programs arrive as the text that they show. */
 function keepDrawnText(root: ParentNode): void {
   for (const drawn of root.querySelectorAll('math, svg')) {
@@ -72,6 +77,7 @@ export function cleanClipboard(dom: Element | DocumentFragment, schema: Schema, 
     block.setAttribute('vqml', block.innerHTML);
   lockAgain(dom);
   keepDrawnText(dom);
+  removeChoices(dom);
   schema.cached.clipboardFurther ??= furtherOf(schema);
   const { cleanForeignMarkup, cleanStoredMarkup } = cleaning();
   const clean = isOwn ? cleanStoredMarkup : cleanForeignMarkup;
