@@ -49,6 +49,11 @@ test.each([
     onlineItem(1, 'ol', 'A') + onlineItem(2, 'ul', 'B') + onlineItem(1, 'ol', 'C', 2),
     '<ol>A<ul>B</ul>C</ol>',
   ],
+  [
+    'remarks in the margin',
+    "<p class=MsoNormal>A<span class=MsoCommentReference><a class=msocomanchor>[AB1]</a></span></p><div style='mso-element:comment-list'><hr><p>B</p></div>",
+    '<p class="MsoNormal">A</p>',
+  ],
   ['the bullets of a slide', slideItem(0.25, 'A') + slideItem(0.75, 'B'), '<ul>A<ul>B</ul></ul>'],
 ])('%s', (_, html, expected) => {
   const root = parseInert(html);

@@ -141,10 +141,19 @@ function readOnlineItems(root: ParentNode): void {
   }
 }
 
+/** What readers have remarked in the margin stands behind the words meant, as a sign, and at the end. */
+function removeRemarks(root: ParentNode): boolean {
+  const remarks = root.querySelectorAll(
+    '.MsoCommentReference, .msocomanchor, [style*="mso-element:comment-list"]',
+  );
+  for (const remark of remarks) remark.remove();
+  return remarks.length > 0;
+}
+
 /**
  * Office programs write lists as paragraphs that say how deep they stand, with their sign as text: they become
  * lists again. `continuesItem` tells which other paragraphs right after an item are more of it.
- * Answers whether there were any items.
+ * Remarks on the text go. Answers whether there was anything to do.
  */
 export function rebuildPastedLists(
   root: ParentNode,
@@ -152,7 +161,7 @@ export function rebuildPastedLists(
 ): boolean {
   readOnlineItems(root);
   const lists = new OpenLists();
-  let found = false;
+  let found = removeRemarks(root);
   for (const line of root.querySelectorAll<HTMLElement>('div[style*="mso"], p[style*="mso"]')) {
     lists.reach(line);
     const item = takeSlideItem(line) ?? takeDocumentItem(line);
