@@ -1,10 +1,11 @@
 import { browserChecks } from '../browserChecks';
+import { shortcutKey } from '../shortcutKey';
 
 export type StepDirection = 'undo' | 'redo';
 
 /** What the key asks for, pressed with Control or Command. */
 export function historyKey(event: KeyboardEvent): StepDirection | undefined {
-  const key = event.key.toLowerCase();
+  const key = shortcutKey(event);
   if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
   if (key === 'z') return event.shiftKey ? 'redo' : 'undo';
   return key === 'y' && event.ctrlKey && !browserChecks.isMac ? 'redo' : undefined;

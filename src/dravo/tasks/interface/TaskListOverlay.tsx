@@ -1,4 +1,5 @@
 import { memo, useEffect, useRef } from 'react';
+import { shortcutKey } from '../../../common/dom/shortcutKey';
 import { useOpenEdit } from '../../../common/note/useNote';
 import { AnchoredTooltip } from '../../../common/ui/tooltip/AnchoredTooltip';
 import { noteLives } from '../../base/editor/noteLives';
@@ -40,11 +41,7 @@ function Overlay(tasks: TasksState) {
       if (event.key === 'Backspace' || event.key === 'Delete') {
         event.preventDefault();
         if (document.getSelection()?.isCollapsed) dispatch('removeSelection');
-      } else if (
-        event.key.toLowerCase() === 'a' &&
-        (event.ctrlKey || event.metaKey) &&
-        target === document.body
-      ) {
+      } else if (shortcutKey(event) === 'a' && (event.ctrlKey || event.metaKey) && target === document.body) {
         event.preventDefault();
         dispatch('select', { type: 'all' });
       }

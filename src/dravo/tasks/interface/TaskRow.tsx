@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from 'react';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
 import { isWindowLeft } from '../../../common/dom/isWindowLeft';
+import { shortcutKey } from '../../../common/dom/shortcutKey';
 import { TextareaMirror } from '../../base/components/TextareaMirror';
 import { loc } from '../../base/l10n/loc';
 import type { Dispatch, FocusType, SelectType, TaskRecord, TasksState } from '../../base/tasks/TasksState';
@@ -106,7 +107,7 @@ export function TaskRow(props: TaskRowProps) {
       if (selection && !(isUp ? selection.isFirstLine : selection.isLastLine)) return;
       event.preventDefault();
       dispatch('navigate', { id, direction: isUp ? -1 : 1 });
-    } else if (key.toLowerCase() === 'a' && (ctrlKey || metaKey)) {
+    } else if (shortcutKey(event) === 'a' && (ctrlKey || metaKey)) {
       // In an empty title there is nothing to select: one writes on.
       if (!box.value || box.selectionStart !== 0 || box.selectionEnd !== box.value.length) return;
       event.preventDefault();

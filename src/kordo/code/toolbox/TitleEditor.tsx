@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { isWindowLeft } from '../../../common/dom/isWindowLeft';
+import { shortcutKey } from '../../../common/dom/shortcutKey';
 import { TextField } from '../../../common/ui/controls/TextField';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
@@ -107,8 +108,7 @@ export function TitleEditor({
             event.preventDefault();
             onLeaveByKey();
           }
-          if (event.key.toLowerCase() === 'c' && (event.ctrlKey || event.metaKey))
-            HostNotifier.send('copy', {});
+          if (shortcutKey(event) === 'c' && (event.ctrlKey || event.metaKey)) HostNotifier.send('copy', {});
         }}
         onEnter={onLeaveByKey}
         onEscape={onLeaveByKey}

@@ -1,5 +1,8 @@
+import { shortcutKey } from '../../../common/dom/shortcutKey';
+
 interface KeyPress {
   key: string;
+  keyCode: number;
   ctrlKey: boolean;
   metaKey: boolean;
   altKey: boolean;
@@ -27,7 +30,7 @@ export function isHotkey(expression: string, event: KeyPress): boolean {
   );
   const modifiers: (keyof KeyPress)[] = ['ctrlKey', 'metaKey', 'altKey', 'shiftKey'];
   return (
-    event.key.toLowerCase() === key &&
+    shortcutKey(event) === key &&
     modifiers.every(name => {
       const wanted = rules.has(name) ? rules.get(name) : false;
       return wanted === undefined || event[name] === wanted;

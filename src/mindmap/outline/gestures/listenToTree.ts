@@ -1,6 +1,7 @@
 import { ReactEditor } from 'slate-react';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { shortcutKey } from '../../../common/dom/shortcutKey';
 import { namesOf } from '../../../common/text/mindMapMarks';
 import { isInAIDialog } from '../../base/ai/promptClipboard';
 import { isMobile } from '../../base/platform';
@@ -46,7 +47,7 @@ function handleKeyDown(event: KeyboardEvent): void {
     dispatch(cancelAllSelectedNodes());
   } else if (isInField) return;
   // The browser would select the whole page.
-  else if (event.key.toLowerCase() === 'a' && (event.metaKey || event.ctrlKey)) event.preventDefault();
+  else if (shortcutKey(event) === 'a' && (event.metaKey || event.ctrlKey)) event.preventDefault();
   else if (event.key === 'Tab') event.preventDefault();
   else if (['Backspace', 'Delete'].includes(event.key) && hasSelection(getState()))
     dispatch(batchRemoveNodes());
