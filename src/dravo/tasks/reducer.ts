@@ -117,6 +117,8 @@ export const reducer: Reducer = {
     if ((id ?? undefined) === before?.id && (type ?? undefined) === before?.type) return;
     tasks.focus = id && type && focusTypes.includes(type) ? { id, type } : null;
     if (id && tasks.selection.focus) tasks.selection = noSelection();
+    // Whom one has looked for before isn't meant now.
+    if (type === 'assignee') tasks.lookup = { ...tasks.lookup, data: [] };
     renderTasks(tasks);
     if (id && rect && type === 'duedate') showDatePicker(tasks, id, rect);
     else if (before?.type === 'duedate') hideDatePicker(tasks);

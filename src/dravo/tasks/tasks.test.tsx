@@ -425,6 +425,12 @@ test('a task is given to somebody whom the host knows', async () => {
   heard();
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect(heard()).toMatchObject([{ action: 'update', data: [{ assigneeId: 8, assigneeName: 'Ian' }] }]);
+  // Until the host answers, nobody is there to choose whom one has looked for before.
+  await settle();
+  await page.getByRole('button', { name: 'Ian' }).click();
+  await userEvent.keyboard('b');
+  expect(notify).toHaveBeenCalledWith('lookup', { query: 'b' });
+  expect(document.body.textContent).not.toContain('Ann');
 });
 
 test('a line with a check box becomes a task', async () => {
