@@ -408,6 +408,12 @@ test('Space asks the host to show what is selected', async () => {
   expect(shown()).toBe('p(a) image*()');
 });
 
+test('held down, Space asks once for the file that is selected', async () => {
+  await write(p('a|'), make('file', [], { hash: 'h', filename: 'a.pdf' }));
+  await userEvent.keyboard('{Delete}[Space>3/]');
+  expect(sent.filter(name => name === 'openLink')).toEqual(['openLink']);
+});
+
 test('the host hears of a change, and can ask whether there is one', async () => {
   const asked = () => JSON.parse(page.VQ.queryCommandValue('changes', JSON.stringify({ reset: false })));
   const told = () => sent.filter(name => name === 'contentChanged').length;

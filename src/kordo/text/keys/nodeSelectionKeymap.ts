@@ -14,6 +14,7 @@ import { openResource } from '../../base/resources/openResource';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { deleteSelected } from '../../base/tables/stayInCell';
 import { foreignContentToBlocks } from '../../base/vqml/foreignContent';
+import { isHeld } from './baseEditKeymap';
 import { anchorFor, edgeBehindBlock, isApple, lineFrom, type Side, select } from './caretSteps';
 
 const open: Command = ({ selection }, _dispatch, view) =>
@@ -50,7 +51,9 @@ const spaceOn: { readonly [type: string]: Command } = {
 const space: Command = (state, dispatch, view) => {
   const { selection } = state;
   if (!(selection instanceof NodeSelection)) return false;
-  return spaceOn[selection.node.type.name]?.(state, dispatch, view) ?? false;
+  const act = spaceOn[selection.node.type.name];
+  // Held down, it would ask the host for the same again and again.
+  return !!act && (isHeld() || act(state, dispatch, view));
 };
 
 const isSelectedFirst = (node: Node | null | undefined): node is Node => !!node?.type.spec.selectOnDelete;
