@@ -146,6 +146,17 @@ export const codeSpan: InlineRule = (state, silent) => {
   return true;
 };
 
+/** Between "\(" and "\)", or "\[" and "\]", assistants write formulas. "\[1\]" is none. */
+const source = /^\\(?:\(.+?\\\)|\[(?:(?!\\\]).)*?(?!\\\])[\\^_=].*?\\\]|[{}]|\\(?=\s|$))/;
+
+/** The backslashes of a formula's source are no escapes, also where its brackets stand on lines of their own. */
+export const formulaSource: InlineRule = (state, silent) => {
+  const { src, pos, posMax } = state;
+  const pattern = /^\s*\\[[\]]\s*$/.test(src) ? /^\\./ : source;
+  const [found] = pattern.exec(src.slice(pos, posMax)) ?? [];
+  return !!found && takeAsText(state, found, silent);
+};
+
 /** A formula between two pairs of dollar signs. */
 export const formula: InlineRule = (state, silent) => {
   const pattern = /\$\$(?!\$)(.+?)\$\$(?!\$)/y;

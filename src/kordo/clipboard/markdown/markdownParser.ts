@@ -9,6 +9,7 @@ import {
   code,
   codeSpan,
   formula,
+  formulaSource,
   noEmoji,
   path,
   script,
@@ -41,6 +42,7 @@ export function createMarkdownParser(writeFormula: FormulaWriter): MarkdownIt {
   inline.ruler.after('text', 'code', code);
   inline.ruler.before('emphasis', 'bold', bold);
   inline.ruler.before('escape', 'math_inline', formula);
+  inline.ruler.before('escape', 'formula_source', formulaSource);
   inline.ruler.at('backticks', codeSpan);
   inline.ruler.after('emphasis', 'sup', script('^', 'sup'));
   inline.ruler.after('emphasis', 'sub', script('~', 'sub'));
