@@ -110,6 +110,11 @@ test.each([
     '<p>a <math><mi>x</mi><mo>=</mo><mn>1</mn><annotation>x=1</annotation></math> <svg><title>icon</title><text>b</text></svg></p>',
     'doc(p("a x=1 b"))',
   ],
+  [
+    'the older editor’s tasks are a check list',
+    `<div><img src="data:," data-tasks-clipboard="${encodeURIComponent('[{"title":"a"},{"title":"<b>"}]')}"></div>`,
+    'doc(todolist(li(p("a")), li(p("<b>"))))',
+  ],
   ['choices stay outside', '<p>a<select><option>b</option><option>c</option></select></p>', 'doc(p("a"))'],
   ['colours and fonts stay outside', '<p><span style="color:red;font-family:x">a</span></p>', 'doc(p("a"))'],
   [

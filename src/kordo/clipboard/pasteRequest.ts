@@ -1,3 +1,4 @@
+import { escapeMarkup } from '../../common/text/escapeMarkup';
 import { withoutMindMapMarks } from '../../common/text/mindMapMarks';
 import type { PasteOptions } from '../base/clipboard/pasteOptions';
 import type { ResourceRecord } from '../base/resources/ResourceManager';
@@ -33,6 +34,28 @@ const wrapped = (html: string) => (singleElement.test(html.trim()) ? `${wrapper}
 /** Whether the marker came from a copy in this editor, and not with that wrapper. */
 export const wasCopiedHere = (html: string): boolean => looksLikeNote(html.replace(wrapper, ''));
 
+/** The older editor copies tasks as a picture that names them: here they are a check list. */
+function listTasks(picture: string, data: string): string {
+  try {
+    const tasks: ({ checked?: boolean; title?: string } | null)[] = JSON.parse(decodeURIComponent(data));
+    const items = tasks.map(task => {
+      const box = `<span data-vq-todo="true">${task?.checked ? '[x]' : '[]'}</span>`;
+      return `<li>${box}${escapeMarkup(task?.title || '')}</li>`;
+    });
+    return `<ul>${items.join('')}</ul>`;
+  } catch {
+    return picture;
+  }
+}
+
+/** What other pages of ours mark on the clipboard, as a note has it. */
+function readMarks(value: string, type: string): string {
+  const read = withoutMindMapMarks(value, type);
+  return type === 'text/html'
+    ? read.replace(/<img\b[^<>]*\sdata-tasks-clipboard="([^"]*)"[^<>]*>/g, listTasks)
+    : read;
+}
+
 type Values = NonNullable<PasteOptions['values']>;
 
 export function normalizePasteRequest(
@@ -60,14 +83,14 @@ export function normalizePasteRequest(
 
   if (typeof request === 'string') {
     if (request) {
-      pasteValue = withoutMindMapMarks(request, 'text/html');
+      pasteValue = readMarks(request, 'text/html');
       values.push({ type: 'text/html', value: pasteValue });
       type = 'text/html';
     }
   } else if (offered.some(entry => entry?.value && /^text\/(?:html|plain)$/.test(entry.type ?? ''))) {
     for (const entry of offered.slice().reverse()) {
       if (!entry?.type || typeof entry.value !== 'string' || !entry.value) continue;
-      const read = withoutMindMapMarks(entry.value, entry.type);
+      const read = readMarks(entry.value, entry.type);
       const value = entry.type === 'text/html' ? wrapped(read) : read;
       values.push({ type: entry.type, value });
       if (entry.type !== 'text/html') continue;
@@ -82,7 +105,7 @@ export function normalizePasteRequest(
     );
   } else if (typeof record.value === 'string' && record.value) {
     type = record.type === 'plain' ? 'text/plain' : 'text/html';
-    const read = withoutMindMapMarks(record.value, type);
+    const read = readMarks(record.value, type);
     pasteValue = type === 'text/html' ? wrapped(read) : read;
     values.push({ type, value: pasteValue });
     if (record.type === 'html') values.push({ type: 'text/plain', value: renderedText(pasteValue) });
