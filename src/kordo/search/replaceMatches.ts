@@ -1,3 +1,4 @@
+import { Mark } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { editInPieces } from '../base/commands/editInPieces';
 import { leaveText } from '../base/writer/leaveSelection';
@@ -19,7 +20,11 @@ export function replaceMatches(
     const own = matches.filter(({ from }) => from >= offset + $from.pos && from < offset + $to.pos);
     for (const match of own.reverse()) {
       const [from, to] = [match.from - offset, match.to - offset];
-      const marks = keepsMarks ? doc.nodeAt(from)?.marks : [];
+      let marks: readonly Mark[] = (keepsMarks && doc.nodeAt(from)?.marks) || Mark.none;
+      // What was said of a part of the words is about those that take their place.
+      doc.nodesBetween(from, to, node => {
+        for (const mark of node.marks) if (mark.type.name === 'comment') marks = mark.addToSet(marks);
+      });
       piece.replaceWith(from, to, text ? doc.type.schema.text(text, marks) : []);
     }
   });

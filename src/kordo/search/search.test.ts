@@ -89,6 +89,14 @@ test('what takes the place of a match looks like it, beside whatever formats', (
   expect(shape(view)).toBe('p(a  bold(new) italic(new) new)');
 });
 
+test.each([true, false])('a comment on a part of a match stays (with looks: %s)', keepsMarks => {
+  const view = editorWith(p(['the ', marked('cat', 'comment'), ' sat']));
+  const { tr } = view.state;
+  replaceMatches(tr, [{ from: 1, to: 8 }], 'the dog', { keepsMarks });
+  view.dispatch(tr);
+  expect(shape(view)).toBe('p(comment(the dog)  sat)');
+});
+
 test('a term stays marked until the note changes', () => {
   const view = editorWith(
     p(['a', make('date', [], { timestamp: 1 }), 'ab']),
