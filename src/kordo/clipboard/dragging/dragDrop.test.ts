@@ -295,3 +295,16 @@ it('carries up to six lines of text, or a picture of mixed content', () => {
   view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 1)));
   expect(buildDragImage(view, event).element.children).toHaveLength(3);
 });
+
+it.each([
+  ['win', false],
+  ['mac', true],
+])('a picture that a browser drags comes as a file or as markup, not twice (%s)', (client, isWritten) => {
+  open([p('one')]);
+  platform.init(client);
+  const data = new DataTransfer();
+  data.setData('text/html', 'two');
+  data.items.add(new File(['bytes'], 'b.png'));
+  dragEvent('drop', block(0), data);
+  expect(shape().includes('two')).toBe(isWritten);
+});

@@ -5,6 +5,7 @@ import type { EditorView } from 'prosemirror-view';
 import { withoutMindMapMarks } from '../../../common/text/mindMapMarks';
 import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { asUndoStep } from '../../base/commands/undoSteps';
+import { platform } from '../../base/config/platform';
 import { removeSelected } from '../../base/document/deleteText';
 import { isAtEnd, isAtStart } from '../../base/document/places';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
@@ -93,6 +94,11 @@ export function handleDrop(view: EditorView, event: DragEvent): boolean {
     view.someProp('handleDropCursor', ask => ask(view, $drop.pos, event.clientX, event.clientY, 0));
   setDrag(view, null);
   if (!data || !$drop) return false;
+  // The Windows client takes the files itself, and so the picture of which a browser also drags the markup.
+  if (!dragging?.slice && data.files.length && platform.getIsWin()) {
+    event.preventDefault();
+    return true;
+  }
   const { selection, doc } = view.state;
   // Only the selection that is being dragged can't take what is dropped.
   if (dragging?.slice && $drop.pos > selection.from && $drop.pos < selection.to) {
