@@ -2,6 +2,8 @@
 const typedLetters = (text: string): string =>
   text.replace(/\p{Script=Hangul}/gu, syllable => syllable.normalize('NFKD'));
 
+export const countLetters = (text: string): number => typedLetters(text).match(/[\p{L}\p{N}]/gu)?.length ?? 0;
+
 /**
  * Where a command draws the line anew while a word is composed (a list, a heading), the web view lets go of the word,
  * but the input method may not: it goes on with the whole of it, beside the letters that are there.

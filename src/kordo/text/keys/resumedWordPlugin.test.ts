@@ -5,19 +5,9 @@ import { followChange } from '../../base/document/keptRanges';
 import { p, schema } from '../../base/testing/testEditor';
 import { resumedWordPlugin } from './resumedWordPlugin';
 
-test.each<[string, [from: number, to: number, text: string] | undefined, string]>([
-  ['nothing', undefined, 'abnihcd'],
-  ['words above', [1, 1, 'X'], 'Xabnihcd'],
-  ['words right before it', [3, 3, 'X'], 'abXnihcd'],
-  ['words behind it', [7, 7, 'X'], 'abnihcdX'],
-  ['a deletion above', [1, 3, ''], 'nihcd'],
-  ['a deletion behind it', [5, 7, ''], 'abnih'],
-  ['the deletion of it', [3, 5, ''], 'abnihcd'],
-  // Whose letters these are can't be told any more: all stay.
-  ['words in it', [4, 4, 'X'], 'abnXinihcd'],
-  ['the deletion of a letter of it', [3, 4, ''], 'abinihcd'],
-])('a word that goes on stands once, and takes nobody’s letters, after %s', async (_, change, expected) => {
-  const doc = schema.nodes.doc.create(null, p('abcd'));
+/** An editor with a line, and an input method that writes behind its second letter. */
+function open(text: string) {
+  const doc = schema.nodes.doc.create(null, p(text));
   const view: EditorView = new EditorView(document.body.appendChild(document.createElement('div')), {
     state: EditorState.create({
       doc,
@@ -31,7 +21,23 @@ test.each<[string, [from: number, to: number, text: string] | undefined, string]
   });
   const compose = (type: string, data = '') =>
     view.dom.dispatchEvent(new CompositionEvent(`composition${type}`, { data, bubbles: true }));
-  const write = (text: string) => view.dispatch(view.state.tr.insertText(text));
+  const write = (letters: string) => view.dispatch(view.state.tr.insertText(letters));
+  return { view, compose, write };
+}
+
+test.each<[string, [from: number, to: number, text: string] | undefined, string]>([
+  ['nothing', undefined, 'abnihcd'],
+  ['words above', [1, 1, 'X'], 'Xabnihcd'],
+  ['words right before it', [3, 3, 'X'], 'abXnihcd'],
+  ['words behind it', [7, 7, 'X'], 'abnihcdX'],
+  ['a deletion above', [1, 3, ''], 'nihcd'],
+  ['a deletion behind it', [5, 7, ''], 'abnih'],
+  ['the deletion of it', [3, 5, ''], 'abnihcd'],
+  // Whose letters these are can't be told any more: all stay.
+  ['words in it', [4, 4, 'X'], 'abnXinihcd'],
+  ['the deletion of a letter of it', [3, 4, ''], 'abinihcd'],
+])('a word that goes on stands once, and takes nobody’s letters, after %s', async (_, change, expected) => {
+  const { view, compose, write } = open('abcd');
   compose('start');
   compose('update', 'n');
   write('n');
@@ -49,5 +55,26 @@ test.each<[string, [from: number, to: number, text: string] | undefined, string]
   compose('end', 'nih');
   await Promise.resolve();
   expect(view.state.doc.textContent).toBe(expected);
+  view.destroy();
+});
+
+test.each([
+  ['n', 'ni'],
+  ['하', '한'],
+  ['한', '하나'],
+])('"%s" that goes on as "%s" where a command has led the caret stands once', async (begun, goesOn) => {
+  const { view, compose, write } = open('abcd');
+  compose('start');
+  compose('update', begun);
+  write(begun);
+  const { tr, doc } = view.state;
+  tr.insert(doc.content.size, p());
+  view.dispatch(tr.setSelection(TextSelection.atEnd(tr.doc)));
+  compose('start');
+  compose('update', goesOn);
+  write(goesOn);
+  compose('end', goesOn);
+  await Promise.resolve();
+  expect(view.state.doc.textContent).toBe(`abcd${goesOn}`);
   view.destroy();
 });

@@ -3,7 +3,7 @@ import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { browserChecks } from '../../../common/dom/browserChecks';
 import { inputMethodKey } from '../../../common/dom/inputMethod';
-import { ResumedWord } from '../../../common/dom/ResumedWord';
+import { countLetters, ResumedWord } from '../../../common/dom/ResumedWord';
 import { joinUndoStep } from '../../base/commands/undoSteps';
 import { type KeptRange, keepRange } from '../../base/document/keptRanges';
 import { kindOfLine } from '../../base/document/places';
@@ -149,7 +149,7 @@ export function resumedWordPlugin(): Plugin {
         },
         compositionupdate({ state }, { data }) {
           const known = word.update(data);
-          const added = data.slice(known.length).match(/[\p{L}\p{N}]/gu)?.length;
+          const added = countLetters(data) - countLetters(known);
           // Where a command has led the caret on, a word that comes at once, or is shorter, is more likely a new one.
           if (known && (added === 1 || !isOutside(state))) {
             left.push(...found);
