@@ -609,10 +609,24 @@ test('who sends an answer, gives up a deletion or resolves a thread by keys writ
   await page.getByRole('button', { name: 'Delete' }).first().press('Enter');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).press('Enter');
   await page.keyboard.type('!');
-  await page.getByRole('button', { name: 'Resolve' }).press('Enter');
-  await page.getByRole('button', { name: 'Resolve' }).waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Resolve', exact: true }).press('Enter');
+  await page.getByRole('button', { name: 'Resolve', exact: true }).waitFor({ state: 'detached' });
   await page.keyboard.type('?');
   expect(await linesOf(editor)).toEqual(['one word here', 'last!?']);
+});
+
+test('a thread that was resolved by a slip can be read and opened again', async () => {
+  const { pages } = await share('<p>one word here</p>', 'web', 'web');
+  const [{ page }, b] = pages;
+  await comment(pages[0], 'word', 'Why?');
+  await page.getByRole('button', { name: 'Resolve', exact: true }).click();
+  await page.getByRole('button', { name: 'Resolve', exact: true }).waitFor({ state: 'detached' });
+  await b.page.locator('.vq-comment-text.open').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Resolved (1)' }).click();
+  await page.getByText('Why?').waitFor();
+  await page.getByRole('button', { name: 'Reopen' }).click();
+  for (const editor of pages) await editor.page.locator('.vq-comment-text.open').waitFor();
+  await page.getByRole('button', { name: 'Resolve', exact: true }).waitFor();
 });
 
 test('who answers a thread that somebody else has resolved meanwhile writes on in the text', async () => {

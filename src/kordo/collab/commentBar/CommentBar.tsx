@@ -12,6 +12,7 @@ import { useStoreValue } from '../../base/store/useStoreValue';
 import { usePanelEdges } from '../../base/widgets/sheet/useShownPart';
 import { isUnplaced } from '../../base/writer/beginAt';
 import { leaveText } from '../../base/writer/leaveSelection';
+import { ThreadStatus } from '../comments/commentStatus';
 import type { ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
 import classes from './commentBar.module.css';
@@ -50,6 +51,41 @@ function useShownThreads(): ThreadInfo[] {
   now.sort((a, b) => begun(a) - begun(b));
   if (now.length !== shown.length || now.some((thread, i) => thread !== shown[i])) setShown(now);
   return now;
+}
+
+/** What is resolved can still be read, and opened again: the last press may have been a slip. */
+function ResolvedThreads({ active, shown }: { active: readonly string[]; shown: readonly ThreadInfo[] }) {
+  const undeleted: ThreadInfo[] = useStoreValue(state => state.commentNavBar.comments.undeleted) ?? [];
+  const [isOpen, setOpen] = useState(false);
+  // One that the user is answering still stands above.
+  const resolved = undeleted.filter(
+    ({ guid, status }) => status === ThreadStatus.RESOLVED && !shown.some(thread => thread.guid === guid),
+  );
+  if (!resolved.length) return null;
+  return (
+    <li>
+      <button
+        type="button"
+        className={classes.resolved}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {`${kordoL10n.t('Comment resolved')} (${resolved.length})`}
+      </button>
+      {isOpen && (
+        <ul className={classes.threads}>
+          {resolved.map(thread => (
+            <ThreadCard
+              key={thread.guid}
+              thread={thread}
+              isActive={active.includes(thread.guid)}
+              isResolved
+            />
+          ))}
+        </ul>
+      )}
+    </li>
+  );
 }
 
 /** Where the note keeps no room for the bar, a press on the text takes it away. */
@@ -135,6 +171,7 @@ function Bar() {
         {threads.map(thread => (
           <ThreadCard key={thread.guid} thread={thread} isActive={active.includes(thread.guid)} />
         ))}
+        <ResolvedThreads active={active} shown={threads} />
       </ul>
       {!threads.length && !isBegun && (
         <p className={classes.none}>{kordoL10n.t(isEditable ? 'Comment none' : 'Comment none to read')}</p>

@@ -168,8 +168,15 @@ function Comment({ threadId, comment }: { threadId: string; comment: CommentInfo
   );
 }
 
+interface ThreadCardProps {
+  thread: ThreadInfo;
+  isActive: boolean;
+  /** It stands among those that are done: nobody answers there. */
+  isResolved?: boolean;
+}
+
 /** One thread; the active one can be answered. */
-export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive: boolean }) {
+export function ThreadCard({ thread, isActive, isResolved }: ThreadCardProps) {
   const { guid, comments } = thread;
   const isEditable = useCanWrite();
   const open = ({ currentTarget, target }: MouseEvent) => {
@@ -190,11 +197,11 @@ export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive:
         </button>
         {isEditable && (
           <Tool
-            icon={commonIcons.check}
-            label="Comment resolve"
+            icon={isResolved ? commonIcons.chevronUp : commonIcons.check}
+            label={isResolved ? 'Comment reopen' : 'Comment resolve'}
             onClick={event => {
               leaveByKey(event, guid);
-              run('resolveThread', { threadId: guid });
+              run(isResolved ? 'reOpenThread' : 'resolveThread', { threadId: guid });
             }}
           />
         )}
@@ -202,7 +209,7 @@ export function ThreadCard({ thread, isActive }: { thread: ThreadInfo; isActive:
       {comments?.map(comment => (
         <Comment key={comment.guid} threadId={guid} comment={comment} />
       ))}
-      {isEditable && (
+      {isEditable && !isResolved && (
         <CommentEditor
           draftKey={guid}
           threadId={guid}

@@ -582,6 +582,8 @@ export const en: Record<string, string> = {
   'Comment reply': 'Reply…',
   'Comment send': 'Send',
   'Comment resolve': 'Resolve',
+  'Comment resolved': 'Resolved',
+  'Comment reopen': 'Reopen',
   'Comment none': 'Select something in the note to comment on it.',
   'Comment none to read': 'No comments yet.',
   'Comment delete': 'Delete',

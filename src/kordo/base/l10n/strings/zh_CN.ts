@@ -577,6 +577,8 @@ export const zh_CN: Record<string, string> = {
   'Comment reply': '回复…',
   'Comment send': '发送',
   'Comment resolve': '标记为已解决',
+  'Comment resolved': '已解决',
+  'Comment reopen': '重新打开',
   'Comment none': '选中笔记内容即可添加评论',
   'Comment none to read': '暂无评论',
   'Comment delete': '删除',
