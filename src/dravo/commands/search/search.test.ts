@@ -130,6 +130,15 @@ test.each([
   },
 );
 
+test('a comment on a part of what is replaced stays on what takes its place', async () => {
+  await open('<div>the cat sat</div>');
+  const [line] = editor.field.children;
+  line.innerHTML = 'the <vq-comment data-vq-comment="t1">cat</vq-comment> sat';
+  await replaceAll('the cat', 'the dog');
+  expect(line.textContent).toBe('the dog sat');
+  expect(line.querySelector('vq-comment')?.textContent).toBe('the dog');
+});
+
 test('an empty panel leaves the keys to the note, and replaces nothing in view mode', async () => {
   await open('<div>one</div>');
   editor.execCommand('search');
