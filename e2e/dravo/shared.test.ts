@@ -1056,6 +1056,19 @@ test('a key replaces what is selected, and nothing that others have written besi
   expect((await settled(writers)).join('')).toBe('the next');
 });
 
+test('what one writes next is bold by key, though others write before that first', async () => {
+  const { writers } = await share(lines('one two three'));
+  const [a, b] = writers;
+  await a.typeAfter('two', '!');
+  await a.page.keyboard.press('Control+b');
+  await b.select('one', 'before');
+  await b.page.keyboard.type('big ');
+  await a.page.getByText('big one two! three').waitFor();
+  await a.page.keyboard.type('X');
+  await settled(writers);
+  expect(await a.host.saved()).toMatch(/(?:<b>|bold;?">)X</);
+});
+
 test('Enter parts a line where one writes, though others have written before that since', async () => {
   const { writers } = await share(lines('one two three'));
   const [a, b] = writers;

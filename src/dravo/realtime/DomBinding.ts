@@ -1,5 +1,6 @@
 import { Doc } from 'yjs';
 import type { LetterId } from '../../common/collab/letterIds';
+import { runBrowserCommand } from '../../common/dom/runBrowserCommand';
 import { isBlockNode, isElementNode } from '../base/dom/nodeKinds';
 import { closest, getAncestor } from '../base/dom/walkNodes';
 import type { Editor } from '../base/editor/Editor';
@@ -546,7 +547,14 @@ export class DomBinding {
 function endTyping(): void {
   const selection = document.getSelection();
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = selection ?? {};
-  if (anchorNode && focusNode) selection?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+  if (!selection || !anchorNode || !focusNode) return;
+  // What a key has chosen for the next letter would end with it.
+  const formats = selection.isCollapsed ? ['bold', 'italic', 'underline'] : [];
+  const chosen = formats.map(name => document.queryCommandState(name));
+  selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+  formats.forEach((name, i) => {
+    if (document.queryCommandState(name) !== chosen[i]) runBrowserCommand(name);
+  });
 }
 
 function markHandmade(part: Part, lines: Iterable<Node>): void {
