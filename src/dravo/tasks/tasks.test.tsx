@@ -89,6 +89,14 @@ test('a stored list asks the host for its tasks, shows them in its place, and is
   expect(content).not.toContain('data-ref');
 });
 
+test('a list that the newer editor has saved as a picture is one again', async () => {
+  const picture =
+    '<img src="x.png" style="width: 289px; height: 70px; --vq-tasks: a,b;" width="289px" height="70px"/>';
+  await start(`<div>before</div>${picture}<div>after</div>`);
+  expect(heard()).toEqual([{ action: 'get', data: ['a', 'b'] }]);
+  expect(savedContent(editor)).toMatch(/[ ;"]-vq-tasks: ?a,b;/);
+});
+
 test('one adds a task while another person’s is on its way', async () => {
   await startWithTasks('a');
   allPlaceholders(editor.field)[0].setAttribute('data-ids', 'theirs,a');

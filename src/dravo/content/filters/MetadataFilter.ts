@@ -9,6 +9,9 @@ import {
 /** The newer editor's formulas, of which a note often has no picture but a placeholder. */
 const formulas = 'img[style*="--vq-latex"]';
 
+/** To the newer editor a task list is a picture, of which it writes the name in its own way. */
+const taskLists = 'img[style*="--vq-tasks"]';
+
 /** Stored as base64, with "_" for "+". */
 function texOf({ style }: HTMLElement): string {
   try {
@@ -26,6 +29,8 @@ export class MetadataFilter extends BasePlugin {
   }
 
   override prepareContentsDom(content: DocumentFragment): void {
+    for (const list of content.querySelectorAll(taskLists))
+      list.setAttribute('style', list.getAttribute('style')!.replace('--vq-tasks', '-vq-tasks'));
     for (const selector of metadataImportSelectors)
       for (const element of content.querySelectorAll(selector)) convertStylesToDataAttributes(element);
     for (const formula of content.querySelectorAll<HTMLElement>(formulas))
