@@ -294,6 +294,25 @@ test.each([
   expect(savedContent(editor).replaceAll('\u00a0', '&nbsp;')).toBe(expected);
 });
 
+/** Blocks, a date, a card and a service's data as the newer editor stores them. */
+const newer = [
+  '<div style="--vq-callout: true;"><div>called</div></div>',
+  '<div>on <span style="--vq-timestamp: 1700000016148; --vq-type: date; --vq-task: t1;">2023-11-14</span> at noon</div>',
+  '<a href="https://b.test/" style="--vq-type: bookmark;"><var title="icon" style="display: none;">https://b.test/i.png</var>b.test</a>',
+  '<center style="display: none !important;">{"a":1}</center>',
+  '<div style="--vq-summary: eyJib29rIjoxfQ==;">from a book</div>',
+].join('');
+
+test.each(['removeformat', 'simpletext'])('%s leaves what the newer editor’s elements are', async name => {
+  await open(`<div>one <font color="red">two</font></div>${newer}<div>end</div>`);
+  const others = () => savedContent(editor).replace(/^.*?<\/div>/, '');
+  const before = others();
+  placeCaret(editor, 'one');
+  editor.execCommand(name);
+  expect(savedContent(editor)).not.toContain('red');
+  expect(others()).toBe(before);
+});
+
 test('simple text keeps what is raised or lowered, also a second time, and is then no step to take back', async () => {
   await open('<div>x<sup>2</sup> H<sub>2</sub>O</div>');
   const shapes = () => [...editor.field.querySelectorAll('span')].map(({ style }) => style.verticalAlign);

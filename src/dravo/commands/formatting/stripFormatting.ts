@@ -10,11 +10,18 @@ import {
 import { blockAncestor, closest, textsIn } from '../../base/dom/walkNodes';
 import { getNodeStyle, type NodeStyle } from '../../base/styles/nodeStyle';
 
+/** What a block, a card or a date of the newer editor is stands in its style. Of a mere paragraph that says only its margins. */
+const newerElements =
+  '[style*="--vq-"]:not([style*="--vq-paragraph"]), [style*="--vq-summary"], a[hreflang^="{"]';
+
 /** What says more than how text looks keeps its style, and so do the measures of tables. */
 const isKept = (element: HTMLElement) =>
   element.matches(
     '.vq-crypt *, .vq-richlink *, vq-table, vq-table > *, vq-adornments *, table, colgroup, col, tr, td, th',
-  ) || isEditorElement(element);
+  ) ||
+  element.matches(newerElements) ||
+  element.style?.display === 'none' ||
+  isEditorElement(element);
 const linkAttributes = ['href', 'rev'];
 const simple = ['bold', 'italic', 'underline', 'strikethrough'];
 
