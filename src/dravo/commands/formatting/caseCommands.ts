@@ -1,10 +1,14 @@
 import { isTextNode } from '../../base/dom/nodeKinds';
+import { closest } from '../../base/dom/walkNodes';
 import { Mode } from '../../base/plugins/EditorMultiRange';
 import { SingleCommand } from '../../base/plugins/SingleCommand';
 import { nodesIn } from '../../base/range/nodesIn';
 import { normalize } from '../../base/range/normalize';
 import { type RangePoint, selectFromInfo } from '../../base/range/rangePoints';
 import { WORD_CHARACTERS } from '../../base/text/wordCharacters';
+
+/** What dates, members and options of the newer editor say is also their value; the rest doesn't show. */
+const unwritten = 'span[style*="--vq-"], [style*="display: none"], [style*="display:none"]';
 
 type Convert = (word: string, locale?: string) => string;
 
@@ -39,7 +43,7 @@ class CaseCommand extends SingleCommand {
     // The selection can go on beside the note.
     for (const text of nodesIn(range)
       .filter(isTextNode)
-      .filter(each => this.editor!.field.contains(each)))
+      .filter(each => this.editor!.field.contains(each) && !closest(each, unwritten)))
       this.convertWords(text, { ...start }, { ...end }, [start, end], locale);
     return [start, end];
   }

@@ -313,6 +313,16 @@ test.each(['removeformat', 'simpletext'])('%s leaves what the newer editor’s e
   expect(others()).toBe(before);
 });
 
+test('upper case is for what one reads and has written', async () => {
+  const option = '<span style="--vq-title: Done; --vq-capsuletext: true;">Done</span>';
+  await open(`<div>one ${option} two</div>${newer}<div>end</div>`);
+  select('one', 'end');
+  editor.execCommand('uppercase');
+  const saved = savedContent(editor);
+  for (const text of ['ONE', 'TWO', 'CALLED', 'END', '>Done<', '>https://b.test/i.png<', '{"a":1}'])
+    expect(saved).toContain(text);
+});
+
 test('simple text keeps what is raised or lowered, also a second time, and is then no step to take back', async () => {
   await open('<div>x<sup>2</sup> H<sub>2</sub>O</div>');
   const shapes = () => [...editor.field.querySelectorAll('span')].map(({ style }) => style.verticalAlign);
