@@ -71,6 +71,16 @@ test('a code block that holds its text directly stays one', async () => {
   expect(savedContent(editor)).toContain(before);
 });
 
+test('passages from books and cards of the newer editor stay as they are', async () => {
+  const passage = '<div style="--vq-summary: eyJib29rIjoxfQ==;">1. Loomings</div>';
+  const card = '<a href="https://a.b/" style="--vq-type: bookmark;">a.b</a>';
+  await open(`${passage}${card}<div>1. text</div>`);
+  const [before] = savedContent(editor).split('<div>1. text');
+  expect(before).toContain('Loomings');
+  editor.execCommand('aiformatresult');
+  expect(savedContent(editor).split('<h')[0]).toBe(before);
+});
+
 test('without numbers short bold lines are the headings', async () => {
   await open(`<div><b>title</b></div><div><b>${'x'.repeat(31)}</b></div><div>text</div>`);
   editor.execCommand('aiformatresult');

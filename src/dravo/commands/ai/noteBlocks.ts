@@ -1,8 +1,13 @@
 import { isEditorElement } from '../../base/dom/nodeKinds';
+import { objectLine } from '../../base/normalize/partialNormalize';
 import { isParagraph } from '../../base/paragraphs/paragraph';
 
+/** The newer editor's passages from books, and the lines that its pictures and cards have only while they are edited. */
+const newerBlocks = `[style*="--vq-summary"], [${objectLine}]`;
+
 /** Code and encrypted sections may hold their text directly, and are no paragraphs for that. */
-export const isTextBlock = (block: HTMLElement): boolean => isParagraph(block) && !isEditorElement(block);
+export const isTextBlock = (block: HTMLElement): boolean =>
+  isParagraph(block) && !isEditorElement(block) && !block.matches(newerBlocks);
 
 /** The note's blocks. Some notes stand in one element as a whole. */
 export function topLevelBlocks(field: HTMLElement): HTMLElement[] {
