@@ -9,15 +9,22 @@ const formats = 'a, abbr, b, code, em, font, i, s, span, strike, strong, sub, su
 const date = /\d{4}([-/.])\d{1,2}\1\d{1,2}(?:\s+\d{1,2}:\d{2}(?::\d{2})?)?/;
 
 const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
-const dayOf = (text: string) => new Date(text.replace(/[/.]/g, '-').slice(0, 10)).getTime();
+const hour = 3_600_000;
 
-/** Whether the text is another date than the chip's, or none. In another time zone the day is one off. */
+/** Whether a clock somewhere on earth shows that day at that time. */
+function isDayOf(written: string, timestamp: number): boolean {
+  const [year, month, day] = written.split(/\D/).map(Number);
+  const start = Date.UTC(year, month - 1, day);
+  return start <= timestamp + 14 * hour && timestamp - 12 * hour < start + 24 * hour;
+}
+
+/** Whether the text is another date than the chip's, or none. */
 function isOtherDate(text: string, timestamp: number): boolean {
   const own = formatDateMarkupText(timestamp, 'datetime');
   // Who has only shortened it gets the whole date again.
   if (!own || own.startsWith(text) || own.slice(0, 10).endsWith(text)) return false;
   const written = date.exec(text)?.[0];
-  if (written) return Math.abs(dayOf(written) - dayOf(own)) > 86_400_000;
+  if (written) return !isDayOf(written, timestamp);
   const numbers = (text.match(/\d+/g) ?? []).map(Number);
   const [year, , day] = own.split(/\D/).map(Number);
   // Other apps have forms of their own, like "5 March 2026".
