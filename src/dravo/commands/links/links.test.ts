@@ -56,6 +56,14 @@ test('unlinking keeps the text and tells which targets are gone', async () => {
   vi.unstubAllGlobals();
 });
 
+test('unlinking leaves cards of the newer editor what they are', async () => {
+  const card = '<a href="https://c.d/" style="--vq-type: bookmark;">c.d</a>';
+  await open(`<div>${link('one')} x</div>${card}<div>y</div>`, ' x');
+  document.getSelection()!.selectAllChildren(editor.field);
+  editor.execCommand('unlink');
+  expect([...editor.field.querySelectorAll('a')].map(({ textContent }) => textContent)).toEqual(['c.d']);
+});
+
 test.each([
   ['new', 'a new b'],
   ['new{Backspace}{Backspace}{Backspace}x', 'a x b'],

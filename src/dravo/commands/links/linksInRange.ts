@@ -3,13 +3,14 @@ import { closest } from '../../base/dom/walkNodes';
 import { nodesIn } from '../../base/range/nodesIn';
 import { containerElement } from '../../base/range/rangePoints';
 
+/** Cards of the newer editor are no links, though they are stored as such. */
+const link = 'a[href]:not([href=""]):not([style*="--vq-type"]):not([hreflang^="{"])';
+
 /** The links that the range touches or stands in. */
 export function linksInRange(range: Range | null): HTMLAnchorElement[] {
   if (!range) return [];
   const container = containerElement(range);
-  const inside = nodesIn(range).filter(node =>
-    matches(node, 'a[href]:not([href=""])'),
-  ) as HTMLAnchorElement[];
-  const around = closest(container, 'a[href]:not([href=""])') as HTMLAnchorElement | null;
+  const inside = nodesIn(range).filter(node => matches(node, link)) as HTMLAnchorElement[];
+  const around = closest(container, link) as HTMLAnchorElement | null;
   return around ? [...inside, around] : inside;
 }
