@@ -51,6 +51,16 @@ function showColumnTitles(table: HTMLTableElement): void {
   for (const title of titles) row.insertCell().textContent = title;
 }
 
+/** Marks a cell with the letters that it came with. */
+const lettersName = 'data-valued';
+const lettersOf = (cell: Element) => cell.textContent!.replace(/[\s\u200b]/g, '');
+
+/** Beside its text a cell of a smart table says its date or number as a value, which counts more for the newer editor. */
+function dropOldValue(cell: Element): void {
+  if (cell.getAttribute(lettersName) !== lettersOf(cell)) removeStyle(cell, '--vq-cellValue');
+  cell.removeAttribute(lettersName);
+}
+
 /** Tables between their stored form and that in which they are edited. */
 export class TableFilter extends BasePlugin {
   constructor() {
@@ -58,6 +68,8 @@ export class TableFilter extends BasePlugin {
   }
 
   override prepareContentsDom(content: DocumentFragment): void {
+    for (const cell of content.querySelectorAll('td[style*="--vq-cellValue"]'))
+      cell.setAttribute(lettersName, lettersOf(cell));
     const foreignSource = this.editor!.hasForeignSource();
     const isPasted = this.editor!.context.format === format.CLIPBOARD;
     if (isPasted) for (const table of content.querySelectorAll('table')) showColumnTitles(table);
@@ -74,6 +86,7 @@ export class TableFilter extends BasePlugin {
   }
 
   override cleanContentsDom(copy: HTMLElement): void {
+    for (const cell of copy.querySelectorAll(`[${lettersName}]`)) dropOldValue(cell);
     const writesLayout = this.editor!.context.format !== format.CLIPBOARD;
     for (const frame of copy.querySelectorAll('vq-table')) clearAdornments(frame, writesLayout);
   }

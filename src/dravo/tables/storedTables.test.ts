@@ -62,6 +62,18 @@ test('a table whose kind only the newer editor knows comes back as it was', asyn
   expect(savedContent(editor)).toBe(`<div>x</div>${smart}<div>y</div>`);
 });
 
+const dated = smart
+  .replace('--vq-createTime:1;', '--vq-cellValue:1767225600000;')
+  .replace('42', '2026-01-01');
+
+test('a date that was written over here is the one that the newer editor reads', async () => {
+  editor = await startEditor(`<vq-note><div>x</div>${dated}<div>y</div></vq-note>`);
+  expect(savedContent(editor)).toBe(`<div>x</div>${dated}<div>y</div>`);
+  editor.field.querySelector('tbody td div')!.textContent = '2026-01-06';
+  expect(savedContent(editor)).toContain('2026-01-06');
+  expect(savedContent(editor)).not.toMatch(/cellValue|data-valued/);
+});
+
 test.each(['', ' cellpadding="4"'])('a caption becomes the line above its table%s', async attributes => {
   editor = await startEditor(
     `<vq-note><table${attributes}><caption>Prices</caption><tr>${td('a')}</tr></table></vq-note>`,
