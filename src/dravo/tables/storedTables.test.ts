@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import type { Editor } from '../base/editor/Editor';
-import { savedContent, startEditor } from '../shell/testing/startEditor';
+import { placeCaret, savedContent, startEditor } from '../shell/testing/startEditor';
 
 let editor: Editor;
 afterEach(() => editor?.cleanup());
@@ -62,9 +62,7 @@ test('a table whose kind only the newer editor knows comes back as it was', asyn
   expect(savedContent(editor)).toBe(`<div>x</div>${smart}<div>y</div>`);
 });
 
-const dated = smart
-  .replace('--vq-createTime:1;', '--vq-cellValue:1767225600000;')
-  .replace('42', '2026-01-01');
+const dated = smart.replace('--vq-createTime:1;', '--vq-cellValue:9;').replace('42', '2026-01-01');
 
 test('a date that was written over here is the one that the newer editor reads', async () => {
   editor = await startEditor(`<vq-note><div>x</div>${dated}<div>y</div></vq-note>`);
@@ -72,6 +70,16 @@ test('a date that was written over here is the one that the newer editor reads',
   editor.field.querySelector('tbody td div')!.textContent = '2026-01-06';
   expect(savedContent(editor)).toContain('2026-01-06');
   expect(savedContent(editor)).not.toMatch(/cellValue|data-valued/);
+});
+
+test('a row that is added to a smart table stands below its last one, without that one’s date', async () => {
+  editor = await startEditor(`<vq-note><div>x</div>${dated}<div>y</div></vq-note>`);
+  editor.enterEditMode();
+  placeCaret(editor, '2026-01-01');
+  editor.execCommand('inserttablerow', 'after');
+  const { tBodies } = parse(savedContent(editor)).querySelector('table')!;
+  const storedIn = ({ cells }: HTMLTableRowElement) => cells[0].style.getPropertyValue('--vq-cellValue');
+  expect([...tBodies[0].rows].map(storedIn)).toEqual(['9', '']);
 });
 
 test.each(['', ' cellpadding="4"'])('a caption becomes the line above its table%s', async attributes => {

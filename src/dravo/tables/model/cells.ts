@@ -1,6 +1,7 @@
 import { parseColour } from '../../../common/colour/parseColour';
 import { isEmptyContent } from '../../base/dom/emptiness';
 import { CELL_HTML } from '../../base/structure/tableDefs';
+import { removeStyle } from '../../base/styles/styleText';
 import { type Cell, cellsForNode, tableFor } from './findTables';
 import { type Matrix, matrix } from './matrix';
 
@@ -23,6 +24,8 @@ export const setRowSpan = (cell: Cell, span: number): void => setSpan(cell, 'row
 export function createEmptyTd(attributes: CellAttributes = {}): Cell {
   const cell = document.createElement('td');
   if (attributes.style) cell.setAttribute('style', attributes.style);
+  // The neighbour's date or number.
+  removeStyle(cell, '--vq-cellValue');
   if (attributes.class) cell.className = attributes.class;
   setRowSpan(cell, attributes.rowSpan ?? 1);
   setColSpan(cell, attributes.colSpan ?? 1);

@@ -69,7 +69,7 @@ export function insertRows(element: Element, index: number, count = 1): boolean 
   for (const info of references)
     if (isInside(info)) setRowSpan(info.node, info.endRowIndex - info.startRowIndex + 1 + count);
   const next = table.rows[index];
-  const section = next?.parentNode ?? table.rows[0]?.parentNode ?? table;
+  const section = next?.parentNode ?? table.rows[index - 1]?.parentNode ?? table;
   for (let added = 0; added < count; added++) {
     const row = document.createElement('tr');
     for (const info of references) {
