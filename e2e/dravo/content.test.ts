@@ -156,7 +156,7 @@ describe('blocks are dragged', () => {
     await hold(start, await below('b'), await below('c'));
     expect(await find('html.vq-dragdrop-prevent .vq-code .vq-dragdrop-frozen').count()).toBe(1);
     await dravo.page.mouse.up();
-    expect(await saved()).toContain(`<ul>${items('b')}<li>${todo('a')}</li></ul>`);
+    expect(await saved()).toContain(`<ul>${items('b')}</ul><ul><li>${todo('a')}</li></ul>`);
     expect(await find('vq-note [contenteditable]').count()).toBe(0);
     await find('.vq-todo').click();
     expect(await saved()).toContain('checked="true"');

@@ -226,5 +226,5 @@ test('Enter before the check box of a list item makes room, and no second box', 
   editor.field.focus();
   editor.selection.select(allTodos(editor.field)[0].parentNode, 0);
   await userEvent.keyboard('{Enter}');
-  expect(saved()).toBe(`<ul><li><div></div></li><li>${line('one', true)}</li></ul>`);
+  expect(saved()).toBe(`<ul><li><div></div></li></ul><ul><li>${line('one', true)}</li></ul>`);
 });

@@ -3,7 +3,7 @@ import { vqmlDoctype } from '../../../common/text/vqmlDoctype';
 import { withoutInvalidXml } from '../../../common/text/withoutInvalidXml';
 import { flattenElement, wrap } from '../../base/dom/changeNodes';
 import { zeroWidthSpace } from '../../base/dom/emptiness';
-import { isBr, matches } from '../../base/dom/nodeKinds';
+import { isBr, isLi, matches } from '../../base/dom/nodeKinds';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
 import { INVALID_HTML_CHARS } from '../../base/normalize/normalizeHtml';
@@ -32,6 +32,23 @@ function writeScriptsAsTags(content: HTMLElement): void {
     if (getStyle(element, 'font-size') === 'smaller') removeStyle(element, 'font-size');
     wrap(element, content.ownerDocument.createElement(tag));
     if (element.localName === 'span' && !element.attributes.length) flattenElement(element);
+  }
+}
+
+/** The mark of a selection may stand before the box. */
+const startsWithBox = (item: Element) => /^(?:<(?!vq-todo)[^>]*>)*<vq-todo/.test(item.innerHTML);
+
+/** To the newer editor one box makes a check list of all items: those without are written as lists of their own. */
+function partByBoxes(list: Element): void {
+  if (!list.querySelector('vq-todo')) return;
+  const items = [...list.children].filter(isLi);
+  const boxes = items.map(startsWithBox);
+  for (let i = items.length - 1; i > 0; i--) {
+    if (boxes[i] === boxes[i - 1]) continue;
+    const nodes = [...list.childNodes];
+    const rest = list.cloneNode(false) as Element;
+    rest.append(...nodes.slice(nodes.indexOf(items[i])));
+    list.after(rest);
   }
 }
 
@@ -111,6 +128,7 @@ export class VqmlFilter extends BasePlugin {
     for (const copied of content.querySelectorAll('[style*="-vq-clipboard"]'))
       removeStyle(copied, '-vq-clipboard');
     writeScriptsAsTags(content);
+    for (const list of content.querySelectorAll('ul')) partByBoxes(list);
     while (content.firstChild) root.append(content.firstChild);
     const markup = new XMLSerializer()
       .serializeToString(root)
