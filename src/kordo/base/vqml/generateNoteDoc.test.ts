@@ -120,6 +120,15 @@ test('lines keep the alignment and indent that an element around them gives', ()
   expect(content.content.map(({ attrs }) => attrs.indent)).toEqual([0, 0, 0, 2]);
 });
 
+test('a font keeps the quotes that its name needs', () => {
+  const fonts = ['3f2a-b', 'Courier New'].map(
+    name => `<span style="font-family: &quot;${name}&quot;;">a</span>`,
+  );
+  const saved = save(`<div>${fonts.join('b')}</div>`);
+  expect(saved).toContain("font-family: '3f2a-b';");
+  expect(saved).toContain('font-family: Courier New;');
+});
+
 const hidden = '<center style="display: none">\nkey="a>b"<center>x</center></center>';
 
 test('sizes and indents of the first clients are stored as what they show', () => {

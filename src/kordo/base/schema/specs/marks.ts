@@ -220,7 +220,10 @@ const code: KordoMarkSpec = {
 };
 
 const family = (text: string | null): Attrs | false => {
-  const fontname = (text ?? '').replaceAll('"', '');
+  const given = text ?? '';
+  const bare = given.replaceAll('"', '');
+  // A host names its fonts by identifiers: one that begins with a digit is no name without quotes.
+  const fontname = CSS.supports('font-family', bare) ? bare : given.replaceAll('"', "'");
   return fontname ? { fontname } : false;
 };
 
