@@ -5,7 +5,7 @@ import { format } from '../base/editor/format';
 import { allParagraphs } from '../base/paragraphs/paragraph';
 import { BasePlugin, type DomUpdateEvent } from '../base/plugins/BasePlugin';
 import { CELL_HTML } from '../base/structure/tableDefs';
-import { removeStyle } from '../base/styles/styleText';
+import { removeStyle, setStyle } from '../base/styles/styleText';
 import { attachAdornments, clearAdornments, layout } from './adornments/adornments';
 import { cellsForNode, vqTablefor } from './model/findTables';
 import { isSmartTable } from './normalizing/isCompatible';
@@ -28,11 +28,11 @@ function moveStyleToParagraphs(table: HTMLTableElement): void {
   table.removeAttribute('style');
 }
 
-/** The titles that the newer editor gives a smart table's columns; a few cells of one have none. */
-function columnTitles(table: HTMLTableElement): string[] {
+/** What the newer editor says of a smart table's columns, their titles included; a few cells of one have none. */
+function columnHeads(table: HTMLTableElement): { text: string }[] {
   try {
     const heads: { text?: string }[] = JSON.parse(table.style.getPropertyValue('--vq-headInfos'));
-    return heads.map(({ text }) => text ?? '');
+    return heads.map(head => ({ ...head, text: String(head.text ?? '') }));
   } catch {
     return [];
   }
@@ -41,14 +41,46 @@ function columnTitles(table: HTMLTableElement): string[] {
 /** A note shows the titles in a row that the newer editor's clipboard lacks. Without titles, cells are any table's. */
 function showColumnTitles(table: HTMLTableElement): void {
   if (!isSmartTable(table) || table.tHead) return;
-  const titles = columnTitles(table);
-  if (!titles.length) {
+  const heads = columnHeads(table);
+  if (!heads.length) {
     removeStyle(table, '--vq-type');
     return;
   }
   const row = table.createTHead().insertRow();
   row.setAttribute('style', '--vq-compatible:true');
-  for (const title of titles) row.insertCell().textContent = title;
+  for (const { text } of heads) row.insertCell().textContent = text;
+}
+
+/** Marks a title with the number that its column came with. */
+const columnName = 'data-column';
+
+function numberColumns(table: HTMLTableElement): void {
+  const titles = isSmartTable(table) ? [...(table.tHead?.rows[0]?.cells ?? [])] : [];
+  if (titles.length !== columnHeads(table).length) return;
+  for (const [column, title] of titles.entries()) title.setAttribute(columnName, String(column));
+}
+
+const inOneLine = (text: string | null) => (text ?? '').replace(/[\s\u200b]+/g, ' ').trim();
+
+/** The row of titles is for readers like this one: the newer editor goes by what the table itself says. */
+function writeColumnHeads(table: HTMLTableElement): void {
+  const row = table.querySelector(`[${columnName}]`)?.closest('tr');
+  if (!row) return;
+  const titles = [...row.cells];
+  const heads = columnHeads(table);
+  const now = titles.map(title => ({
+    ...heads[Number(title.getAttribute(columnName) ?? -1)],
+    text: inOneLine(title.textContent),
+  }));
+  const isSame =
+    titles.length === heads.length &&
+    titles.every(
+      (title, column) =>
+        title.getAttribute(columnName) === String(column) &&
+        now[column].text === inOneLine(heads[column].text),
+    );
+  if (!isSame) setStyle(table, '--vq-headInfos', JSON.stringify(now));
+  for (const title of titles) title.removeAttribute(columnName);
 }
 
 /** Marks a cell with the letters that it came with. */
@@ -72,7 +104,10 @@ export class TableFilter extends BasePlugin {
       cell.setAttribute(lettersName, lettersOf(cell));
     const foreignSource = this.editor!.hasForeignSource();
     const isPasted = this.editor!.context.format === format.CLIPBOARD;
-    if (isPasted) for (const table of content.querySelectorAll('table')) showColumnTitles(table);
+    for (const table of content.querySelectorAll('table')) {
+      if (isPasted) showColumnTitles(table);
+      numberColumns(table);
+    }
     if (isPasted || !this.editor!.config.noNormalize) normalize(content, { foreignSource });
     for (const table of content.querySelectorAll('table')) {
       const framed = attachAdornments(table, { foreignSource });
@@ -87,6 +122,7 @@ export class TableFilter extends BasePlugin {
 
   override cleanContentsDom(copy: HTMLElement): void {
     for (const cell of copy.querySelectorAll(`[${lettersName}]`)) dropOldValue(cell);
+    for (const table of copy.querySelectorAll('table')) writeColumnHeads(table);
     const writesLayout = this.editor!.context.format !== format.CLIPBOARD;
     for (const frame of copy.querySelectorAll('vq-table')) clearAdornments(frame, writesLayout);
   }
