@@ -124,3 +124,26 @@ test.each([
     }
   }
 });
+
+test('what is changed in the older editor, in a smart table, is there in the newer one', async () => {
+  const date = '{"type":"date","data":{}}'.replaceAll('"', '&quot;');
+  const cells = `<td style="--vq-typeInfo:${date}; --vq-cellValue:1767225600000;"><div>2026-01-01</div></td><td><div>b</div></td>`;
+  const written = await saveInNewer(
+    `<table style="--vq-headInfos:${titles}; --vq-type:smarttable;"><colgroup><col style="width: 90px;"/><col style="width: 70px;"/></colgroup>` +
+      `<tbody><tr>${cells}</tr></tbody></table><div>below</div>`,
+  );
+  await saveInOlder(written);
+  await older.typeAfter('Who', 'se');
+  await older.typeAfter('2026', 'noon');
+  const { value } = await older.query<{ value: string }>('content');
+  const kept = await saveInNewer(value);
+  expect(kept).toContain('&quot;text&quot;:&quot;Whose&quot;');
+  expect(kept).toContain('noon');
+  expect(kept).not.toContain('1767225600000');
+});
+
+test('a task list of the older editor is one again after the newer one has saved the note', async () => {
+  await older.show('<div>a</div><div><img src="x.png" style="-vq-tasks: a,b;"/></div>', { tasks: true });
+  const { value } = await older.query<{ value: string }>('content');
+  expect(await saveInOlder(await saveInNewer(value))).toMatch(/[^-]-vq-tasks: ?a,b/);
+});
