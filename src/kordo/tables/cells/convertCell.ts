@@ -128,7 +128,8 @@ function toDate(change: Change): Outcome {
     return { ...replaced(change, dateText(cellValue, to.data)), cellValue };
   }
   const text = dateText(cell.attrs.cellValue, to.data);
-  return text ? { content: line(cell, text), isWhole: true } : kept(change);
+  // Cells that were merged keep the dates of all.
+  return text && isPlain(cell) ? { content: line(cell, text), isWhole: true } : kept(change);
 }
 
 function toText(change: Change): Outcome {

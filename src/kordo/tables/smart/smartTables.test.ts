@@ -761,7 +761,7 @@ it('loses no letter of a block of cells that is moved, whatever its columns hold
   fc.assert(fc.property(fc.tuple(column, column, column), place, place, place, check), { numRuns: 40 });
 });
 
-it('keeps and shows the dates of merged cells when the note is opened', async () => {
+it('keeps and shows the dates of merged cells when the note is opened, and when their format changes', async () => {
   const both = [p('2024/01/01'), p('2024/01/02')];
   const typeInfo = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
   const cell = block('td', { typeInfo, cellValue: '1704110400000' }, ...both);
@@ -770,6 +770,8 @@ it('keeps and shows the dates of merged cells when the note is opened', async ()
   await vi.waitFor(() =>
     expect(element.querySelector('.viewContainer')?.textContent).toBe('2024/01/01 2024/01/02'),
   );
+  await settle();
+  setColumnType(view, 0, 0, type('date', { dateFormat: 'M/D/YYYY', showTime: false }));
   await settle();
   expect(tableNode().firstChild!.firstChild!.childCount).toBe(2);
 });
