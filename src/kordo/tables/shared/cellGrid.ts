@@ -13,7 +13,7 @@ import { SetAttrsStep } from '../../base/views/SetAttrsStep';
 import { type ColourPair, nextColours } from '../../base/widgets/forms/capsulePalette';
 import { acceptsDrops, mostOptions } from '../cells/cellTypes';
 import { isSelect, optionsIn, recordOf, titlesIn, typedText } from '../cells/cellValues';
-import { fitCell, isTyped, pastedCell } from '../cells/convertCell';
+import { convertCell, fitCell, isTyped, pastedCell } from '../cells/convertCell';
 import { canDropSlice } from './dropRules';
 import { type CellGrid, columnsOf, repeatGrid, sliceToCellGrid } from './sliceToCellGrid';
 import { columnSettings, insertColumn, insertRow, setColumnTypeInfo, typeOfColumn } from './tableStructure';
@@ -150,7 +150,12 @@ export function pasteCellGrid(
       const blockId = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
       // Its column stays as wide as it is.
       const own = { colwidth: null, blockId };
-      if (!isSmart) return cell.type.create({ ...cell.attrs, ...own }, cell.content);
+      if (!isSmart) {
+        // A date is its text there, which one corrects: nothing keeps the stored one in step.
+        const isDate = typeInfoOf(cell).type === 'date';
+        const { attrs, content } = isDate ? convertCell(cell, { type: 'text', data: {} }) : cell;
+        return cell.type.create({ ...attrs, ...own }, content);
+      }
       const { attrs, content } = adapt(cell, typeOfColumn(table, left + columns[row - top][i]));
       return cell.type.schema.nodes.td.create({ ...attrs, ...own }, content);
     });

@@ -511,6 +511,26 @@ it.each<[string, string, string[], string, string]>([
   },
 );
 
+it('a date that is corrected in a plain table is the corrected one when it is copied back', async () => {
+  const typeInfo = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
+  const cellValue = String(new Date(2024, 0, 1, 9).getTime());
+  const dated = block('td', { typeInfo, cellValue }, p('2024/01/01'));
+  await open(block('smarttable', block('tr', dated)), block('table', block('tr', block('td', p('x')))));
+  const plain = tableNode().nodeSize + 2;
+  const copyTo = (from: number, to: number) => {
+    const { doc, tr } = view.state;
+    view.dispatch(tr.setSelection(CellSelection.create(doc, to)));
+    pasteIntoCells(view, CellSelection.create(doc, from).content());
+  };
+  copyTo(cellPos(0, 0), plain);
+  const end = plain + 2 + '2024/01/01'.length;
+  view.dispatch(view.state.tr.insertText('5', end - 1, end));
+  copyTo(plain, cellPos(0, 0));
+  await settle();
+  const corrected = String(new Date(2024, 0, 5).getTime());
+  expect([texts(), each(cell => cell.attrs.cellValue)]).toEqual(['2024/01/05', corrected]);
+});
+
 it('a cell answers a click that comes before the browser has told of it in sight', () => {
   view = openNote([tablesFeature], [smart([type('date')], [['']])], [history()]);
   const pickers = () => Object.keys(editorStore.getState().timepicker.popups).length;
