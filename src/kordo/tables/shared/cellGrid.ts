@@ -148,15 +148,18 @@ export function pasteCellGrid(
   for (let row = bottom - 1; row >= top; row--) {
     const cells = grid.rows[row - top].content.map((cell, i) => {
       const blockId = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
+      const column = left + columns[row - top][i];
+      // A row is no older for what is pasted into it.
+      const { createTime, createMember } = table.nodeAt(map.map[row * map.width + column])!.attrs;
       // Its column stays as wide as it is.
-      const own = { colwidth: null, blockId };
+      const own = { colwidth: null, blockId, ...(adapt === pastedCell && { createTime, createMember }) };
       if (!isSmart) {
         // A date is its text there, which one corrects: nothing keeps the stored one in step.
         const isDate = typeInfoOf(cell).type === 'date';
         const { attrs, content } = isDate ? convertCell(cell, { type: 'text', data: {} }) : cell;
         return cell.type.create({ ...attrs, ...own }, content);
       }
-      const { attrs, content } = adapt(cell, typeOfColumn(table, left + columns[row - top][i]));
+      const { attrs, content } = adapt(cell, typeOfColumn(table, column));
       return cell.type.schema.nodes.td.create({ ...attrs, ...own }, content);
     });
     const [from, to] = [left, right].map(column => tableStart + map.positionAt(row, column, table));

@@ -511,6 +511,17 @@ it.each<[string, string, string[], string, string]>([
   },
 );
 
+it('a row is as old as it was, whatever is pasted into it', async () => {
+  const row = (createTime: string, ...words: string[]) =>
+    block('tr', ...words.map(word => block('td', { typeInfo: type('text'), createTime }, p(word))));
+  await open(block('smarttable', row('1000', 'a', 'b'), row('2000', 'c', 'd')));
+  select([0, 0], [0, 1]);
+  const copied = view.state.selection.content();
+  select([1, 0], [1, 1]);
+  pasteIntoCells(view, copied);
+  expect([texts(), each(cell => cell.attrs.createTime)]).toEqual(['a b / a b', '1000 1000 / 2000 2000']);
+});
+
 it('a date that is corrected in a plain table is the corrected one when it is copied back', async () => {
   const typeInfo = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
   const cellValue = String(new Date(2024, 0, 1, 9).getTime());
