@@ -45,6 +45,7 @@ const text = fc
         '\\',
         '}',
         '(',
+        'display: none',
       ),
     ),
     { minLength: 1, maxLength: 5 },

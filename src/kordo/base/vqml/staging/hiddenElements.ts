@@ -1,3 +1,5 @@
+import { parseInert } from '../../../../common/dom/inertDocument';
+
 const blocks = 'center|div|p|h[1-6]|ul|ol|table|blockquote|pre|section|article|aside|header|footer|nav|form';
 const pieces = 'span|font|b|i|u|s|strong|em|label|button';
 /** Section breaks are hidden, too, but mean something where they stand. */
@@ -19,6 +21,9 @@ export function cutHiddenElements(markup: string): { markup: string; hidden: str
   hiddenStart.lastIndex = 0;
   for (let start = hiddenStart.exec(markup); start; start = hiddenStart.exec(markup)) {
     const [tag, name] = start;
+    // The title of a code block or of a column may say so, too, and stands in the style.
+    const opened = parseInert(tag).firstElementChild;
+    if (!(opened instanceof HTMLElement) || opened.style.display !== 'none') continue;
     const end = tag.endsWith('/>') ? hiddenStart.lastIndex : closingEnd(markup, name, hiddenStart.lastIndex);
     if (end < 0) continue;
     visible += markup.slice(at, start.index);
