@@ -77,6 +77,19 @@ test('on a phone a scroll ticks no task, a tap does, and a picked day is the use
     ]);
 });
 
+test('a task that was due today is late once the day is over', async () => {
+  host = await DravoShellPage.open(browser);
+  const now = new Date(2026, 0, 5, 23, 58);
+  await host.page.clock.install({ time: now });
+  const list = '<div><img src="x.png" style="-vq-tasks: a;" /></div>';
+  await host.show(lines('before') + list, { tasks: true });
+  const task = { id: 'a', title: 'milk', dueDate: now.getTime() };
+  await host.exec('task', { action: 'update', data: [task] });
+  await host.page.getByRole('button', { name: 'Today' }).waitFor();
+  await host.page.clock.fastForward('03:00');
+  await host.page.getByRole('button', { name: 'Yesterday' }).waitFor();
+});
+
 test('on a phone the current hit stands below the search panel, and its marks end with the note', async () => {
   host = await DravoShellPage.open(browser, phone);
   const filler = Array.from({ length: 60 }, () => 'text');

@@ -1,6 +1,7 @@
 import type { MouseEvent } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
+import { useToday } from '../../../common/ui/useToday';
 import { Avatar } from '../../base/components/Avatar';
 import type { CommentRecord } from '../../base/editor/CommentingState';
 import { loc } from '../../base/l10n/loc';
@@ -16,6 +17,7 @@ type CommentCardProps = Partial<CommentRecord> & CommentEditorProps & { photoUrl
 
 export function CommentCard({ name, initial, color, photoUrl, updated, editable, ...box }: CommentCardProps) {
   const { id, threadId, editing, creating } = box;
+  useToday();
   return (
     <div
       className={[classes.comment, creating && classes.new, editing && classes.edit]

@@ -1,3 +1,4 @@
+import { useToday } from '../../../common/ui/useToday';
 import { loc } from '../../base/l10n/loc';
 import type { Dispatch, TaskRecord } from '../../base/tasks/TasksState';
 import { dueDateLabel } from './dueDateLabel';
@@ -22,6 +23,7 @@ export function DueDateControl({
   isFocused,
   lendFocus,
 }: DueDateControlProps) {
+  useToday();
   const { label, overdue } = dueDateLabel(dueDate);
   const isBare = !dueDate && !isFocused;
   if (isBare && (tappable || readOnly)) return null;

@@ -1,9 +1,9 @@
-import { type MouseEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { runAll } from '../../../common/note/runAll';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import { defineIcon } from '../../../common/ui/icons/iconSprite';
 import { TipTarget } from '../../../common/ui/tooltip/TipTarget';
+import { useToday } from '../../../common/ui/useToday';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { makeDatePickedCallback } from '../../base/dates/dateChips';
@@ -68,22 +68,6 @@ function TaskTips({ task, onEdit }: { task: string; onEdit: () => void }) {
     </span>
   );
 }
-
-const chips = new Set<() => void>();
-let clock: ReturnType<typeof setInterval>;
-
-/** One clock for all dates. A timer until midnight would be late by as long as the device has slept. */
-function hearMinutes(look: () => void): () => void {
-  if (!chips.size) clock = setInterval(() => runAll([...chips]), 60_000);
-  chips.add(look);
-  return () => {
-    chips.delete(look);
-    if (!chips.size) clearInterval(clock);
-  };
-}
-
-/** Draws anew what says "Today" once that is over. */
-const useToday = () => useSyncExternalStore(hearMinutes, () => new Date().toDateString());
 
 /** A date, or a date and time, within a line of text; it may stand for a task that the host keeps. */
 export function DateChip({ node, view, getPos, selected, decorations }: NodeViewProps) {

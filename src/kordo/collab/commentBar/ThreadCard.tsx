@@ -3,6 +3,7 @@ import { sourceRuns } from '../../../common/trust/addresses';
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../common/ui/icons/Icon';
 import type { IconSymbol } from '../../../common/ui/icons/iconSprite';
+import { useToday } from '../../../common/ui/useToday';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -81,6 +82,7 @@ function timeFormat(locale: string | undefined, isToday: boolean, zone: number):
 /** A comment may have no time, or one that is none. */
 function Time({ at }: { at: number }) {
   const locale = useStoreValue(state => state.client.locale).replace('_', '-') || undefined;
+  useToday();
   const time = new Date(at);
   if (Number.isNaN(time.getTime())) return null;
   const isToday = time.toDateString() === new Date().toDateString();
