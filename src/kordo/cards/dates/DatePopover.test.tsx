@@ -8,7 +8,7 @@ import { DatePopover } from './DatePopover';
 
 test.each([
   ['9:30', ['datetime', new Date(2026, 0, 5, 9, 30).getTime()]],
-  ['', ['date', new Date(2026, 0, 5).getTime()]],
+  ['', ['date', new Date(2026, 0, 5, 12).getTime()]],
   ['25:00', undefined],
 ])('another day is picked, and the time "%s"', async (time, expected) => {
   editorConfig.init({ env: { client: 'web' }, rte: { locale: 'en' }, user: {} } as never);

@@ -11,7 +11,8 @@ const timePattern = '([01]?[0-9]|2[0-3]):?([0-5][0-9])';
 /** The day at the time that was written, which the field's pattern has checked. */
 function at(day: number, written: string): number {
   const [, hours, minutes] = new RegExp(`^${timePattern}$`).exec(written) ?? [];
-  return new Date(day).setHours(Number(hours ?? 0), Number(minutes ?? 0));
+  // A day alone is kept by its noon: further west its first minute belongs to the day before.
+  return new Date(day).setHours(Number(hours ?? 12), Number(minutes ?? 0));
 }
 
 interface DateFormProps {
