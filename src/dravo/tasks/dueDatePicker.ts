@@ -8,7 +8,8 @@ const dayOf = (date: Date) =>
 function updateDate(tasks: TasksState, id: string, value: string | number | null | undefined): void {
   const isMeant = tasks.focus?.id === id && tasks.focus.type === 'duedate';
   if (!value || value === 'cancel' || !isMeant || !tasks.data[id]) return;
-  const date = new Date(/^\d{4}-\d\d-\d\d$/.test(String(value)) ? `${value}T00:00` : value);
+  // Its noon is the same day in more places than its first minute.
+  const date = new Date(/^\d{4}-\d\d-\d\d$/.test(String(value)) ? `${value}T12:00` : value);
   tasks.focus = null;
   tasks.dispatch?.('mutate', { id, dueDate: Number.isNaN(date.getTime()) ? null : date });
 }
