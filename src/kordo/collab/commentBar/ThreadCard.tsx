@@ -64,17 +64,26 @@ function Avatar({ nickname, avatarUrl }: CommentInfo) {
   );
 }
 
+const written = {
+  today: { timeStyle: 'short' },
+  thisYear: { month: 'short', day: 'numeric' },
+  earlier: { month: 'short', day: 'numeric', year: 'numeric' },
+} as const;
+type Age = keyof typeof written;
+
+function ageOf(time: Date, now = new Date()): Age {
+  if (time.toDateString() === now.toDateString()) return 'today';
+  return time.getFullYear() === now.getFullYear() ? 'thisYear' : 'earlier';
+}
+
 const timeFormats = new Map<string, Intl.DateTimeFormat>();
 
 /** To make a format takes longer than to draw a card. */
-function timeFormat(locale: string | undefined, isToday: boolean, zone: number): Intl.DateTimeFormat {
-  const key = [locale, isToday, zone].join();
+function timeFormat(locale: string | undefined, age: Age, zone: number): Intl.DateTimeFormat {
+  const key = [locale, age, zone].join();
   const known = timeFormats.get(key);
   if (known) return known;
-  const made = new Intl.DateTimeFormat(
-    locale,
-    isToday ? { timeStyle: 'short' } : { month: 'short', day: 'numeric' },
-  );
+  const made = new Intl.DateTimeFormat(locale, written[age]);
   timeFormats.set(key, made);
   return made;
 }
@@ -85,8 +94,7 @@ function Time({ at }: { at: number }) {
   useToday();
   const time = new Date(at);
   if (Number.isNaN(time.getTime())) return null;
-  const isToday = time.toDateString() === new Date().toDateString();
-  const format = timeFormat(locale, isToday, time.getTimezoneOffset());
+  const format = timeFormat(locale, ageOf(time), time.getTimezoneOffset());
   return <time dateTime={time.toISOString()}>{format.format(time)}</time>;
 }
 
