@@ -99,10 +99,11 @@ const yearFirst = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?(?:[ T]+(\d{1,2
 const yearLast = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?: +(\d{1,2}):(\d{2})(?::\d{2})?)?$/;
 
 /** The local time that a text names in one of the forms in which cells show dates; null for any other text. */
-export function timeIn(text: string): number | null {
-  const american = yearLast.exec(text);
-  const parts = american
-    ? [american[3], american[1], american[2], ...american.slice(4)]
+export function timeIn(text: string, isDayFirst = false): number | null {
+  const last = yearLast.exec(text);
+  const order = isDayFirst ? [3, 2, 1] : [3, 1, 2];
+  const parts = last
+    ? [...order.map(place => last[place]), ...last.slice(4)]
     : yearFirst.exec(text)?.slice(1);
   if (!parts) return null;
   const [year, month, day, hours, minutes] = parts.map(part => Number(part ?? 0));

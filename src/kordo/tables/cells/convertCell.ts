@@ -1,5 +1,5 @@
 import { Fragment, type Node } from 'prosemirror-model';
-import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
+import { type CellTypeData, type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import {
   capsules,
   clamp,
@@ -206,6 +206,16 @@ export function fitCell(cell: Node, typeInfo: CellTypeInfo): Node {
   return convertCell(isLevel ? retyped(cell, typeInfo) : cell, typeInfo);
 }
 
+let usersDates: Intl.DateTimeFormat | undefined;
+
+/** Whether text from elsewhere says the day before the month, as the user's other programs do. */
+function isDayFirst({ dateFormat }: CellTypeData): boolean {
+  // What the column shows may come back to it.
+  if (dateFormat?.startsWith('M')) return false;
+  usersDates ??= new Intl.DateTimeFormat();
+  return usersDates.formatToParts().find(({ type }) => type === 'day' || type === 'month')?.type === 'day';
+}
+
 /**
  * A cell that comes from the clipboard, where its text may be all that there is of it: text that names a number, a
  * date, an option or the state of a box becomes one, and what the column can't read stays as text.
@@ -217,7 +227,8 @@ export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
     return retyped(cell, typeInfo).copy(line(cell, ungrouped(text)));
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
-  const time = type === 'date' ? Number(cell.attrs.cellValue) || timeIn(text) : null;
+  const isForeign = typeInfoOf(cell).type === 'text' && isDayFirst(data);
+  const time = type === 'date' ? Number(cell.attrs.cellValue) || timeIn(text, isForeign) : null;
   const titles = isSelect(type) ? titlesIn(text, typeInfo) : [];
   const named = titles.flatMap(title => data.options?.find(option => option.title === title) ?? []);
   const kept = retyped(cell, typeInfo);

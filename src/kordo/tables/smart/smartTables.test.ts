@@ -4,7 +4,7 @@ import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
 import { CellSelection, deleteCellSelection, mergeCells } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { insertBlock } from '../../base/blocks/insertBlock';
 import { editInPieces } from '../../base/commands/editInPieces';
@@ -510,6 +510,20 @@ it.each<[string, string, string[], string, string]>([
     );
   },
 );
+
+it.each([
+  ['YYYY/MM/DD', new Date(2026, 3, 5)],
+  ['MM/DD/YYYY', new Date(2026, 4, 4)],
+])('where days come before months a pasted date is read so, but not in one of %s', async (format, day) => {
+  const parts = vi.spyOn(Intl.DateTimeFormat.prototype, 'formatToParts');
+  onTestFinished(() => parts.mockRestore());
+  parts.mockReturnValue([{ type: 'day', value: '5' }]);
+  await open(smart([type('date', { dateFormat: format, showTime: false })], [['']]));
+  select([0, 0]);
+  const copied = block('table', block('tr', block('td', p('05/04/2026'))));
+  pasteIntoCells(view, new Slice(Fragment.from(copied), 0, 0));
+  expect(each(cell => cell.attrs.cellValue)).toBe(String(day.getTime()));
+});
 
 it('a row is as old as it was, whatever is pasted into it', async () => {
   const row = (createTime: string, ...words: string[]) =>
