@@ -228,7 +228,7 @@ export function pastedCell(cell: Node, typeInfo: CellTypeInfo): Node {
   const isPicked = isSelect(type) || ['date', 'member', 'checkBox', 'attachment'].includes(type);
   if (!text || !isPicked || typeInfoOf(cell).type === type) return fitCell(cell, typeInfo);
   const isForeign = typeInfoOf(cell).type === 'text' && isDayFirst(data);
-  const time = type === 'date' ? Number(cell.attrs.cellValue) || timeIn(text, isForeign) : null;
+  const time = type === 'date' ? timeIn(text, isForeign) : null;
   const titles = isSelect(type) ? titlesIn(text, typeInfo) : [];
   const named = titles.flatMap(title => data.options?.find(option => option.title === title) ?? []);
   const kept = retyped(cell, typeInfo);

@@ -525,6 +525,14 @@ it.each([
   expect(each(cell => cell.attrs.cellValue)).toBe(String(day.getTime()));
 });
 
+it('a number that is stored beside its text is no date where it is pasted among dates', async () => {
+  await open(smart([type('date')], [['']]));
+  select([0, 0]);
+  const copied = block('td', { typeInfo: type('number'), cellValue: 5 }, p('5'));
+  pasteIntoCells(view, new Slice(Fragment.from(block('table', block('tr', copied))), 0, 0));
+  expect(texts()).toBe('5');
+});
+
 it('a row is as old as it was, whatever is pasted into it', async () => {
   const row = (createTime: string, ...words: string[]) =>
     block('tr', ...words.map(word => block('td', { typeInfo: type('text'), createTime }, p(word))));
