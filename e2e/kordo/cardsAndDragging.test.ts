@@ -99,6 +99,19 @@ test.each([
     .toEqual(['First', 'Second', 'A heading', 'item one', 'below it', 'item two', 'quoted', 'Last']);
 });
 
+test('what is dragged to below a folded heading goes into its section, and opens that', async () => {
+  const { page } = await open(
+    '<vq-note><h2 style="--vq-opened:0;">First</h2><p>hidden</p><h2>Second</h2><p>shown</p></vq-note>',
+  );
+  const text = (content: string) => page.locator('#vq-note').getByText(content, { exact: true });
+  await text('hidden').waitFor({ state: 'hidden' });
+  await takeHandle(page, 'shown');
+  const { x, y, height } = (await text('First').boundingBox())!;
+  await page.mouse.move(x + 30, y + height - 3, { steps: 20 });
+  await page.mouse.up();
+  await expect.poll(() => page.locator('#vq-note').innerText()).toMatch(/First\s+hidden\s+shown\s+Second/);
+});
+
 test.each([
   ['a line', 'a line!|said|book|item|below it|'],
   ['said', 'a line|said|!|book|item|below it|'],

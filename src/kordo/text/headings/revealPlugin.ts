@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { codeBlockFor } from '../../base/blocks/codeBlocks';
 import { isFolded } from '../../base/blocks/foldedBlocks';
 import { openFoldedAncestors } from '../../base/blocks/headingFolds';
+import { changedRanges } from '../../base/document/selectionRanges';
 import { isDrop, isNoChange, showsShared } from '../../base/editor/sharedMetas';
 import { revealBeside } from './headingKeys';
 import { headingKey } from './headingPlugin';
@@ -18,10 +19,21 @@ interface Hidden {
 
 const key = new PluginKey<Hidden>('reveal');
 
+/** A folded heading that is dropped brings its section along as it is. */
+function bringsFold(tr: Transaction): boolean {
+  if (!isDrop(tr)) return false;
+  let found = false;
+  for (const { from, to } of changedRanges(tr))
+    tr.doc.nodesBetween(from, to, (node, pos) => {
+      found ||= pos >= from && isFolded(node);
+      return !found;
+    });
+  return found;
+}
+
 function isWritersOwn(tr: Transaction): boolean {
   if (showsShared(tr)) return false;
-  // A folded heading that is dropped brings its section along as it is.
-  return (tr.docChanged || tr.selectionSet) && !isDrop(tr);
+  return (tr.docChanged || tr.selectionSet) && !bringsFold(tr);
 }
 
 function isCaretHidden(state: EditorState): boolean {
