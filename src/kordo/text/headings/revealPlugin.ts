@@ -1,5 +1,6 @@
 import { keydownHandler } from 'prosemirror-keymap';
 import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
 import { codeBlockFor } from '../../base/blocks/codeBlocks';
 import { isFolded } from '../../base/blocks/foldedBlocks';
@@ -39,7 +40,7 @@ function isWritersOwn(tr: Transaction): boolean {
 function isCaretHidden(state: EditorState): boolean {
   const { selection } = state;
   const { $from, empty } = selection;
-  if (!empty && !(selection instanceof NodeSelection)) return false;
+  if (!empty && !(selection instanceof NodeSelection || selection instanceof CellSelection)) return false;
   const code = codeBlockFor($from, false);
   return (code !== null && isFolded(code.node)) || !!headingKey.getState(state)?.hides($from);
 }
