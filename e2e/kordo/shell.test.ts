@@ -155,6 +155,15 @@ test('a setup that is refused leaves nothing of the note before', async () => {
   expect(await editor.call('queryCommandValue', 'content')).toBe('');
 });
 
+test('what the host would format while one writes the title leaves the note alone', async () => {
+  const editor = await opened('android', note('first line'), {}, { title: 'Title' });
+  const before = await editor.content();
+  await titleOf(editor).click();
+  for (const [name, value] of [['heading', 'h1'], ['insertunorderedlist'], ['codeblock']])
+    await editor.call('execCommand', name, value);
+  expect(await editor.content()).toBe(before);
+});
+
 test('the title takes drops and pastes, whole characters only, and says when it is left', async () => {
   const editor = await opened(
     'mac',

@@ -17,6 +17,7 @@ import { loseRanges } from '../../base/document/keptRanges';
 import { ChangeState } from '../../base/editor/ChangeState';
 import { type EditorInstance, setEditorInstance } from '../../base/editor/editorInstance';
 import { leaveComposition, unobserved } from '../../base/editor/frameworkInternals';
+import { focusedTitleField } from '../../base/editor/noteHeader';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
 import { isNoChange, savedState, showsShared, showsVersion } from '../../base/editor/sharedMetas';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -91,6 +92,36 @@ const asksToWrite = new Set<string>([
   'createlink',
   'mathblock',
   'onlinevideo',
+] satisfies CommandName[]);
+
+/** Commands that format words or lines. */
+const formats = new Set<string>([
+  'bold',
+  'italic',
+  'underline',
+  'strikethrough',
+  'subscript',
+  'superscript',
+  'code',
+  'fontname',
+  'fontsize',
+  'forecolor',
+  'highlight',
+  'heading',
+  'lineheight',
+  'justifyleft',
+  'justifycenter',
+  'justifyright',
+  'justifyfull',
+  'indent',
+  'outdent',
+  'insertorderedlist',
+  'insertunorderedlist',
+  'inserttodolist',
+  'inserttodo',
+  'blockquote',
+  'callout',
+  'codeblock',
 ] satisfies CommandName[]);
 
 /** Whether the command puts something into the note, rather than changing what is there. */
@@ -425,6 +456,8 @@ export class KordoEditor implements EditorInstance {
     const exec = this.commands.execs.get(name);
     if (!exec) return false;
     this.note.loadWaiting();
+    // The title has no formats, and the note's caret waits at its end meanwhile: nobody means the line there.
+    if (formats.has(name) && this.view.state.selection.empty && focusedTitleField()) return false;
     // A paste can be meant for a field.
     if (putsIn(name, value) && !(name === 'paste' && fieldInUse())) {
       giveSelectionBack();
