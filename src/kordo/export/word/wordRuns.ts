@@ -71,10 +71,11 @@ const finished = [property('strike'), textColor('94999d')];
 
 export function wordTextRun(node: ExportNode): string {
   const around = node.parent?.parent;
+  const isFinished = around?.type === 'li' && around.attrs?.checked && around.parent?.type === 'todolist';
   const text = around?.type === 'td' ? formatSmartCellValue(node) : node.text;
   return wordRun(
     [
-      ...(around?.type === 'li' && around.attrs?.checked ? finished : []),
+      ...(isFinished ? finished : []),
       ...(around?.look?.smallTextColor ? small(around.look.smallTextColor) : []),
       ...wordRunProperties(node.marks, node),
     ],

@@ -77,6 +77,11 @@ function changeKind(tr: Transaction, $now: ResolvedPos, kind: ListKind, isTicked
   const { pos } = $now;
   if ($now.parent.type.name !== kind) {
     tr.setNodeMarkup($now.before(), tr.doc.type.schema.nodes[kind]);
+    // The items that aren't selected change with it, and have no box any more.
+    if (kind !== 'todolist')
+      $now.parent.forEach(({ attrs }, offset) => {
+        if (attrs.checked) tr.setNodeAttribute($now.start() + offset, 'checked', null);
+      });
   }
   const wasTicked = kind === 'ol' ? null : takeBox(tr, pos + 1);
   const checked = kind === 'todolist' ? (wasTicked ?? isTicked) : null;

@@ -137,6 +137,13 @@ test('a check list that takes in other lines keeps its ticks', () => {
   );
 });
 
+test('a check list that becomes another one leaves no ticks', () => {
+  const items = [true, false].map(checked => make('li', p(checked ? 'a' : 'b|'), { checked }));
+  const view = openEditor(make('todolist', items));
+  run(view, listCommand, 'insertunorderedlist');
+  expect(shape(view, 'checked')).toBe('ul(li(p(a)) li(p(b)))');
+});
+
 test('a bullet takes the place of the check box that its line began with, which a number leaves', () => {
   const box = () => make('todo', []);
   const view = openEditor(make('ul', [make('li', p('a'))]), p([box(), 'b|']));
