@@ -1,5 +1,5 @@
 import { changeTagName, flattenElement, unflattenElement } from '../dom/changeNodes';
-import { isBlockNode, isCodeBlock, isDiv, isLi, isList, isWhitespaceNode, matches } from '../dom/nodeKinds';
+import { isBlockNode, isCodeBlock, isDiv, isLi, isList, isWhitespaceNode } from '../dom/nodeKinds';
 import { replaceBrsByParagraphs } from '../dom/replaceBrsByParagraphs';
 
 /** The last one first: what a change moves has been visited. */
@@ -61,12 +61,15 @@ const isChecklist = (list: Element) =>
 const looksLike = (list: Element, other: Element) =>
   ['type', 'style', 'dir'].every(name => list.getAttribute(name) === other.getAttribute(name));
 
+/** Whether two lists that stand side by side can be one. */
+export const canBeOne = (list: Element, next: Element): boolean =>
+  list.localName === next.localName && looksLike(list, next) && isChecklist(list) === isChecklist(next);
+
 function mergeSiblingUls(root: ParentNode): void {
   // The outermost first: lists within them come to stand side by side then.
   for (const list of root.querySelectorAll('ul')) {
     const before = list.previousSibling;
-    if (!matches(before, 'ul') || !looksLike(before, list) || isChecklist(before) !== isChecklist(list))
-      continue;
+    if (!isList(before) || !canBeOne(before, list)) continue;
     before.append(...list.childNodes);
     list.remove();
   }

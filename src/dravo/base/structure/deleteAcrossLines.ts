@@ -20,6 +20,7 @@ import {
   inlineAncestors,
   startContent,
 } from '../dom/walkNodes';
+import { canBeOne } from '../lists/normalizeLists';
 import { createParagraph, isParagraph } from '../paragraphs/paragraph';
 import { normalize } from '../range/normalize';
 import { selectFromInfo, selectRange } from '../range/rangePoints';
@@ -62,12 +63,16 @@ export function takesLines(given: Range): boolean {
   return !range.collapsed && line.textContent !== '' && String(range) === line.textContent;
 }
 
-/** Removes the node, and the lists, quotes and other blocks that held nothing else. */
+/** Removes the node, and the lists and other blocks that held nothing else. A list that it parted is one again. */
 export function removeBlock(node: Element): void {
   let top = node;
   const isAlone = () => [...top.parentNode!.childNodes].every(each => each === top || isWhitespaceNode(each));
   while (isAlone() && !top.parentElement!.matches('vq-note, td, th, .vq-crypt')) top = top.parentElement!;
+  const { previousSibling: before, nextSibling: after } = top;
   top.remove();
+  if (!isList(before) || !isList(after) || !canBeOne(before, after)) return;
+  before.append(...after.childNodes);
+  after.remove();
 }
 
 /** False: the lines stay apart. */

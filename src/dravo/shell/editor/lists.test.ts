@@ -112,6 +112,12 @@ test.each([
   expect(savedContent(editor)).toBe(before);
 });
 
+test('a numbered list that an empty line parts is one again when that goes', async () => {
+  await start(numbered, 'a');
+  await userEvent.keyboard('{Enter}{Enter}{Backspace}x');
+  expect(savedContent(editor).replace(/<div><br \/><\/div>$/, '')).toBe(`<ol>${items('ax', 'b', 'c')}</ol>`);
+});
+
 test('bold goes on in the next item', async () => {
   await start('<ul><li><div><b>a</b></div></li></ul>', 'a');
   await userEvent.keyboard('{Enter}b');
