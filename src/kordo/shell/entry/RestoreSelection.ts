@@ -1,4 +1,5 @@
-import { NodeSelection } from 'prosemirror-state';
+import { AllSelection, NodeSelection } from 'prosemirror-state';
+import { CellSelection } from 'prosemirror-tables';
 import { parseJson } from '../../../common/text/parseJson';
 import { keepRange } from '../../base/document/keptRanges';
 import { getEditorInstance } from '../../base/editor/editorInstance';
@@ -32,6 +33,9 @@ export class RestoreSelection {
     if (!view) return true;
     // Without a type, text that begins with a check box or a date would come back as that alone.
     const type = view.state.selection instanceof NodeSelection ? undefined : 'text';
+    const { doc, selection: before } = view.state;
+    // Selected cells, and all of a note, are more than the text between two places.
+    const whole = before instanceof CellSelection || before instanceof AllSelection ? before : null;
     const saved: SavedSelection = { anchor, head, type };
     this.currState = saved;
     this.mediator.execCommand('selection', { anchor, head: anchor, type });
@@ -45,6 +49,10 @@ export class RestoreSelection {
       // Who has written or moved since would write over what comes back.
       const isUntouched = now.empty === caret.empty && now.head === place.from && !text.isGone;
       if (this.currState !== saved || !isUntouched) return;
+      if (whole && view.state.doc.eq(doc)) {
+        view.dispatch(view.state.tr.setSelection(whole.getBookmark().resolve(view.state.doc)));
+        return;
+      }
       const [start, end] = anchor < head ? [text.from, text.to] : [text.to, text.from];
       this.mediator.execCommand('selection', { anchor: start, head: end, type });
     }, value?.time || 500);

@@ -1,3 +1,4 @@
+import { AllSelection } from 'prosemirror-state';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { getLogger } from '../../../common/log/loggers';
@@ -241,9 +242,16 @@ test('the selection steps aside for a moment', async () => {
   expect(selection()).toMatchObject({ anchor: 1, head: 1 });
   await vi.waitFor(() => expect(selection()).toMatchObject({ anchor: 1, head: 4 }));
 
-  // Nor does it come back under what is written meanwhile.
-  vq().execCommand('restoreSelection', { time: 30 });
+  // What is more than text comes back whole.
   const { view } = vq().getEditor()!;
+  view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)));
+  vq().execCommand('restoreSelection', { time: 30 });
+  expect(view.state.selection.empty).toBe(true);
+  await vi.waitFor(() => expect(view.state.selection).toBeInstanceOf(AllSelection));
+
+  // Nor does it come back under what is written meanwhile.
+  vq().execCommand('selection', { anchor: 1, head: 4 });
+  vq().execCommand('restoreSelection', { time: 30 });
   view.dispatch(view.state.tr.insertText('x'));
   await new Promise(resolve => setTimeout(resolve, 60));
   expect(selection()).toMatchObject({ anchor: 2, head: 2 });
