@@ -23,6 +23,7 @@ import { besideList, innermostList, isList } from '../../base/lists/lists';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { textDiff } from '../../base/text/textDiff';
 import { giveSelectionBack, lendSelection } from '../../base/writer/lendSelection';
+import { belowPassage } from '../../base/writer/placeBelow';
 import { answers } from '../answer/answers.carried';
 import type { AIRequestInfo, AIResultBlock } from '../answer/answerTypes';
 import type { AnswerPart, GrowingAnswer } from '../answer/GrowingAnswer';
@@ -331,7 +332,9 @@ export class AIBlockManager extends AIGatewayClient {
         start = $to.before(depth > 1 && $to.node(depth - 1).type.name === 'li' ? depth - 1 : depth);
     if (start === undefined) return doc.content.size;
     const next = doc.nodeAt(start);
-    return start + (!next || (isLine(next) && !next.content.size) ? 0 : next.nodeSize);
+    const point = start + (!next || (isLine(next) && !next.content.size) ? 0 : next.nodeSize);
+    // A passage of a book stays in one piece.
+    return belowPassage(doc.resolve(point)) ?? point;
   }
 
   insert(blocks: readonly AIResultBlock[]): void {

@@ -3,6 +3,7 @@ import type { Node } from 'prosemirror-model';
 import { Plugin, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { markerSummaryCodec } from '../../base/schema/markerSummaryCodec';
 import { editorStore } from '../../base/store/editorStore';
 import { block, p, schema, shape } from '../../base/testing/noteView';
 import { parseAIMarkdownResult } from '../answer/parseAIMarkdownResult';
@@ -415,6 +416,7 @@ const typeOn = () => view.dispatch(view.state.tr.insertText('!', view.state.sele
 
 const list = (...items: string[]) => block('ul', ...items.map(text => block('li', p(text))));
 const inner = (...items: string[]) => [block('ul', block('li', p('a')), list(...items), block('li', p('c')))];
+const marked = (kind: string) => ({ summary: markerSummaryCodec.encode({ [kind]: { guid: 'g' } }) });
 const answer = () => parseAIMarkdownResult('x\n\ny', { requestId: 'r' });
 
 test.each([
@@ -434,6 +436,11 @@ test.each([
     'at the end when the caret is in code',
     [block('codeblock', 'a|'), p('c')],
     'codeblock(a) p(c) p(|x) p(y|)',
+  ],
+  [
+    'below a passage of a book and the thoughts on it',
+    [p(marked('bookFragment'), 'a'), p(marked('userExperience'), '|'), p('b')],
+    'p(a) p() p(|x) p(y|) p(b)',
   ],
 ] as const)('inserts an answer %s, as one step to undo', (_, blocks, expected) => {
   open(...blocks);

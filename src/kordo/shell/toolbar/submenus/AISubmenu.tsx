@@ -14,7 +14,7 @@ import { SubmenuItem } from './SubmenuItem';
 
 export function AISubmenu({ container, state: { topMenu } }: SubmenuProps) {
   const ai = editorConfig.getConfig().artificialIntelligence;
-  const writeDisable = topMenu.isInCodeblock || topMenu.titleFocused;
+  const writeDisable = topMenu.isInCodeblock || topMenu.isInTovrasil || topMenu.titleFocused;
   const write = () => {
     closeSubmenu();
     dispatchToStore(hideInsertMenu());
