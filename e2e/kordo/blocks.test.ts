@@ -284,6 +284,13 @@ describe('lists and lines', () => {
     expect(await prefixes(editor)).toEqual([...changed, '0.']);
   });
 
+  test('a number that is typed above a list begins that one', async () => {
+    const { editor, page, caret } = await open('<div>new</div><ol><li>a</li><li>b</li></ol>');
+    await caret('new', 'Home');
+    await page.keyboard.type('1. ');
+    expect(await prefixes(editor)).toEqual(['1.', '2.', '3.']);
+  });
+
   test('a new to-do line keeps indent and alignment', async () => {
     const { editor, page, caret } = await open(
       '<div style="margin-left:40px;text-align:center;"><vq-todo checked="true"/>task</div>',

@@ -2,7 +2,7 @@ import type { EditorState, Transaction } from 'prosemirror-state';
 import { EventAction, EventCategory } from '../../../common/analytics/vocabulary';
 import { trackMarkdownUsage } from '../../base/analytics/markdownUsage';
 import { applyIndent, liFor } from '../../base/lists/listItems';
-import { innermostList } from '../../base/lists/lists';
+import { innermostList, joinAdjacentLists } from '../../base/lists/lists';
 import { atStartOfParagraph } from '../../base/lists/paragraphs';
 import { markerKind } from '../../base/schema/markerGroupFinder';
 import type { Trigger, TypebehindRule } from '../../base/text/TypebehindRule';
@@ -35,7 +35,10 @@ const ol: TypebehindRule = {
     if (!tr) return;
     const item = liFor(tr.selection.$from);
     const $item = item && tr.doc.resolve(item.pos);
-    if ($item?.index() === 0) tr.setNodeAttribute($item.before(), 'start', Number(number));
+    const isFirst = $item?.index() === 0;
+    if (isFirst) tr.setNodeAttribute($item.before(), 'start', Number(number));
+    // As by the toolbar, a numbered list below goes on with it. Another first number begins a count of its own.
+    if (!isFirst || Number(number) === 1) joinAdjacentLists(tr, tr.selection.$from, 1);
     trackMarkdownUsage('orderedlist', 'input');
     dispatch(counted(tr, EventCategory.NoteFormat, EventAction.OrderedList));
   },
