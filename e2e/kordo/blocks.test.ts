@@ -262,6 +262,16 @@ describe('code', () => {
     expect(await editor.content()).toMatch(/Python.*well typed on/s);
   });
 
+  test('its name is written, and undone, in one go', async () => {
+    const { editor, page, run } = await open(codeBlock('one'));
+    await page.locator('.cm-title').dblclick();
+    await page.keyboard.type('Report');
+    await page.keyboard.press('Enter');
+    expect(await editor.content()).toContain('Report');
+    await run('undo');
+    expect(await editor.content()).not.toContain('Rep');
+  });
+
   test('a rule goes below the block', async () => {
     const { editor, page, run } = await open(codeBlock('one', 'two'));
     await page.locator('.cm-line').first().click();

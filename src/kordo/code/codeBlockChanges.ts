@@ -9,6 +9,7 @@ import {
   rememberCodeBlockSettings,
 } from '../base/blocks/codeBlocks';
 import { notifyHeadingStateChanged } from '../base/blocks/headingFolds';
+import { joinUndoStep } from '../base/commands/undoSteps';
 import { asUpkeep } from '../base/editor/sharedMetas';
 import { writeWhenBack } from '../base/views/keepFields';
 import { nodeViewInstances } from '../base/views/nodeViewInstances';
@@ -21,17 +22,22 @@ interface Target {
   pos: number;
 }
 
-function change({ view, pos }: Target, value: CodeBlockSettings): void {
+/** `goesOn`: the change belongs to the one before, as a letter does to its word. */
+function change({ view, pos }: Target, value: CodeBlockSettings, goesOn = false): void {
   const node = view.state.doc.nodeAt(pos);
   if (!isCodeblock(node) || !view.editable) return;
-  view.dispatch(changeCodeBlock(view.state.tr, pos, node, value));
+  const tr = changeCodeBlock(view.state.tr, pos, node, value);
+  view.dispatch(goesOn ? joinUndoStep(tr, view.state) : tr);
   rememberCodeBlockSettings(value);
 }
 
 export const setLanguageToAttr = ({ language, ...target }: Target & { language: string }): void =>
   change(target, { lang: language });
-export const setTitleToAttr = ({ title, ...target }: Target & { title: string }): void =>
-  change(target, { title });
+export const setTitleToAttr = ({
+  title,
+  goesOn,
+  ...target
+}: Target & { title: string; goesOn?: boolean }): void => change(target, { title }, goesOn);
 
 /** Another has deleted the block while its title was being written: that comes back with it. */
 export function keepTitle(view: EditorView, { attrs }: Node, title: string): void {

@@ -130,10 +130,10 @@ export function CodeBlockToolbox({ view, node, getPos, cm, editable, formatCode 
           editable={editable}
           isMobile={isMobile}
           printMode={!!printMode}
-          onChange={title => {
+          onChange={(title, goesOn) => {
             const pos = getPos();
             if (pos === undefined) keepTitle(view, node, title);
-            else setTitleToAttr({ view, pos, title });
+            else setTitleToAttr({ view, pos, title, goesOn });
           }}
           onDone={() => report('set_title')}
           onLeaveByKey={() => cm.editor.focus()}

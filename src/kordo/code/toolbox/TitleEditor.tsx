@@ -30,7 +30,8 @@ interface TitleEditorProps {
   editable: boolean;
   isMobile: boolean;
   printMode: boolean;
-  onChange: (title: string) => void;
+  /** `goesOn`: the title has changed before since its field was opened. */
+  onChange: (title: string, goesOn: boolean) => void;
   onDone: () => void;
   /** The keyboard goes on in the code, which takes the focus. */
   onLeaveByKey: () => void;
@@ -58,11 +59,13 @@ export function TitleEditor({
   const isComposing = useRef(false);
   /** What the note has. */
   const written = useRef('');
+  const hasWritten = useRef(false);
   const shown = title ?? kordoL10n.t('Code Title Placeholder');
   const edit = () => {
     if (!editable) return;
     setDraft(shown);
     written.current = shown;
+    hasWritten.current = false;
     isComposing.current = false;
     setEditing(true);
   };
@@ -75,7 +78,9 @@ export function TitleEditor({
     // Half a syllable of an input method isn't to be cut, but belongs into a save.
     const write = (text: string) => {
       const next = limitTitle(text);
-      if (next !== written.current) onChange(next);
+      if (next === written.current) return;
+      onChange(next, hasWritten.current);
+      hasWritten.current = true;
       written.current = next;
     };
     return (
