@@ -41,7 +41,8 @@ function takeFonts(
   const disabled = fonts.filter(({ disabledState }) => disabledState);
   if (disabled.length) {
     const tr = removeFonts(state, disabled);
-    if (tr.docChanged) dispatch(tr);
+    // Undo would bring back a font that may not be shown.
+    if (tr.docChanged) dispatch(tr.setMeta('addToHistory', false));
   }
   store(usable);
   try {

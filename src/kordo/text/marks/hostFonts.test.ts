@@ -1,3 +1,4 @@
+import { undoDepth } from 'prosemirror-history';
 import { afterEach, expect, test, vi } from 'vitest';
 import { platform } from '../../base/config/platform';
 import { HostNotifier } from '../../base/host/hostNotifier';
@@ -31,4 +32,5 @@ test('a font that may no longer be shown leaves the note', () => {
   );
   run(view, setFontsInfoCommand, 'setFontsInfo', { fonts: [{ fontGuid: 'gone', disabledState: true }] });
   expect(shape(view)).toBe('p(a fontname(b))');
+  expect(undoDepth(view.state)).toBe(0);
 });
