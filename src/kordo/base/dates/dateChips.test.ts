@@ -1,3 +1,4 @@
+import { history, undoDepth } from 'prosemirror-history';
 import { expect, test } from 'vitest';
 import { followChange } from '../document/keptRanges';
 import { showDateTimePopover } from '../store/actions';
@@ -27,4 +28,13 @@ test('the calendar closes with its own date, not with one that it was open for b
   open(4);
   expect(remove(2)).toBe(true);
   expect(remove(3)).toBe(false);
+});
+
+test('a date that is confirmed as it was is no step to undo', () => {
+  const view = openNote([], [p(block('date', { timestamp: +new Date(2026, 0, 3, 10, 30) }))], [history()]);
+  const pick = makeDatePickedCallback(view, 1);
+  pick('date', +new Date(2026, 0, 3));
+  expect(undoDepth(view.state)).toBe(0);
+  pick('date', +new Date(2026, 0, 5));
+  expect(undoDepth(view.state)).toBe(1);
 });

@@ -7,6 +7,7 @@ import { platform } from '../config/platform';
 import { keepNode } from '../document/keptRanges';
 import { hideDateTimePopover, updateDateTask } from '../store/actions';
 import { dispatchToStore, editorStore, type StoreState } from '../store/editorStore';
+import { formatDateMarkupText } from './formatDateMarkupText';
 
 export type DateChipType = 'date' | 'datetime';
 
@@ -24,9 +25,16 @@ export function makeDatePickedCallback(view: EditorView, pos: number) {
   const pick = (type: DateChipType, timestamp: number, task?: string): void => {
     if (platform.getIsMobile() && type === 'datetime')
       analyticsHelper('date_click_clock', 'note_editor_block');
-    if (place.isGone || !view.editable || !dateChipAt(view, place.from)) return;
+    const chip = place.isGone || !view.editable ? null : dateChipAt(view, place.from);
+    if (!chip) return;
     const { tr } = view.state;
-    tr.setNodeMarkup(place.from, null, { type, timestamp, ...(task ? { task } : undefined) });
+    const { attrs } = chip;
+    // What it says already is no change, which undo would take back.
+    const isSame =
+      attrs.type === type &&
+      (attrs.task || null) === (task || null) &&
+      formatDateMarkupText(attrs.timestamp, type) === formatDateMarkupText(timestamp, type);
+    if (!isSame) tr.setNodeMarkup(place.from, null, { type, timestamp, ...(task ? { task } : undefined) });
     view.dispatch(asUndoStep(tr.setSelection(TextSelection.create(tr.doc, place.from + 1))));
     view.focus();
   };
