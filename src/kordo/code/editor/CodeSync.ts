@@ -11,8 +11,8 @@ import { textDiff } from '../../base/text/textDiff';
 /** The note's selection must not follow this change of the code's. */
 export const blurMark = Annotation.define<boolean>();
 
-/** Counts down, for the note's own count up. */
-let composition = 0;
+/** Counts down, for the note's own count up. The history takes -1 for none. */
+let composition = -1;
 
 const isTyped = (made: Transaction) => made.isUserEvent('input.type') || made.isUserEvent('delete');
 
