@@ -586,6 +586,12 @@ test('the day that is picked is the one that a cell says, also a shorter one lat
   await editor.setup(`<vq-note>${date.replace('<td style="', `$&--vq-cellValue:${cellValue};`)}</vq-note>`);
   await cell(0).click();
   const picker = page.getByRole('dialog');
+  // Confirmed as it is, it is no change.
+  const before = await editor.content();
+  await picker.getByRole('button', { name: 'OK' }).click();
+  await picker.waitFor({ state: 'detached' });
+  expect(await editor.content()).toBe(before);
+  await cell(0).click();
   await picker.locator('td').getByText('29', { exact: true }).click();
   await picker.getByRole('button', { name: 'OK' }).click();
   await expect.poll(() => editor.content()).toMatch(/>2026\/3\/(?!27)/);

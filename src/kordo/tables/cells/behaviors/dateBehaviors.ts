@@ -1,4 +1,5 @@
 import { platform } from '../../../base/config/platform';
+import { formatDateMarkupText } from '../../../base/dates/formatDateMarkupText';
 import { popupHelpers } from '../../../base/editor/popupHelpers';
 import type { CellTypeInfo } from '../../../base/tables/cellTypeInfo';
 import { dataOf, dateText, textOf } from '../cellValues';
@@ -58,6 +59,11 @@ export class DateTypeBehaviorManager extends TimeBehavior {
         kind: 'undoable',
         getPos,
         apply(tr, at, cell) {
+          const { cellValue } = cell.attrs;
+          const told = (value: number | string) =>
+            formatDateMarkupText(value, (dataOf(cell).showTime ?? true) ? 'datetime' : 'date');
+          // Who confirms what the cell says already leaves it as it is.
+          if (cellValue && told(cellValue) === told(time)) return;
           replaceText(tr, at, cell, textFragment(view.state, dateText(time, dataOf(cell))));
           tr.setNodeAttribute(at, 'cellValue', String(time));
           tr.setNodeAttribute(at, 'updateTime', String(Date.now()));
