@@ -36,7 +36,7 @@ export const unselectCommand = pageCommand(note => note.blur());
 
 /** The name of an audio mark counts once its field is left. */
 export const confirmAudioMarkCommand = pageCommand(() => {
-  const field = document.querySelector<HTMLInputElement>('vq-note input');
+  const field = document.querySelector<HTMLInputElement>('vq-note input[type="text"]');
   field?.blur();
   // The browser doesn't tell of it while another window has the focus.
   if (!document.hasFocus()) field?.dispatchEvent(new FocusEvent('blur'));
