@@ -272,6 +272,14 @@ describe('code', () => {
     expect(await editor.content()).not.toContain('Rep');
   });
 
+  test('the app takes the focus away from it', async () => {
+    const { page, run } = await open(codeBlock('one'), { client: 'android' });
+    await page.locator('.cm-line').first().click();
+    await page.locator('.cm-content:focus').waitFor();
+    await run('unselect');
+    await expect.poll(() => page.locator('.cm-content:focus').count()).toBe(0);
+  });
+
   test('a rule goes below the block', async () => {
     const { editor, page, run } = await open(codeBlock('one', 'two'));
     await page.locator('.cm-line').first().click();

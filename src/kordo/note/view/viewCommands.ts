@@ -32,7 +32,10 @@ export const hideSmartTableMenuCommand = pageCommand(() => dispatchToStore(hideM
 
 export const focusHeaderCommand = pageCommand(focusTitle);
 
-export const unselectCommand = pageCommand(note => note.blur());
+/** Code is a field of its own in the note. */
+export const unselectCommand = pageCommand(note =>
+  (document.activeElement?.closest<HTMLElement>('.cm-content') ?? note).blur(),
+);
 
 /** The name of an audio mark counts once its field is left. */
 export const confirmAudioMarkCommand = pageCommand(() => {
