@@ -98,7 +98,7 @@ const commands: typeof actions = {
   cut: byHost('cut'),
   'paste a copy': byHost('paste', { html: `${COPY_PLACEHOLDER}<p>x<strong>y</strong></p>`, plain: 'xy' }),
   'paste nodes': byHost('paste', { plain: ['x', 'y', 'z'].join(COPY_MUTI_NODE_TEXT) }),
-  bold: byHost('editnodemark', '{"format":"bold"}'),
+  bold: byHost('editnodemark', { format: 'bold' }),
   heading: byHost('editnodeblock', '{"format":"h1"}'),
   done: byHost('editfinished'),
   'an answer': byHost(

@@ -48,19 +48,24 @@ function change(edit: (editor: RichTextEditor) => void, whenReady = whenComposed
   });
 }
 
-export const editNodeMark = (_name: string, text: string): boolean =>
-  Boolean(text) &&
+interface Format {
+  format: string;
+  value?: string;
+}
+
+/** Hosts send it as it is, or as its JSON text. */
+const formatOf = (given: Format | string): Format =>
+  typeof given === 'string' ? parseJson<Format>(given) : given;
+
+export const editNodeMark = (_name: string, given: Format | string): boolean =>
+  Boolean(given) &&
   change(editor => {
-    const { format, value } = parseJson<{ format: string; value?: string }>(text);
+    const { format, value } = formatOf(given);
     toggleMark(editor, format, value);
   }, whenMarkable);
 
-export const editNodeType = (_name: string, text: string): boolean =>
-  Boolean(text) &&
-  change(editor => {
-    const { format } = parseJson<{ format: string }>(text);
-    setLineType(editor, format);
-  });
+export const editNodeType = (_name: string, given: Format | string): boolean =>
+  Boolean(given) && change(editor => setLineType(editor, formatOf(given).format));
 
 /** Strikes the whole text through as done, or takes that back. */
 export const editFinished = (): boolean =>

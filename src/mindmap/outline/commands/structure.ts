@@ -61,8 +61,9 @@ export function deleteNodeIcon(): boolean {
 }
 
 export function toggleIconSelector(_name: string, value: unknown): boolean {
-  if (value !== 'true' && value !== 'false') return false;
-  dispatch(actions.openNodeIconSelector(value === 'true'));
-  if (value === 'true') report('toolbarStatus', { hidden: true });
+  const isOpen = String(value) === 'true';
+  if (!isOpen && String(value) !== 'false') return false;
+  dispatch(actions.openNodeIconSelector(isOpen));
+  if (isOpen) report('toolbarStatus', { hidden: true });
   return true;
 }
