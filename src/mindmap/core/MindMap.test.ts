@@ -132,6 +132,15 @@ test('undo takes back the text that is being written, and redo brings it again',
   expect(shown()).toBe('root(a(tea a2 a3) b[b1 b2] c)');
 });
 
+test('the space bar that opens a text, held a little too long, leaves it as it is', async () => {
+  await open();
+  await select('a1');
+  await userEvent.keyboard('[Space>4/]');
+  await whenEditing();
+  await userEvent.keyboard('{End} tea{Escape}');
+  expect(shown()).toBe('root(a(a1 tea a2 a3) b[b1 b2] c)');
+});
+
 test('typing over a node is one step to undo', async () => {
   await open();
   await select('c');

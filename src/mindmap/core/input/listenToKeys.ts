@@ -94,8 +94,16 @@ export function listenToKeys(layout: TreeLayout): void {
   };
   const addChild = () => changes.handleNodeAdd({ type: HISTORY_ACTION_TYPE.ADD_CHILD_NODE });
 
+  /** Held down, the space bar that has opened a text would write over it. */
+  let isOpening = false;
+
   const onKey = (event: KeyboardEvent) => {
     event.stopPropagation();
+    isOpening &&= event.repeat;
+    if (isOpening) {
+      event.preventDefault();
+      return;
+    }
     if (template.remarkEditorModal) return;
     if (env.isZentova() && localStore.getItem('userPreviewImage')) return onPreview(layout, event);
     const { keyCode: key } = event;
@@ -142,6 +150,7 @@ export function listenToKeys(layout: TreeLayout): void {
       throttle.press(key, () => layout.enterCallback());
     } else if (key === KEY_CODE.SPACE) {
       event.preventDefault();
+      isOpening = true;
       handler.handleNodeEditStart(singleNode);
     } else if (arrows.includes(key)) {
       event.preventDefault();
