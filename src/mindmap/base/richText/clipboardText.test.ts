@@ -96,3 +96,15 @@ test('what the browser drags within a text keeps its formats', () => {
   editor.insertData(data);
   expect(htmlOf(editor)).toBe('<p><strong>b</strong>a<strong>b</strong></p>');
 });
+
+test("lines from another app's editor stay lines, though it leaves its own kinds of nodes beside them", () => {
+  const editor = withClipboard(edit('<p>a</p>'));
+  select(editor, 1, 1);
+  const nodes = ['b', 'c'].map(text => ({ type: 'p', children: [{ text }] }));
+  const fragment = btoa(encodeURIComponent(JSON.stringify(nodes)));
+  const data = new DataTransfer();
+  data.setData('text/html', `<span data-slate-fragment="${fragment}">b c</span>`);
+  data.setData('text/plain', 'b\nc');
+  editor.insertData(data);
+  expect(htmlOf(editor)).toBe('<p>ab</p><p>c</p>');
+});

@@ -81,6 +81,8 @@ export function pasteText(editor: RichTextEditor, markup: string): void {
 /** The browser's own copy, cut and drag leave the same on the clipboard as the host's, and take it back as whole. */
 export function withClipboard(editor: RichTextEditor): RichTextEditor {
   const { insertData } = editor;
+  // Other apps on the same framework leave nodes of kinds of their own there: their text is taken.
+  editor.insertFragmentData = () => false;
   editor.insertData = data => {
     catchUpSelection(editor);
     const html = data.getData('text/html');
