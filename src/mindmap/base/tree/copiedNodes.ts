@@ -40,7 +40,8 @@ export function readNodeRecords(html: string, plain = ''): unknown {
   const rows = readCopiedNodes(html);
   if (rows.length) return rows;
   const markup = html.replaceAll(COPY_PLACEHOLDER, '');
-  const written = /\[?\{.*\}\]?/.exec(markup)?.[0];
+  // A full stop would end at the line separators that such records hold as they are.
+  const written = /\[?\{[^\r\n]*\}\]?/.exec(markup)?.[0];
   const marked = plain.includes(COPY_PLACEHOLDER) ? plain.replaceAll(COPY_PLACEHOLDER, '') : '';
   const standsAlone = written && /^[\s"]*$/.test(textOfMarkup(markup.replace(written, '')));
   const text = standsAlone ? written : '';

@@ -32,6 +32,7 @@ test.each([
     '<p>y</p>',
     ['x'],
   ],
+  ['a soft line break in a copied node', { html: '{"id":"1","name":"x\u2028y"}' }, '<p>x\u2028y</p>', []],
   ['resources', { type: 'resources', value: 'h' }, '', []],
 ])('reads a clipboard with %s', (_, clipboard, markup, names) => {
   expect(readPasted(clipboard)).toMatchObject({ markup, names });
