@@ -861,3 +861,16 @@ test('after a right click by Control on the Mac no node sticks to the pointer', 
   expect(await editor.page.locator('#mindmap__drag-node-placeholder').count()).toBe(0);
   expect(JSON.parse((await editor.query('currentstate'))!).currentState).toBe('childnode');
 });
+
+test('on a Mac, a letter that is typed with Option begins a text like any other', async () => {
+  const editor = await OutlinePage.load(browser);
+  await editor.page.addInitScript(`Object.defineProperty(navigator, 'platform', { get: () => 'MacIntel' })`);
+  await editor.page.reload();
+  await editor.setup(tree(), 'mac', {}, { outlineModeEnabled: false });
+  await editor.exec('navigateto', 'a');
+  await editor.page.dispatchEvent('body', 'keydown', { key: 'ś', keyCode: 83, altKey: true });
+  await editor.page.waitForFunction(() => document.activeElement?.id === 'qz-editor-core');
+  await editor.page.keyboard.insertText('ś');
+  await editor.press('"roda"');
+  expect(await editor.shape()).toBe('Root(środa b)');
+});

@@ -1,3 +1,4 @@
+import { browserChecks } from '../../../common/dom/browserChecks';
 import { inputMethodKey } from '../../../common/dom/inputMethod';
 import type { Untie } from '../../../common/note/NoteLife';
 import { localStore } from '../../../common/storage/localStore';
@@ -10,9 +11,13 @@ const arrows: number[] = [KEY_CODE.LEFT, KEY_CODE.UP, KEY_CODE.RIGHT, KEY_CODE.D
 const deleting: number[] = [KEY_CODE.DELETE, KEY_CODE.WINDOWS_DELETE];
 const leaving: number[] = [KEY_CODE.TAB, KEY_CODE.ENTER];
 
+/** Apple's keyboards write with it. */
+const isAltShortcut = ({ altKey }: KeyboardEvent) =>
+  altKey && !browserChecks.isMac && !browserChecks.isWebKit;
+
 /** A key that writes: by itself, as an accent, or through an input method. */
 const writes = (event: KeyboardEvent): boolean =>
-  (!(event.ctrlKey || event.metaKey || event.altKey) || event.getModifierState('AltGraph')) &&
+  (!(event.ctrlKey || event.metaKey || isAltShortcut(event)) || event.getModifierState('AltGraph')) &&
   (event.key?.length === 1 || event.key === 'Process' || event.key === 'Dead');
 
 /** In an open text, these keys are the text's: they write, delete or move the caret. */
