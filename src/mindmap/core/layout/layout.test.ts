@@ -57,6 +57,18 @@ test('five branches are split three to two, and a folded side is stored and foun
   expect([ids(stored.children), ids(stored._children)]).toEqual(['abcde', '']);
 });
 
+test('what the outline has added to a folded side stays where it is, and opens the side', () => {
+  const left = { direction: 'left' };
+  const root: MindMapRoot = node('1', [
+    node('a'),
+    node('b', [], { ...left, display: false }),
+    node('c', [], left),
+    node('d', [], { ...left, display: false }),
+  ]);
+  handleInitData(root);
+  expect([ids(root.children), ids(root._children)]).toEqual(['abcd', '']);
+});
+
 test('siblings go round, on their own side only', () => {
   const root = node(
     '1',

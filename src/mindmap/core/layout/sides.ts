@@ -57,6 +57,7 @@ export function splitSides(root: MindMapNode): void {
 export function handleInitData(root: MindMapRoot): void {
   const all = root.children ?? [];
   if (all.length === 0) return;
+  openMixedSides(root);
   root.children = all.filter(node => node.display !== false);
   root._children = [...all.filter(node => node.display === false), ...(root._children ?? [])];
   for (const node of all) node.display = true;
