@@ -283,6 +283,13 @@ test('copied nodes are pasted as new ones, and cut text of another map too', asy
   core!.execCommand('paste', { plain: '[_MORVELIN_MUTI_TEXT_]x y[_MORVELIN_MUTI_TEXT_]z' });
   expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c(x y z))');
   expect((core!.getData() as MindMapRoot).children![2].children).toHaveLength(2);
+  core!.undo();
+  // What is selected below another selected node comes with that one.
+  const { layout } = core!;
+  layout!.clickedNode = ['a', 'a1'].map(id => layout!.getNode(id)!);
+  const { html } = JSON.parse(core!.queryCommandValue('copy') as string);
+  run(['navigateto', 'c'], ['paste', { html }]);
+  expect(shown()).toBe('root(a(a1 a2 a3) b[b1 b2] c(a(a1 a2 a3)))');
 });
 
 test('folding by level, lifting children and a parent in between', async () => {

@@ -10,6 +10,7 @@ import { readNodeRecords, textOfMarkup } from '../../base/tree/copiedNodes';
 import { isNodeRecord, textRecord } from '../../base/tree/nodeRecords';
 import { getResourcesList } from '../../base/tree/treeImages';
 import type { MindMapNode } from '../../base/tree/treeRecord';
+import { walkTree } from '../../base/tree/walkTree';
 import { HISTORY_ACTION_TYPE } from '../history/historyTypes';
 import { store } from '../store';
 import type { TreeLayout } from '../TreeLayout';
@@ -32,6 +33,12 @@ function selectedImage({ singleNode, renderer }: TreeLayout): string | undefined
     : undefined;
 }
 
+/** A selected node stands for all below it: what is selected there, too, would come twice. */
+function withoutNested(nodes: MindMapNode[]): MindMapNode[] {
+  const below = new Set(nodes.flatMap(node => [...walkTree(node)].slice(1)));
+  return nodes.filter(node => !below.has(node));
+}
+
 function selectedNodes(layout: TreeLayout): MindMapClipboardPayload | undefined {
   const { clickedNode } = layout;
   if (!clickedNode) return;
@@ -42,7 +49,7 @@ function selectedNodes(layout: TreeLayout): MindMapClipboardPayload | undefined 
     plain: several
       ? nodes.map(({ name = '' }) => COPY_MUTI_NODE_TEXT + name).join('')
       : (nodes[0].name ?? ''),
-    html: JSON.stringify(several ? nodes : nodes[0]),
+    html: JSON.stringify(several ? withoutNested(nodes) : nodes[0]),
     ...(resources.length > 0 && { resources, noteGuid: layout.configs.noteGuid }),
   };
 }
