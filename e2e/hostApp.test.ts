@@ -579,6 +579,19 @@ test('a new mind map takes typing at once, and keeps each picture that is put in
     await expect.poll(async () => Object.keys((await maps())[0].resources).length).toBe(count);
   }
   expect(await maps()).toHaveLength(1);
+  const pictures = async () => {
+    const vqml = (await app.notes.read((await maps())[0].guid)).vqml as string;
+    return vqml.split('"relatedImage"').length - 1;
+  };
+  const page = tab.frameLocator('iframe');
+  await tab.getByRole('button', { name: 'Map or outline' }).click();
+  await page.locator('.outline__image').first().click();
+  await page.locator('.outline__image-handle--delete').waitFor();
+  // The clipboard takes no picture: the row stays.
+  await tab.keyboard.press('Control+x');
+  await page.locator('.outline__image').last().click();
+  await expect.poll(() => page.locator('.outline__image').count()).toBe(2);
+  await expect.poll(pictures).toBe(2);
 });
 
 test('a note that can not be written stays open, says why, and is there after a new start', async () => {

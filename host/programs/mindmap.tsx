@@ -66,6 +66,8 @@ function useClipboard(host: Host, event: ClipboardEvent, type: 'copy' | 'cut' | 
   const answer = host.VQ.queryCommandValue('copy');
   if (!answer || answer === 'false') return;
   const { plain, html } = JSON.parse(answer);
+  // A picture alone has neither: a cut would take its node away, with nothing to paste back.
+  if (!plain && !html) return;
   event.preventDefault();
   clipboardData.setData('text/plain', plain);
   clipboardData.setData('text/html', html);
