@@ -592,6 +592,8 @@ test('a new mind map takes typing at once, and keeps each picture that is put in
   await page.locator('.outline__image').last().click();
   await expect.poll(() => page.locator('.outline__image').count()).toBe(2);
   await expect.poll(pictures).toBe(2);
+  await page.locator('.outline__image-handle--delete').click();
+  await expect.poll(pictures).toBe(1);
 });
 
 test('a note that can not be written stays open, says why, and is there after a new start', async () => {

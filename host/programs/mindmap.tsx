@@ -1,12 +1,14 @@
 import { commonIcons } from '../../src/common/ui/icons/commonIcons';
 import type { IconSymbol } from '../../src/common/ui/icons/iconSprite';
 import { textIcons } from '../../src/common/ui/icons/textIcons';
+import { generateVqmlWithData, readTreeOfNote } from '../../src/mindmap/base/tree/treeStorage';
+import { walkTree } from '../../src/mindmap/base/tree/walkTree';
 import { mindMapIcons } from '../../src/mindmap/base/ui/mindMapIcons';
 import { indentIcons } from '../../src/mindmap/outline/chrome/indentIcons';
 import type { MindMapNotifications } from '../../src/mindmap/page/NotifyDelegator';
 import type { MindMapCommandName, VQInterface } from '../../src/mindmap/page/VQInterface';
 import { askText } from './dialogs';
-import { hear, type Listeners } from './pageMessages';
+import { hear, type Listeners, readAnswer } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile, type Note, type NoteResource } from './program';
 import { Toolbar } from './Toolbar';
 import { endTypingAhead } from './typedAhead';
@@ -142,6 +144,19 @@ const notifications: Listeners<MindMapNotifications, VQInterface> = {
   openLink: (info, host) => openLink(host, info),
   insertImage: (_, host) => pickImage(host),
   editImage: (_, host) => pickImage(host),
+  previewImage({ hash }, host) {
+    const url = host.note?.resources?.[hash]?.url;
+    if (url) window.open(url, '_blank', 'noopener');
+  },
+  /** No other node shows it. The page takes the note without the picture as it takes any newer one. */
+  async deleteImage({ resourceGuid }, host) {
+    const { value } = readAnswer<{ value: string }>(host.VQ.queryCommandValue('content'));
+    if (!value) return;
+    const tree = readTreeOfNote(value);
+    for (const node of walkTree(tree)) if (node.relatedImage?.hash === resourceGuid) delete node.relatedImage;
+    host.VQ.execCommand('content', { content: generateVqmlWithData(tree) });
+    await host.saveContent();
+  },
   exportImageFinish({ success, result }) {
     if (!success) return;
     const link = document.createElement('a');

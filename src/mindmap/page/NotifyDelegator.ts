@@ -24,6 +24,8 @@ export interface MindMapNotifications {
   openNodeLink: { type?: string; href?: string };
   insertImage: object;
   editImage: object;
+  previewImage: { hash: string };
+  deleteImage: { resourceGuid?: string };
   exportImageFinish: { success: boolean; result: string };
 }
 
