@@ -161,6 +161,16 @@ test.each([
   await vi.waitFor(() => expect(selected()).toBe(next));
 });
 
+test('a link, theme or place that is chosen as it was is no step to take back', async () => {
+  const relatedUrl = { type: 'link', url: 'https://x.test' };
+  const children = [node('a', '1', { relatedUrl, direction: 'left' })];
+  const { changes } = (await open(tree({ children }))).layout!;
+  changes.handleNodeLinkChange('a', { ...relatedUrl });
+  changes.changeTreeTheme('ztv_theme0');
+  changes.handleNodeDrag('a', { parentId: '1', index: 0 });
+  expect(core!.canUndo()).toBe(false);
+});
+
 test('the root is neither deleted nor given a sibling', async () => {
   await open();
   await select('1');

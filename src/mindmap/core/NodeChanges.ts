@@ -16,11 +16,12 @@ import {
 } from './history/historyTypes';
 import { changesSince, rememberTree, type TreeMemory } from './history/treeChanges';
 import { i18n } from './i18n';
-import type { Side } from './layout/sides';
+import { type Side, sideOf } from './layout/sides';
 import { toggleChildren } from './layout/toggleChildren';
 import { TREE_DIRECTION, type TreeDirection } from './layoutConstants';
 import { store } from './store';
 import type { TreeLayout } from './TreeLayout';
+import { nameToStore, resolveTheme } from './themes/themes';
 import { checkClickedNodeVisible } from './viewport';
 
 interface Addition {
@@ -245,7 +246,7 @@ export class NodeChanges {
   ): void {
     const { record, parent } = locate(this.layout.data, id) ?? {};
     const isAtHome = parent?.id === parentId && parent.children?.indexOf(record!) === index;
-    if (isAtHome && record?.direction === direction) return;
+    if (isAtHome && (!direction || sideOf(record!) === direction)) return;
     this.recordNode(TYPE.DRAG_NODE, id, () =>
       this.layout.handler.handleNodeDrag(id, parentId, index, direction),
     );
@@ -304,6 +305,8 @@ export class NodeChanges {
     const prevTreeTheme = layout.storedTheme;
     const label = env.isZentova() ? id : `ctxt_${id.slice(id.indexOf('_') + 1)}`;
     layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
+    const { name } = resolveTheme(id, layout.configs.theme, layout.platform);
+    if (nameToStore(id, name) === prevTreeTheme) return;
     this.record(TYPE.CHANGE_TREE_THEME, { isTreeLayout: true, prevTreeTheme, currentTreeTheme: id }, () =>
       layout.showLook({ treeTheme: id }),
     );

@@ -1,3 +1,4 @@
+import { deepEqual } from '../../../common/data/deepEqual';
 import type { MindMapNode } from '../../base/tree/treeRecord';
 import { walkTree } from '../../base/tree/walkTree';
 
@@ -15,12 +16,11 @@ const lists = ['children', '_children', 'isFolded'];
 
 const copy = (value: unknown) => (Array.isArray(value) ? [...value] : value);
 
+/** Nodes are compared as the objects that they are. The host sends each link and picture anew. */
 const isSame = (one: unknown, other: unknown): boolean =>
-  one === other ||
-  (Array.isArray(one) &&
-    Array.isArray(other) &&
-    one.length === other.length &&
-    one.every((item, i) => item === other[i]));
+  Array.isArray(one) && Array.isArray(other)
+    ? one.length === other.length && one.every((item, i) => item === other[i])
+    : deepEqual(one, other);
 
 function copyOf(record: MindMapNode): Fields & MindMapNode {
   const fields: Fields & MindMapNode = { ...record };
