@@ -7,6 +7,7 @@ import type { MindMapNode, MindMapRoot } from '../base/tree/treeRecord';
 import { sizeOf } from './layout/measureNode';
 import { boxOf } from './layout/nodeBox';
 import { MindMap } from './MindMap';
+import type { NodeChanges } from './NodeChanges';
 
 const node = (id: string, parent: string, more: Partial<MindMapNode> = {}): MindMapNode => ({
   id,
@@ -703,13 +704,18 @@ test('a text stays open while a theme or layout is chosen, and while an answer o
   expect(shown()).toBe(start);
 });
 
-test('one step back from an answer of the AI leaves what was being written when it came', async () => {
+test.each<[string, (changes: NodeChanges) => void]>([
+  ['an answer of the AI', changes => changes.handleBatchNodesUpdate('<ul><li>x</li></ul>', 'toolbar')],
+  ['an icon', changes => changes.handleNodeIconChange('a1', 'star1', '')],
+  ['a fold', changes => changes.handeNodeCollapsibleStateChange('a')],
+  ['other lines', changes => changes.changePathType('fillet')],
+])('one step back from %s leaves what was being written when it came', async (_, change) => {
   const { changes } = (await open()).layout!;
-  run(['navigateto', 'c'], 'editnode');
+  run(['navigateto', 'a1'], 'editnode');
   await userEvent.keyboard('{End}1');
-  changes.handleBatchNodesUpdate('<ul><li>x</li></ul>', 'toolbar');
+  change(changes);
   run('undo');
-  expect(shown()).toBe(start.replace('c)', 'c1)'));
+  expect(shown()).toBe(start.replace('a1', 'a11'));
 });
 
 test('whatever closes a text that is being written, the next letter goes on where the caret was', async () => {

@@ -187,6 +187,7 @@ export class NodeChanges {
 
   /** A node carries at most one icon. */
   handleNodeIconChange(id: string, icon: string | undefined, label: string): void {
+    this.storeWriting();
     this.recordNode(TYPE.CHANGE_NODE_ICON, id, () => {
       this.layout.handler.handleNodeIconChange(id, icon ? [icon] : []);
       this.layout.track({ category: 'mindmap_editor', action: 'leftbar', label });
@@ -234,6 +235,7 @@ export class NodeChanges {
       layout.foldForReader(() => toggleChildren(record, layout.treeDirection, toggleMark));
       return;
     }
+    this.storeWriting();
     this.recordNode(TYPE.TOGGLE_NODE_CHILDREN, id, () =>
       layout.handler.handeNodeCollapsibleStateChange(id, toggleMark),
     );
@@ -293,6 +295,7 @@ export class NodeChanges {
     const { layout } = this;
     const prevPathType = layout.pathType;
     if (currentPathType === prevPathType) return;
+    this.storeWriting();
     this.record(TYPE.CHANGE_PATH_TYPE, { isTreeLayout: true, prevPathType, currentPathType }, () =>
       layout.showLook({ pathType: currentPathType }),
     );
