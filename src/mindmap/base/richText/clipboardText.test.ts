@@ -81,6 +81,16 @@ test.each([
   expect(htmlOf(editor)).toBe(expected);
 });
 
+test('a paste that is done again leaves the caret where it had left it', () => {
+  const editor = withClipboard(edit('<p>ab</p>'));
+  select(editor, 2, 2);
+  pasteText(editor, '<p>x</p><p>y</p>');
+  const { selection } = editor;
+  editor.undo();
+  editor.redo();
+  expect(editor.selection).toEqual(selection);
+});
+
 test('other programs get the items of a list as lines', () => {
   const editor = edit('<ul><li>one</li><li>t<strong>w</strong>o</li></ul><p>three</p>');
   editor.select(Slates.range(editor, []));

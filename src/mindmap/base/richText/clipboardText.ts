@@ -71,18 +71,29 @@ function putCutBack(editor: RichTextEditor, markup: string): boolean {
   return true;
 }
 
+/** Where each paste has left the caret: the history itself knows only where it was before. */
+const caretsBehind = new WeakMap<object, Range>();
+
 export function pasteText(editor: RichTextEditor, markup: string): void {
   if (!putCutBack(editor, markup))
     pasteBlocks(editor, editor.deserializing(parseInert(markup)) as RichTextBlock[]);
+  const step = editor.history.undos.at(-1);
+  if (step && editor.selection) caretsBehind.set(step, editor.selection);
   // The next key must not find the old text on the page, still selected.
   flushSync(() => editor.onChange());
 }
 
 /** The browser's own copy, cut and drag leave the same on the clipboard as the host's, and take it back as whole. */
 export function withClipboard(editor: RichTextEditor): RichTextEditor {
-  const { insertData } = editor;
+  const { insertData, redo } = editor;
   // Other apps on the same framework leave nodes of kinds of their own there: their text is taken.
   editor.insertFragmentData = () => false;
+  editor.redo = () => {
+    const step = editor.history.redos.at(-1);
+    redo();
+    const caret = step && caretsBehind.get(step);
+    if (caret) Transforms.select(editor, caret);
+  };
   editor.insertData = data => {
     catchUpSelection(editor);
     const html = data.getData('text/html');
