@@ -145,16 +145,20 @@ test('a host that asks for the title hears what is being written there', async (
   expect(await editor.query('rootnodetitle')).toBe('Root of all');
 });
 
-test('on Android, undo takes a word out of a remark as a whole', async () => {
+test.each([
+  { letters: ['w', 'wo', 'wor'], word: 'wor' },
+  { letters: ['n', 'ni'], word: '你' },
+  { letters: ['ㅎ', '하', '한', '한ㄱ', '한그'], word: '한글' },
+])('on Android, undo takes $word out of a remark as a whole', async ({ letters, word }) => {
   const editor = await OutlinePage.load(browser, 'android', androidAgent);
   await editor.setup(tree(), 'android', {}, { outlineModeEnabled: false });
   await writeRemark(editor, '');
   const keyboard = await editor.page.context().newCDPSession(editor.page);
-  for (const text of ['w', 'wo', 'wor']) {
+  for (const text of letters) {
     await composeWord(keyboard, text);
     await editor.page.waitForTimeout(60);
   }
-  await keyboard.send('Input.insertText', { text: 'wor' });
+  await keyboard.send('Input.insertText', { text: word });
   await editor.exec('undo');
   expect((await editor.saved()).children![1].remark?.htmlContent).toMatch(/>old</);
 });

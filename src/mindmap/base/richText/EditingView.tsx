@@ -23,6 +23,7 @@ import { inputMethodKey, isInputMethodKey } from '../../../common/dom/inputMetho
 import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { chosenMarks, settleSoon } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
+import { beginWord, endWord } from './composedSteps';
 import type { EditorProps } from './EditorProps';
 import { finishComposing, takeInLastWord, takeInLetters } from './finishComposing';
 import { isHotkey } from './hotkeys';
@@ -98,6 +99,7 @@ function catchUpWriting(editor: RichTextEditor): void {
 function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
   if (event.isComposing) return false;
   catchUpWriting(editor);
+  endWord(editor);
   if (event.inputType === 'insertText' && event.data) insertLetters(editor, event.data);
   else if (event.inputType === 'insertFromPaste' && event.dataTransfer) editor.insertData(event.dataTransfer);
   else if (event.inputType === 'insertParagraph') editor.insertBreak();
@@ -260,6 +262,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
           // Right after it has put the caret itself, the editor doesn't ask where it is.
           if (!IS_ANDROID) return catchUpSelection(editor);
           makeRoom(editor);
+          beginWord(editor);
           word.start();
         }}
         onCompositionUpdate={word.update}

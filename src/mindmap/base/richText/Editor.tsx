@@ -9,6 +9,7 @@ import { isMobile } from '../platform';
 import { blocksAsShown } from './blocksAsShown';
 import { withCaretFormat, withChosenFormat } from './caretFormat';
 import { withClipboard } from './clipboardText';
+import { isInWord } from './composedSteps';
 import { EditingView, type EditingViewProps } from './EditingView';
 import type { EditorProps } from './EditorProps';
 import { withLists } from './lists';
@@ -44,7 +45,7 @@ function withPromptCaret(editor: RichTextEditor): RichTextEditor {
 /**
  * The history takes letters for one step as long as nothing comes between them. After one that has replaced words of
  * several formats, the editor tidies up what is left of these: the next letter still belongs to that step. So does a
- * word that is composed over others, which go when it is begun.
+ * word that is composed over others, which go when it is begun, and whatever a phone's keyboard makes of its word.
  */
 function withWholeSteps(editor: RichTextEditor): RichTextEditor {
   const { insertText, deleteFragment } = editor;
@@ -55,7 +56,7 @@ function withWholeSteps(editor: RichTextEditor): RichTextEditor {
     const caret = selection && Range.isCollapsed(selection) && selection.anchor;
     const { step, end } = replacing;
     const goesOn = caret && end && Point.equals(caret, end) && step === history.undos.at(-1);
-    if (goesOn) HistoryEditor.withMerging(editor, () => insertText(text, options));
+    if (goesOn || isInWord(editor)) HistoryEditor.withMerging(editor, () => insertText(text, options));
     else insertText(text, options);
     replacing = selection && !caret ? stepSoFar() : {};
   };
