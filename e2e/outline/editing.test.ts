@@ -368,6 +368,19 @@ test('the pointer selects the nodes between its press and its place, and a key r
   }
 });
 
+test('a press at the edge of the text that one writes, by a hand that is not quite still, leaves it open', async () => {
+  const outline = await OutlinePage.open(browser, root(node('a', { children: [node('b')] }), node('c')));
+  await outline.write('a');
+  const { x, y } = (await outline.row('a', '.outline__node-content').boundingBox())!;
+  const { mouse } = outline.page;
+  await mouse.move(x + 3, y + 1);
+  await mouse.down();
+  await mouse.move(x + 4, y + 1);
+  await mouse.up();
+  await outline.press('End', '"!"');
+  expect(await outline.shape()).toBe('Root(a!(b) c)');
+});
+
 test('the caret stays between its letters while rows are split, joined, indented and pressed', async () => {
   const outline = await OutlinePage.load(browser);
   const text = { name: 'b cd', html: '<p><strong>b</strong></p><ul><li>cd</li></ul>' };

@@ -132,7 +132,7 @@ export function listenToTree(): () => void {
       dragging.start(point);
     } else if (isInText && !isRight) {
       // A finger scrolls.
-      if (event.pointerType !== 'touch') selecting.handleSelectStart(target);
+      if (event.pointerType !== 'touch') selecting.handleSelectStart(target, event);
     } else if (!(isRight && hasSelection(getState())) && !opensText(target) && !point) {
       dispatch(cancelAllSelectedNodes());
       report('toolbarStatus', { hidden: true });

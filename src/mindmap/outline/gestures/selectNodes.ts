@@ -11,13 +11,19 @@ import { appStore } from '../store/appStore';
 
 const { dispatch, getState } = appStore;
 
+/** How far a hand moves that means to press. */
+const still = 5;
+
 /** Selects the nodes from the one that was pressed to the pointer, however fast it has got there. */
 export class NodeSelecting {
   private selectedBaseNode: HTMLElement | null = null;
+  /** Where that was, until the pointer has left it. */
+  private press?: PointerEvent;
   private selectingDirection?: 'up' | 'down';
 
-  handleSelectStart(pressed: Element): void {
+  handleSelectStart(pressed: Element, press: PointerEvent): void {
     this.selectedBaseNode = nodeElementOf(pressed);
+    this.press = press;
   }
 
   get isSelecting(): boolean {
@@ -25,6 +31,9 @@ export class NodeSelecting {
   }
 
   handleSelect(event: PointerEvent): void {
+    const { press } = this;
+    if (press && Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) < still) return;
+    this.press = undefined;
     const base = this.selectedBaseNode;
     const node = nodeElementOf(event.target as Element);
     const content = node?.querySelector(`.${NODE_CONTENT_CLASSNAME}`);
