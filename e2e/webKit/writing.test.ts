@@ -412,6 +412,38 @@ test('in Kordo a press on a line of code leads there in a zoomed note, too', asy
   await expect.poll(pressed, { interval: 500 }).toBe('two');
 });
 
+test('in Kordo a press between letters leads there in a zoomed note, too, be it in a cell or on the last line', async () => {
+  await open('Kordo');
+  const cells = ['a', 'b', 'last cell'].map(text => `<td><div>${text}</div></td>`).join('');
+  const cols = '<col style="width: 130px;"/>'.repeat(3);
+  const table = `<table><colgroup>${cols}</colgroup><tbody><tr>${cells}</tr></tbody></table>`;
+  const vqml = `<vq-note>${'<div>line</div>'.repeat(3)}${table}<div>last line</div></vq-note>`;
+  await call('setup', { ...note, guid: 'n2', vqml, editable: true });
+  await call('execCommand', 'zoomscale', '1.5');
+  const press = async (text: string) => {
+    const place = await browser.run((wanted): [number, number] => {
+      for (let y = 0; y < innerHeight; y += 6)
+        for (let x = 0; x < innerWidth; x += 4) {
+          const { startContainer, startOffset } = document.caretRangeFromPoint(x, y) ?? new Range();
+          const isOn = startContainer.parentElement === document.elementFromPoint(x, y);
+          if (isOn && startOffset === 3 && startContainer.textContent === wanted) return [x, y + 6];
+        }
+      return [0, 0];
+    }, text);
+    await browser.point(...place);
+    return browser.run(() => {
+      const { anchorNode, anchorOffset } = getSelection()!;
+      return `${anchorNode?.textContent} ${anchorOffset}`;
+    });
+  };
+  for (const text of ['last cell', 'last line']) {
+    await expect.poll(() => press(text), { interval: 1000 }).toBe(`${text} 3`);
+    await browser.press('"!"');
+  }
+  await expect.poll(async () => (await saved()).at(-1)).toBe('las!t line');
+  expect(await saved()).toContain('las!t cell');
+});
+
 /** The browser shows a field a moment after it has got the focus. */
 const scrollAway = () =>
   expect

@@ -4,6 +4,7 @@ import { debounce } from '../../common/timing/debounce';
 import { platform } from '../base/config/platform';
 import { type HeadingTree, headingTreeOf } from '../base/document/HeadingTree';
 import { pluginKeys } from '../base/editor/pluginKeys';
+import { boxInWindow } from '../base/geometry/domGeometry';
 import {
   foldContentNavBar,
   unfoldContentNavBar,
@@ -43,7 +44,7 @@ export function lockScrollHandler(locked: boolean): void {
 /** The heading with the caret while it is on screen, or else the first one there. */
 function headingOnScreen(view: EditorView, tree: HeadingTree): number | null {
   const { doc, selection } = view.state;
-  const { left, top, bottom } = view.dom.getBoundingClientRect();
+  const { left, top, bottom } = boxInWindow(view, view.dom.getBoundingClientRect());
   const x = left + Number.parseFloat(getComputedStyle(view.dom).paddingLeft) + 1;
   const toolbar = document.getElementById('topmenu-container')?.getBoundingClientRect().bottom ?? 0;
   const blockAt = (y: number) => {

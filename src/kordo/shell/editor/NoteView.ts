@@ -1,4 +1,5 @@
 import { EditorView } from 'prosemirror-view';
+import { missingZoom, noteZoom } from '../../base/geometry/domGeometry';
 
 declare module 'prosemirror-view' {
   interface EditorProps<P> {
@@ -6,6 +7,8 @@ declare module 'prosemirror-view' {
     onFarBlockAsked?(this: P, view: EditorView, block: Element): void;
   }
 }
+
+const finders = ['caretPositionFromPoint', 'caretRangeFromPoint', 'elementFromPoint'] as const;
 
 /** Far blocks of a very long note aren't laid out. Who asks this view for a place in one gets it back first. */
 export class NoteView extends EditorView {
@@ -25,6 +28,26 @@ export class NoteView extends EditorView {
   override coordsAtPos(pos: number, side?: number): ReturnType<EditorView['coordsAtPos']> {
     this.domAtPos(pos, side);
     return super.coordsAtPos(pos, side);
+  }
+
+  /**
+   * Older browsers measure a zoomed note as if it weren't zoomed, but find what is at a point of the window. The framework
+   * asks for both with the same point: meanwhile they find what is at the one that was meant.
+   */
+  override posAtCoords(point: { left: number; top: number }): ReturnType<EditorView['posAtCoords']> {
+    const zoom = missingZoom(this, noteZoom());
+    if (zoom === 1) return super.posAtCoords(point);
+    const { left, top } = point;
+    for (const name of finders) {
+      const find = document[name] as ((x: number, y: number) => unknown) | undefined;
+      const value = () => find?.call(document, left, top);
+      if (find) Object.defineProperty(document, name, { value, configurable: true });
+    }
+    try {
+      return super.posAtCoords({ left: left / zoom, top: top / zoom });
+    } finally {
+      for (const name of finders) Reflect.deleteProperty(document, name);
+    }
   }
 
   private askFor(node: Node | null | undefined): void {

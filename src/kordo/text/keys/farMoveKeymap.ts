@@ -1,4 +1,5 @@
 import { type Command, Selection } from 'prosemirror-state';
+import { windowCoords } from '../../base/geometry/domGeometry';
 import { frameTop, scrollingWindow } from '../../base/geometry/scrollingWindow';
 import { hasRole } from '../../base/schema/nodeRoles';
 import { anchorFor, edgeBehindBlock, isApple, lineFrom, type Side, select } from './caretSteps';
@@ -33,7 +34,7 @@ const byPage =
   (side: Side, { extendsSelection = false } = {}): Command =>
   ({ selection, doc }, _dispatch, view) => {
     if (!view) return false;
-    const { left, top, bottom } = view.coordsAtPos(selection.head);
+    const { left, top, bottom } = windowCoords(view, selection.head);
     const scroller = scrollingWindow();
     const { scrollY, innerHeight } = scroller;
     const page = innerHeight * pageShare;
@@ -45,7 +46,7 @@ const byPage =
     const found = isWholePage ? view.posAtCoords({ left, top: y }) : null;
     const $pos = doc.resolve(found?.pos ?? (side < 0 ? 0 : doc.content.size));
     const isInSight = (pos: number) => {
-      const row = view.coordsAtPos(pos);
+      const row = windowCoords(view, pos);
       return frameTop() + row.bottom > 0 && frameTop() + row.top < innerHeight;
     };
     const head = [lineFrom(view, $pos, side, true), lineFrom(view, $pos, side < 0 ? 1 : -1, true)].find(

@@ -1,6 +1,7 @@
 import { Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isInputMethodKey } from '../../../common/dom/inputMethod';
+import { boxInWindow } from '../../base/geometry/domGeometry';
 import { hasRole } from '../../base/schema/nodeRoles';
 
 const modifiers = ['Shift', 'Control', 'Alt', 'Meta', 'CapsLock'];
@@ -43,7 +44,8 @@ function placeInColumn(view: EditorView, { left, top }: Course): number | undefi
   if (left === undefined || !(selection instanceof TextSelection) || !hasRole($head.parent, 'line')) return;
   const row = rowAt(view, $head.pos);
   if (Math.abs(row.top - top) < 2 || Math.abs(row.left - left) < 2) return;
-  const found = view.posAtCoords({ left, top: (row.top + row.bottom) / 2 });
+  const place = boxInWindow(view, { left, right: left, top: row.top, bottom: row.bottom });
+  const found = view.posAtCoords({ left: place.left, top: (place.top + place.bottom) / 2 });
   if (!found || found.pos === $head.pos || found.pos < $head.start() || found.pos > $head.end()) return;
   return Math.abs(rowAt(view, found.pos).top - row.top) < 2 ? found.pos : undefined;
 }
