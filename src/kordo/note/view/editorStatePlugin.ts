@@ -7,6 +7,7 @@ import { textBeside } from '../../base/document/places';
 import { getEditorInstance } from '../../base/editor/editorInstance';
 import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
+import { boxInWindow } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { isEmptyParagraph } from '../../base/lists/paragraphs';
 import { isSafariBrowser } from '../../base/page/browsers';
@@ -174,7 +175,8 @@ function onMouseUp(view: EditorView, event: MouseEvent): boolean {
   if (!view.editable || !pressed || !doc.lastChild || isEmptyParagraph(doc.lastChild)) return false;
   // A button of the empty note acts on a phone as soon as it is touched, and is gone before the touch ends.
   if (!isPressedIn(view.dom)) return false;
-  const bottom = view.dom.lastElementChild?.getBoundingClientRect().bottom ?? window.innerHeight / 2;
+  const last = view.dom.lastElementChild?.getBoundingClientRect();
+  const bottom = last ? boxInWindow(view, last).bottom : window.innerHeight / 2;
   if (event.clientY <= bottom || pressed.y <= bottom) return false;
   event.preventDefault();
   const end = doc.content.size;
