@@ -7,7 +7,7 @@ import { asUndoStep } from '../../base/commands/undoSteps';
 import { platform } from '../../base/config/platform';
 import { followNode } from '../../base/document/keptRanges';
 import { asUpkeep } from '../../base/editor/sharedMetas';
-import { noteZoom } from '../../base/geometry/domGeometry';
+import { boxInWindow, noteZoom } from '../../base/geometry/domGeometry';
 import { applyColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { isInside } from './domCells';
@@ -36,7 +36,7 @@ function handleAt(view: EditorView, { clientX, clientY, target }: MouseEvent): n
   // The handles of a table in a cell lie over that cell's border.
   const cell = (target as Element).closest('td, th, ui-table, ui-smarttable');
   if (!cell?.matches('td, th') || !view.dom.contains(cell)) return -1;
-  const { left, right } = cell.getBoundingClientRect();
+  const { left, right } = boxInWindow(view, cell.getBoundingClientRect());
   const isLeft = clientX - left <= reach;
   if (!isLeft && right - clientX > reach) return -1;
   try {
