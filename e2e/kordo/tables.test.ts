@@ -323,6 +323,19 @@ test.each(kinds)('%s: a border makes its column wider, and the note is saved so'
   await page.close();
 });
 
+test.each(kinds)('%s: a click at the border of two rows is one in the pressed cell', async (_tag, style) => {
+  const { page } = await open(style);
+  const { x, bottom } = await centre(cell(page, 'a'));
+  await page.mouse.move(x, bottom - 2);
+  await page.mouse.down();
+  // No hand is quite still.
+  await page.mouse.move(x, bottom + 2);
+  await page.mouse.up();
+  await page.keyboard.type('x');
+  await expect.poll(() => cells(page)).toMatch(/(ax|xa) b c \/ d e f$/);
+  await page.close();
+});
+
 test('code in a cell that is drawn anew goes on where the caret was', async () => {
   const editor = await EditorPage.open(browser, 'web');
   const { page } = editor;

@@ -8,6 +8,9 @@ import { cellOfDom, cellUnderMouse, domCellAt, domCellUnderMouse } from './domCe
 import { leaveTable } from './leaveTable';
 import { typeOverCells } from './typeOverCells';
 
+/** How far a hand moves that means to press. */
+const still = 5;
+
 /** Text that changes inside one block can't break the grid of a table. */
 function changesOnlyText(transactions: readonly Transaction[]): boolean {
   return transactions.every(tr =>
@@ -42,25 +45,35 @@ function selectByMouse(view: EditorView, press: MouseEvent): void {
       tr.setSelection(CellSelection.create(doc, $anchor.pos, head)).setMeta(tableEditingKey, $anchor.pos),
     );
   };
+  /** What was selected when the pointer left the pressed cell. */
+  let inPressed: Selection | undefined;
+  let isStill = true;
   const move = (event: Event) => {
+    const { clientX, clientY } = event as MouseEvent;
+    isStill &&= Math.hypot(clientX - press.clientX, clientY - press.clientY) < still;
     const { doc, selection, tr } = view.state;
     const anchor = anchorOfDrag();
     const $anchor = anchor === null ? pressed && cellOfDom(view, pressed) : doc.resolve(anchor);
     if (!$anchor) return stop();
     const head = headFor($anchor, event as MouseEvent);
     if (anchor === null) {
-      if (head !== $anchor.pos) begin($anchor, head);
+      if (head === $anchor.pos) return;
+      inPressed = selection;
+      begin($anchor, head);
     } else if (head !== undefined) {
       const cells = CellSelection.create(doc, anchor, head);
       if (!selection.eq(cells)) view.dispatch(tr.setSelection(cells));
     }
   };
-  const stop = () => {
+  const stop = (end?: Event) => {
     root.removeEventListener('mouseup', stop);
     root.removeEventListener('dragstart', stop);
     root.removeEventListener('mousemove', move);
-    if (!view.isDestroyed && anchorOfDrag() !== null)
-      view.dispatch(view.state.tr.setMeta(tableEditingKey, -1));
+    if (view.isDestroyed || anchorOfDrag() === null) return;
+    const tr = view.state.tr.setMeta(tableEditingKey, -1);
+    // A press at the border of two rows would select both cells, and the next letter empty them.
+    if (isStill && end?.type === 'mouseup' && inPressed?.$head.doc === tr.doc) tr.setSelection(inPressed);
+    view.dispatch(tr);
   };
 
   const { selection } = view.state;
