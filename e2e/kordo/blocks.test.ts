@@ -65,6 +65,30 @@ describe('links and cards', () => {
     expect(page.url()).toBe(address);
   });
 
+  test('a click by a hand that is not quite still selects no letter, and opens a link with Control', async () => {
+    const { editor, page, text } = await open('<div><a href="https://a.test/">MMMM</a></div>');
+    const middle = await text('MMMM').evaluate(element => {
+      const [range, words] = [new Range(), document.createTreeWalker(element, NodeFilter.SHOW_TEXT)];
+      range.setStart(words.nextNode()!, 1);
+      range.setEnd(words.currentNode, 2);
+      const { left, right, top, bottom } = range.getBoundingClientRect();
+      return { x: Math.round((left + right) / 2), y: Math.round((top + bottom) / 2) };
+    });
+    const press = async () => {
+      await page.mouse.move(middle.x - 1, middle.y);
+      await page.mouse.down();
+      await page.mouse.move(middle.x + 1, middle.y);
+      await page.mouse.up();
+    };
+    await page.keyboard.down('Control');
+    await press();
+    await page.keyboard.up('Control');
+    await expect.poll(() => editor.notifications('openLink')).toMatchObject([{ href: 'https://a.test/' }]);
+    await press();
+    await page.keyboard.type('x');
+    await expect.poll(() => editor.content()).toContain('MxMMM');
+  });
+
   test('a click opens a web page once; beside it, or on a file, nothing', async () => {
     const { editor, page } = await open(card('https://a.test/') + card('file:///etc/passwd'), {
       editable: false,

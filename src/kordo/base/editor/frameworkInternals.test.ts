@@ -28,6 +28,7 @@ test('the view still has what the editor reaches for', async () => {
   expect(drawnBy(card)).toMatchObject({ posBefore: 3, node: view.state.doc.lastChild });
   const { left, top } = card.getBoundingClientRect();
   card.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, clientX: left + 5, clientY: top + 5 }));
+  expect(view).toHaveProperty('input.mouseDown.didMove', false);
   expect([finishPress(view), finishPress(view)]).toEqual([3, null]);
 
   unobserved(view, () => view.dom.firstElementChild!.setAttribute('title', 'kept'));

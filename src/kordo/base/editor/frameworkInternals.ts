@@ -35,7 +35,7 @@ interface ViewInternals {
     composing: boolean;
     compositionEndedAt: number;
     compositionNode: globalThis.Node | null;
-    mouseDown: { done(): void; mightDrag: { pos: number } | null } | null;
+    mouseDown: { done(): void; didMove: boolean; mightDrag: { pos: number } | null } | null;
     mouseSelecting: object | null;
   };
   focused: boolean;
@@ -151,6 +151,14 @@ export function finishPress(view: EditorView): number | null {
   const pos = mouseDown?.mightDrag?.pos ?? null;
   mouseDown?.done();
   return pos;
+}
+
+/** Whether the pointer has selected since it was pressed. The release is then that of a click all the same. */
+export function takeForClick(view: EditorView): boolean {
+  const { mouseDown } = inside<ViewInternals>(view).input;
+  if (!mouseDown?.didMove) return false;
+  mouseDown.didMove = false;
+  return true;
 }
 
 /** Changes the page without the framework's observer, which takes changes for typing. */

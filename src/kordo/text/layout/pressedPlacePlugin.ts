@@ -1,10 +1,14 @@
 import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { takeForClick } from '../../base/editor/frameworkInternals';
 import { focusedTitleField } from '../../base/editor/noteHeader';
 import { isUnplaced } from '../../base/writer/beginAt';
 
 /** How far a hand moves that means to press. */
 const still = 5;
+
+/** And how far it never means to select, not even the narrowest letter. */
+const trembling = 2;
 
 /**
  * With Shift one selects from where one writes. Who hasn't written in the note yet, or writes in its title, begins here:
@@ -21,7 +25,8 @@ function beginHere(view: EditorView, { clientX: left, clientY: top }: MouseEvent
 
 /**
  * The line that is pressed can move away, as when a long memo above it is left and shows whole. A hand is never quite
- * still: the browser would select all that lies between, and the next letter would replace it.
+ * still: the browser would select all that lies between, or the letter whose middle it has crossed, and the next letter
+ * would replace it.
  */
 export const pressedPlacePlugin = (): Plugin =>
   new Plugin({
@@ -37,12 +42,15 @@ export const pressedPlacePlugin = (): Plugin =>
           const { selection: before } = view.state;
           const onRelease = (event: MouseEvent) => {
             const { doc, selection, tr } = view.state;
-            const isStill = Math.hypot(event.clientX - clientX, event.clientY - clientY) < still;
+            const way = Math.hypot(event.clientX - clientX, event.clientY - clientY);
+            const isThere = Math.hypot(event.clientX - clientX, inNote(event.clientY) - height) <= trembling;
+            const isClick = isThere && takeForClick(view);
             // A press on a control leaves selected what was, or selects cells.
             const isDrawn = selection instanceof TextSelection && !selection.empty && !selection.eq(before);
-            if (!isStill || !isDrawn) return;
+            if (way >= still || !isDrawn) return;
             const { top, bottom } = view.coordsAtPos(selection.anchor);
-            if (inNote(top) - still < height && height < inNote(bottom) + still) return;
+            const isInLine = inNote(top) - still < height && height < inNote(bottom) + still;
+            if (isInLine && !isClick) return;
             view.dispatch(tr.setSelection(Selection.near(doc.resolve(selection.anchor))));
           };
           document.addEventListener('mouseup', onRelease, { capture: true, once: true });
