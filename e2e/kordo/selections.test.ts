@@ -325,6 +325,25 @@ test.each([
   },
 );
 
+test('a press with Shift in the room below the text selects all up to there, and adds no line', async () => {
+  const editor = await EditorPage.open(browser, 'win');
+  const { page } = editor;
+  await editor.initialize();
+  await editor.setup('<vq-note><div>above</div><div>below</div></vq-note>');
+  const line = (text: string) => page.locator('#vq-note').getByText(text, { exact: true });
+  await line('above').click({ position: { x: 1, y: 8 } });
+  await page.keyboard.press('ArrowRight');
+  const { x, y, height } = (await line('below').boundingBox())!;
+  await page.keyboard.down('Shift');
+  await page.mouse.click(x + 20, y + height + 60);
+  await page.keyboard.up('Shift');
+  const selected = await page.evaluate(() => {
+    const { doc, selection } = VQ.getEditor().view.state;
+    return [doc.childCount, doc.textBetween(selection.from, selection.to, '|')];
+  });
+  expect(selected).toEqual([2, 'bove|below']);
+});
+
 test('who writes in the title, or nowhere yet, and presses a line with Shift, begins there and replaces nothing', async () => {
   const editor = await EditorPage.open(browser, 'win');
   const { page } = editor;

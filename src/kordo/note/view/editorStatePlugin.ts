@@ -172,7 +172,9 @@ function marksToContinue(last: Node) {
 function onMouseUp(view: EditorView, event: MouseEvent): boolean {
   const { doc, tr, schema } = view.state;
   const pressed = mouseDownTracker.lastMouseDownPosition;
-  if (!view.editable || !pressed || !doc.lastChild || isEmptyParagraph(doc.lastChild)) return false;
+  // With Shift one selects up to here.
+  if (event.shiftKey || !view.editable || !pressed || !doc.lastChild || isEmptyParagraph(doc.lastChild))
+    return false;
   // A button of the empty note acts on a phone as soon as it is touched, and is gone before the touch ends.
   if (!isPressedIn(view.dom)) return false;
   const last = view.dom.lastElementChild?.getBoundingClientRect();
