@@ -138,7 +138,10 @@ describe('folds', () => {
     await opened.caret('shown', 'End');
     await opened.page.keyboard.type('!');
     await opened.text('First').hover();
-    await opened.page.locator('.heading-arrow').first().click();
+    const arrow = opened.page.locator('.heading-arrow').first();
+    // The other button is for the menu.
+    await arrow.dispatchEvent('mousedown', { button: 2 });
+    await arrow.click();
     await opened.text('hidden').waitFor({ state: 'hidden' });
     return opened;
   }

@@ -2,13 +2,8 @@ import type { Node } from 'prosemirror-model';
 import type { EditorState, Selection, Transaction } from 'prosemirror-state';
 import { CellSelection, TableMap } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
-import { browserChecks } from '../../../common/dom/browserChecks';
 
 export type LineKind = 'column' | 'row';
-
-/** On a Mac, Ctrl makes a press one for the menu. */
-export const isMainPress = ({ button, ctrlKey }: Pick<MouseEvent, 'button' | 'ctrlKey'>): boolean =>
-  button === 0 && !(ctrlKey && browserChecks.isMac);
 
 /** Says which handle is held, until the button is released or a drag has ended. */
 export function holdHandle(view: EditorView, handle: EditorView['tableHandlePressed']): void {

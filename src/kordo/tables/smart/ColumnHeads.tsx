@@ -1,9 +1,9 @@
 import { platform } from '../../base/config/platform';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { isMainPress } from '../../base/page/isMainPress';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
 import { classes, join } from '../shared/controls/tableClasses';
-import { isMainPress } from '../shared/tableHandles';
 import { typeOfColumn } from '../shared/tableStructure';
 import { columnLetters } from './columnLetters';
 import { headLooks } from './headLooks';

@@ -5,6 +5,7 @@ import { setHeadingFold } from '../../base/blocks/headingFolds';
 import { platform } from '../../base/config/platform';
 import { isParted } from '../../base/editor/frameworkInternals';
 import { kordoL10n } from '../../base/l10n/localizer';
+import { isMainPress } from '../../base/page/isMainPress';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
 import { LazyRoot } from '../../base/views/LazyRoot';
 import { lateComponent } from '../../base/views/lateComponent';
@@ -95,6 +96,7 @@ export class HeadingView implements NodeView {
   }
 
   private readonly toggle = (event: MouseEvent) => {
+    if (!isMainPress(event)) return;
     if (!platform.getIsMobile()) event.preventDefault();
     event.stopPropagation();
     const pos = this.getPos();

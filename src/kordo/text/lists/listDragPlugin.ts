@@ -6,6 +6,7 @@ import { canWrite } from '../../base/editor/noteLives';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { isLi, liFor } from '../../base/lists/listItems';
 import { isList } from '../../base/lists/lists';
+import { isMainPress } from '../../base/page/isMainPress';
 import { editorStore } from '../../base/store/editorStore';
 import { leaveBlock } from '../../base/writer/leaveSelection';
 import { spareSelection } from '../../base/writer/lendSelection';
@@ -233,7 +234,7 @@ export const listDragPlugin = () =>
         mousemove: onMouseMove,
         mousedown(view, event) {
           const handle = view.editable && onHandle(event.target);
-          if (!handle) return event.button === 0 && toggleItem(view, event);
+          if (!handle) return isMainPress(event) && toggleItem(view, event);
           takeItem(view, handle, event.altKey);
           // The browser drags; the framework would begin to select text.
           return true;

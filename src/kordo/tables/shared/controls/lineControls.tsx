@@ -1,8 +1,9 @@
 import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { kordoL10n } from '../../../base/l10n/localizer';
+import { isMainPress } from '../../../base/page/isMainPress';
 import type { TableFrame, TableMeasures } from '../TableFrame';
-import { isMainPress, type LineKind } from '../tableHandles';
+import type { LineKind } from '../tableHandles';
 import { sumUntil } from './pixelRects';
 import { classes, join } from './tableClasses';
 import { useRowWindow } from './useRowWindow';

@@ -1,5 +1,6 @@
 import { noteLives } from '../../../base/editor/noteLives';
 import { noteZoom } from '../../../base/geometry/domGeometry';
+import { isMainPress } from '../../../base/page/isMainPress';
 import { defaultHeadHeight } from '../../../base/tables/headInfos';
 import { classes } from '../../shared/controls/tableClasses';
 
@@ -30,7 +31,7 @@ export function HeightLine({ height, setHeight, save }: Props) {
     <div
       className={classes.adjustline}
       style={{ top: height - 3 }}
-      onMouseDown={event => start(event.clientY)}
+      onMouseDown={event => isMainPress(event) && start(event.clientY)}
     />
   );
 }
