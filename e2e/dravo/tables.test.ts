@@ -366,6 +366,19 @@ test('a picture that is dragged out of a cell leaves no press behind', async () 
   expect(await grid()).toBe('a-');
 });
 
+test('a press on the line between two columns that moves nothing is no change', async () => {
+  await open();
+  const told = (await dravo.sent('contentChanged')).length;
+  const { x, y, width } = await box(cell('a'));
+  for (const by of [3, 2]) await page.mouse.move(x + width - by, y + 20);
+  await page.mouse.down();
+  await page.mouse.up();
+  // What waits to be told goes out before the note ends.
+  await dravo.call('cleanup');
+  await dravo.settle();
+  expect(await dravo.sent('contentChanged')).toHaveLength(told);
+});
+
 test('a column that is being resized stands still once the host makes the note read-only', async () => {
   await open();
   const { x, y, width } = await box(cell('a'));

@@ -157,7 +157,7 @@ export class ImageResizer {
     this.layout();
     layout(closest(target, 'vq-table'));
     // A command would end the step before it counts as a change.
-    editor.dispatchChange();
+    if (meta.width) editor.dispatchChange();
     editor.execCommand('focus', true);
   }
 }

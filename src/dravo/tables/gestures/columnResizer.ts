@@ -11,11 +11,13 @@ interface Resize {
   baseColWidth: number;
   baseTableWidth: number;
   minDelta: number;
+  hasMoved?: boolean;
 }
 
 let running: Resize | null = null;
 
-export const getTarget = (): HTMLElement | null => running?.vqTable ?? null;
+/** The table, once its column has had another width. */
+export const getTarget = (): HTMLElement | null => (running?.hasMoved ? running.vqTable : null);
 
 export function start(vqTable: HTMLElement, yline: HTMLElement, clientX: number, index: number): void {
   end();
@@ -41,6 +43,7 @@ export function resize(clientX: number): void {
   if (!running) return;
   const { vqTable, column, yline, baseX, baseYlineLeft, baseColWidth, baseTableWidth, minDelta } = running;
   const delta = Math.round(Math.max(clientX - baseX, minDelta));
+  if (delta) running.hasMoved = true;
   yline.style.left = `${baseYlineLeft + delta}px`;
   setColWidth(tableFor(vqTable)!, column, baseColWidth + delta);
   updateWidth(vqTable, baseTableWidth + delta);
