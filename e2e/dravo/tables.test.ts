@@ -366,6 +366,20 @@ test('a picture that is dragged out of a cell leaves no press behind', async () 
   expect(await grid()).toBe('a-');
 });
 
+test('a click at the border of two rows is one in the pressed cell', async () => {
+  await open();
+  const { x, y, width, height } = await box(cell('a'));
+  await page.mouse.move(x + width / 2, y + height - 2);
+  await page.mouse.down();
+  // No hand is quite still.
+  await page.mouse.move(x + width / 2, y + height + 2);
+  await page.mouse.up();
+  await dravo.settle();
+  expect(await selected()).toBe('');
+  await page.keyboard.type('x');
+  expect(await grid()).toBe('axbc/def/ghi');
+});
+
 test('a press on the line between two columns that moves nothing is no change', async () => {
   await open();
   const told = (await dravo.sent('contentChanged')).length;

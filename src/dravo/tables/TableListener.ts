@@ -4,6 +4,7 @@ import type { Editor } from '../base/editor/Editor';
 import { EventType } from '../base/field/eventTypes';
 import { takeEvent } from '../base/field/takeEvent';
 import { BasePlugin, type CommandEvent } from '../base/plugins/BasePlugin';
+import { createFromPoints, selectRange } from '../base/range/rangePoints';
 import { Axis, type AxisValue } from '../base/structure/tableDefs';
 import { getActive, getActiveCell, setActive } from './adornments/activeTable';
 import { layout, setLine, translateX } from './adornments/adornments';
@@ -32,6 +33,9 @@ import './tables.css';
 /** So near to a column's edge the line shows by which it is resized. */
 const edge = 6;
 
+/** How far a hand moves that means to press. */
+const still = 5;
+
 /** So far above or below its table a pointer still selects cells. */
 const overshoot = 12;
 
@@ -53,13 +57,23 @@ const clients = {
   },
 };
 
+interface Press {
+  table: HTMLElement;
+  cell: Cell;
+  /** The cell that the pointer has come to. */
+  last: Cell;
+  at: MouseEvent;
+  /** The pointer hasn't moved by more than a hand does that means to press. */
+  isStill: boolean;
+}
+
 /** What the pointer does on a table, and on the handles and marks around it. */
 export class TableListener extends BasePlugin<typeof clients.generic> {
   override readonly activeOnUneditableFields = true;
   private leftMouseDown = false;
   private clickTimer?: ReturnType<typeof setTimeout>;
   /** Where the button went down, while a move from there selects cells. */
-  private press: { table: HTMLElement; cell: Cell; last: Cell } | null = null;
+  private press: Press | null = null;
   private lastMouseOverVqTable: HTMLElement | null = null;
   private scrollable = false;
   /** For which boundary, at which element, the line shows. */
@@ -168,7 +182,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
       this.selectionChanged();
       return takeEvent(event);
     }
-    this.press = { table, cell, last: cell };
+    this.press = { table, cell, last: cell, at: event, isStill: !event.shiftKey };
     table.classList.add('selecting');
     const activeCell = getActiveCell();
     if (event.shiftKey && exists(table)) {
@@ -195,7 +209,15 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     state.gesture = null;
     state.isExtending = false;
     press?.table.classList.remove('selecting');
-    if (press && exists(press.table)) parkCaret();
+    if (press && exists(press.table)) {
+      // A press at the border of two rows has selected both cells, and the next letter would empty them.
+      const isClick = press.isStill && press.last !== press.cell;
+      const caret = isClick ? createFromPoints(press.at.clientX, press.at.clientY) : null;
+      if (caret) {
+        clear();
+        selectRange(caret);
+      } else parkCaret();
+    }
     if (gesture === 'dragging') {
       this.hasDragged = true;
       editor.dispatchBeforeChange();
@@ -237,8 +259,10 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
 
   /** Cells stay selected beside the table; above and below it the selection goes on into the text. */
   private followPress(event: MouseEvent): void {
-    if (!this.press) return;
-    const { top, bottom } = noteRect(this.press.table);
+    const { press } = this;
+    if (!press) return;
+    press.isStill &&= Math.hypot(event.clientX - press.at.clientX, event.clientY - press.at.clientY) < still;
+    const { top, bottom } = noteRect(press.table);
     const { y } = notePoint(event);
     this.state.isExtending = y >= top - overshoot && y <= bottom + overshoot;
   }
