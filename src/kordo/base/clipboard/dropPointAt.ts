@@ -1,6 +1,7 @@
 import type { Slice } from 'prosemirror-model';
 import { dropPoint } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { rectInWindow } from '../geometry/domGeometry';
 
 /**
  * The place near a position where the content fits. A whole block goes above or below the text that it is
@@ -13,7 +14,7 @@ export function dropPointAt(view: EditorView, { clientY }: MouseEvent, pos: numb
   for (let depth = slice.openStart; depth > 0; depth--) first = first?.firstChild ?? null;
   if (!first?.isBlock || !$pos.parent.isTextblock) return dropPoint(doc, pos, slice) ?? pos;
   const block = view.nodeDOM($pos.before());
-  const { top, height } = block instanceof Element ? block.getBoundingClientRect() : new DOMRect();
+  const { top, height } = block instanceof Element ? rectInWindow(block) : new DOMRect();
   const edge = clientY < top + height / 2 ? $pos.start() : $pos.end();
   return dropPoint(doc, edge, slice) ?? pos;
 }

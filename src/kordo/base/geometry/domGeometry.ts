@@ -85,7 +85,7 @@ export function isElementVisibleInView(view: EditorView, element: Element): bool
 }
 
 /** Older browsers give the rectangles in a zoomed element as if it weren't zoomed. */
-export function missingZoom({ dom }: EditorView, zoom: number): number {
+export function missingZoom({ dom }: Pick<EditorView, 'dom'>, zoom: number): number {
   if (zoom === 1) return 1;
   const shown = dom.getBoundingClientRect().width / dom.offsetWidth;
   return Math.abs(shown - zoom) < Math.abs(shown - 1) ? 1 : zoom;
@@ -98,6 +98,15 @@ export const noteZoom = (): number => Number(editorStore.getState().noteInformat
 export function boxInWindow(view: EditorView, { left, right, top, bottom }: Box): Box {
   const factor = missingZoom(view, noteZoom());
   return { left: left * factor, right: right * factor, top: top * factor, bottom: bottom * factor };
+}
+
+/** Where an element is in the window, be it in the note or beside it. */
+export function rectInWindow(element: Element): DOMRect {
+  const rect = element.getBoundingClientRect();
+  const note = element.closest<HTMLElement>('vq-note');
+  const factor = note ? missingZoom({ dom: note }, noteZoom()) : 1;
+  if (factor === 1) return rect;
+  return new DOMRect(rect.x * factor, rect.y * factor, rect.width * factor, rect.height * factor);
 }
 
 /** Where a place of the note is in the window. */

@@ -6,7 +6,7 @@ import { dropPointAt } from '../../base/clipboard/dropPointAt';
 import { dragOf } from '../../base/editor/frameworkInternals';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import type { DropCursorRect } from '../../base/editor/viewHooks';
-import { rectScale } from '../../base/geometry/domGeometry';
+import { rectInWindow, rectScale, windowCoords } from '../../base/geometry/domGeometry';
 import { hasRole } from '../../base/schema/nodeRoles';
 import classes from './dragGhost.module.css';
 import { dragDropKey, idle, setDragState } from './dragState';
@@ -157,17 +157,18 @@ export class DropCursorView {
       log.warn('拖拽光标位置计算错误！---');
       return null;
     }
-    const { left, right, top, bottom } = block.getBoundingClientRect();
-    let line = above ? bottom : top;
+    const box = rectInWindow(block);
+    let line = above ? box.bottom : box.top;
     if (before && after && !isFoldedHeading(before)) {
-      const next = (this.view.nodeDOM(pos) as HTMLElement | null)?.getBoundingClientRect?.().top;
-      if (next) line = (line + next) / 2;
+      const next = this.view.nodeDOM(pos);
+      const top = next instanceof Element ? rectInWindow(next).top : 0;
+      if (top) line = (line + top) / 2;
     }
-    return { left, right, top: line - thickness / 2, bottom: line + thickness / 2 };
+    return { left: box.left, right: box.right, top: line - thickness / 2, bottom: line + thickness / 2 };
   }
 
   private caretRect(pos: number): DropCursorRect {
-    const { left, top, bottom } = this.view.coordsAtPos(pos);
+    const { left, top, bottom } = windowCoords(this.view, pos);
     return { left: left - thickness / 2, right: left + thickness / 2, top, bottom };
   }
 

@@ -1,4 +1,5 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { rectInWindow } from '../../base/geometry/domGeometry';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { storeSelectors } from '../../base/store/storeSelectors';
 import { useStoreValue } from '../../base/store/useStoreValue';
@@ -56,7 +57,7 @@ export function Waveform({ recording, marks }: { recording: Recording; marks: Au
   const canSeek = ready && duration > 0;
   const share = (seconds: number) => `${duration ? Math.min(seconds / duration, 1) * 100 : 0}%`;
   const timeAt = ({ currentTarget, clientX }: MouseEvent) => {
-    const { left, width: whole } = currentTarget.getBoundingClientRect();
+    const { left, width: whole } = rectInWindow(currentTarget);
     return Math.min(Math.max((clientX - left) / whole, 0), 1) * duration;
   };
   const drawing = (colour: string, shown: string) => (

@@ -1,3 +1,5 @@
+import { rectInWindow } from '../../base/geometry/domGeometry';
+
 interface ScrollerOptions {
   /** What is scrolled. */
   elt: HTMLElement;
@@ -63,7 +65,7 @@ export class EdgeAutoScroller {
   };
 
   getBounds(): DOMRect {
-    return this.elt.getBoundingClientRect();
+    return rectInWindow(this.elt);
   }
 
   private follow({ clientX, clientY }: MouseEvent): void {

@@ -11,7 +11,7 @@ import type {
   DropCursorAnswer,
   DropCursorRect,
 } from '../../base/editor/viewHooks';
-import { rectScale } from '../../base/geometry/domGeometry';
+import { noteZoom, rectInWindow } from '../../base/geometry/domGeometry';
 import { getColumnWidths, syncColumnWidths } from '../../base/tables/columnWidths';
 import { findAnyCell, findAnyTable, findCellOf, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
@@ -40,7 +40,7 @@ export const dragImageOf =
     const drag = dragOf(view);
     const table = (event.target as Element).closest?.(tag.toLowerCase());
     if (!drag || !table || !(selection instanceof CellSelection)) return undefined;
-    const { left, top } = table.getBoundingClientRect();
+    const { left, top } = rectInWindow(table);
     const [x, y] = [Math.max(0, event.clientX - left), Math.max(0, event.clientY - top)];
     const element = document.createElement(tag.toLowerCase());
     element.className = 'ghost__VqTable';
@@ -71,7 +71,7 @@ export const tableAt = ($pos: ResolvedPos | null, { type }: TableKind): TableInf
 /** Whether the pointer is beside a table that lies in a cell, and still in that cell. */
 function isBesideInCell(view: EditorView, { pos }: TableInfo, x: number, y: number): boolean {
   const element = view.nodeDOM(pos) as HTMLElement;
-  const { top, bottom } = element.getBoundingClientRect();
+  const { top, bottom } = rectInWindow(element);
   const cell = domCellUnderMouse(view, { clientX: x, clientY: y });
   return top <= y && y <= bottom && !!cell?.contains(element);
 }
@@ -103,14 +103,12 @@ export function lineCursor(
   { x, y, thickness }: { x: number; y: number; thickness: number },
 ): DropCursorAnswer | undefined {
   const element = view.nodeDOM(pos) as HTMLElement | null;
-  const rows = Array.from(element?.querySelector('tbody')?.children ?? [], row =>
-    row.getBoundingClientRect(),
-  );
+  const rows = Array.from(element?.querySelector('tbody')?.children ?? [], rectInWindow);
   if (!rows.length) return undefined;
   const { left, right, top } = rows[0];
   const { bottom } = rows[rows.length - 1];
   const isColumn = drag.tableDrag === 'column';
-  const scale = rectScale(view);
+  const scale = noteZoom();
   const sizes = isColumn
     ? getColumnWidths(node).map(({ width }) => width * scale)
     : rows.map(({ height }) => height);

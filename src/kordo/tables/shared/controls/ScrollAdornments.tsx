@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { noteZoom } from '../../../base/geometry/domGeometry';
+import { noteZoom, rectInWindow } from '../../../base/geometry/domGeometry';
 import type { ScrollFigures, TableFrame } from '../TableFrame';
 import { classes, join } from './tableClasses';
 
@@ -81,7 +81,7 @@ export function ScrollAdornments({ table, scroll, printMode }: Props) {
         className={join(classes.scrollbar, scrollDragging && classes.dragging)}
         onMouseDown={event => {
           if (event.button || scrollDragging) return;
-          const x = (event.clientX - event.currentTarget.getBoundingClientRect().left) / zoom;
+          const x = (event.clientX - rectInWindow(event.currentTarget).left) / zoom;
           if (x >= left && x <= left + thumb) handleScrollDragStart(event.clientX);
           else table.handleScrollDelta(x < left ? -offsetWidth : offsetWidth);
         }}
