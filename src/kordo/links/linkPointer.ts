@@ -7,6 +7,7 @@ import { platform } from '../base/config/platform';
 import { markExtentAt } from '../base/document/findMarks';
 import { linkHrefOfNode } from '../base/document/linkMarks';
 import { commentHooks } from '../base/editor/commentHooks';
+import { windowCoords } from '../base/geometry/domGeometry';
 import { HostNotifier } from '../base/host/hostNotifier';
 
 /** What the gesture recogniser hands on for a tap. */
@@ -60,7 +61,7 @@ export function handleLinkTap(view: EditorView, { target, srcEvent, center }: Ta
     return true;
   }
   const extent = markExtentAt(view.state.doc.resolve(found.pos), view.state.schema.marks.link);
-  const { left, right, top, bottom } = view.coordsAtPos(extent?.to ?? found.pos);
+  const { left, right, top, bottom } = windowCoords(view, extent?.to ?? found.pos);
   HostNotifier.send('linkMenu', {
     href,
     title: node?.text ?? '',

@@ -1,5 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
-import { windowCoords } from './domGeometry';
+import { rectInWindow, windowCoords } from './domGeometry';
 
 /** The box around a stretch of the note's text, in window coordinates. */
 export function rangeRect(view: EditorView, from: number, to = from): DOMRect {
@@ -14,6 +14,6 @@ export function rangeRect(view: EditorView, from: number, to = from): DOMRect {
 export function selectionRect(view: EditorView): DOMRect {
   const { from, to } = view.state.selection;
   const block = view.nodeDOM(from);
-  if (from !== to && block instanceof HTMLElement) return block.getBoundingClientRect();
+  if (from !== to && block instanceof HTMLElement) return rectInWindow(block);
   return rangeRect(view, from, to);
 }

@@ -2,6 +2,7 @@ import { type ReactNode, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { FloatingPanel, type FloatingPanelProps } from '../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../base/editor/noteLives';
+import { rectInWindow } from '../../base/geometry/domGeometry';
 import { useReturnFocus } from '../../base/writer/useReturnFocus';
 
 interface ToolPopoverProps extends Pick<FloatingPanelProps, 'label' | 'placement' | 'onClose'> {
@@ -28,7 +29,7 @@ export function ToolPopover({
     <FloatingPanel
       {...panel}
       note={{ lives: noteLives }}
-      anchor={() => anchor.getBoundingClientRect()}
+      anchor={() => rectInWindow(anchor)}
       context={anchor}
       onEscape={() => {
         const hadFocus = box.current?.contains(document.activeElement);

@@ -13,6 +13,7 @@ import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
 import { noteLives } from '../../base/editor/noteLives';
 import { useCanWrite } from '../../base/editor/useCanWrite';
+import { rectInWindow } from '../../base/geometry/domGeometry';
 import { NOTE_WIDTH_CHANGE, noteWidthEmitter } from '../../base/geometry/noteLayout';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
@@ -95,7 +96,7 @@ function useLinkMenu(block: NodeViewProps) {
   useOpenEdit(position && noteLives, { close: () => setPosition(undefined) });
   const show = ({ currentTarget }: SyntheticEvent) => {
     stay();
-    const box = (currentTarget.closest('div, span') ?? currentTarget).getBoundingClientRect();
+    const box = rectInWindow(currentTarget.closest('div, span') ?? currentTarget);
     setPosition({ left: box.left + box.width / 2 + window.scrollX, top: box.bottom + window.scrollY + 7 });
   };
   /** A small picture's popover tells no more than the press, which can be near the window's edge. */

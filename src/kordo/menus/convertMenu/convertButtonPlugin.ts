@@ -9,6 +9,7 @@ import { followNode, type KeptRange, keepNode } from '../../base/document/keptRa
 import { tellBlock } from '../../base/document/toldBlocks';
 import { commentsForMenu } from '../../base/editor/commentHooks';
 import { noteLives } from '../../base/editor/noteLives';
+import { rectInWindow, windowCoords } from '../../base/geometry/domGeometry';
 import { HostNotifier } from '../../base/host/hostNotifier';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { liFor } from '../../base/lists/listItems';
@@ -58,7 +59,7 @@ interface Press {
 }
 
 function rectOf(handle: Element): Press['rect'] {
-  const { left, top, width, height } = (handle.firstElementChild ?? handle).getBoundingClientRect();
+  const { left, top, width, height } = rectInWindow(handle.firstElementChild ?? handle);
   return { left, top, width: Math.trunc(width) || Math.trunc(height), height: Math.trunc(height) };
 }
 
@@ -81,7 +82,7 @@ function askHost(view: EditorView, blockType: string, { pos, rect }: Press): voi
 function showMenu(view: EditorView, node: Node, blockType: string, { pos, rect }: Press): void {
   const { parent } = view.state.doc.resolve(pos);
   view.dispatch(view.state.tr.setMeta(key, pos));
-  const beside = view.coordsAtPos(pos);
+  const beside = windowCoords(view, pos);
   const at = hasRole(view.state.schema.nodes[blockType], 'list', 'box')
     ? { left: beside.left, top: beside.top + 25 }
     : { left: rect.left, top: rect.top + rect.height };

@@ -4,6 +4,7 @@ import { CellSelection } from 'prosemirror-tables';
 import type { EditorProps, EditorView } from 'prosemirror-view';
 import { dragOf, setDrag } from '../../base/editor/frameworkInternals';
 import { canWrite, noteLives } from '../../base/editor/noteLives';
+import { rectInWindow, windowCoords } from '../../base/geometry/domGeometry';
 import { findAnyCell, findAnyTable, type TableInfo } from '../../base/tables/tableFinders';
 import type { TableKind } from '../../base/tables/tableKinds';
 import { type ActiveTableState, activeTableTracker, type SpecsOf } from './activeTable';
@@ -73,7 +74,7 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
       const cell = isMenuKey && headCellOf(view.state);
       const element = cell && view.nodeDOM(cell.pos);
       if (!(element instanceof HTMLElement)) return false;
-      const { left, top } = element.getBoundingClientRect();
+      const { left, top } = rectInWindow(element);
       own.openMenu(view, left + 16, top + 16);
     }
     event.preventDefault();
@@ -124,7 +125,7 @@ export function tablePluginOf(own: OwnWays): Plugin<ActiveTableState> {
         const { selection } = view.state;
         if (drag?.tableType !== kind.type) return !!findTable(selection.$from) && pasteIntoCells(view, slice);
         // Some web views end a drag with a paste at the caret.
-        const { left, right, top, bottom } = view.coordsAtPos(selection.from);
+        const { left, right, top, bottom } = windowCoords(view, selection.from);
         setDrag(view, null);
         view.tableHandlePressed = null;
         return dropHandler(view, { left: (left + right) / 2, top: (top + bottom) / 2 }, slice, drag) === true;

@@ -4,6 +4,7 @@ import { FoldState } from '../../base/blocks/foldedBlocks';
 import { setHeadingFold } from '../../base/blocks/headingFolds';
 import { platform } from '../../base/config/platform';
 import { isParted } from '../../base/editor/frameworkInternals';
+import { rectInWindow } from '../../base/geometry/domGeometry';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { isMainPress } from '../../base/page/isMainPress';
 import { handledBlocks, isInBlockHandle, stopsHandleEvent } from '../../base/views/handledBlocks';
@@ -125,7 +126,7 @@ export class HeadingView implements NodeView {
       return;
     }
     this.tip ??= new LazyRoot(document.createElement('div'));
-    const { left, top, width, height } = this.arrow.getBoundingClientRect();
+    const { left, top, width, height } = rectInWindow(this.arrow);
     const rect = { x: left + window.scrollX, y: top + window.scrollY, width, height };
     const isOpen = this.node.attrs.opened !== FoldState.Close;
     this.tip.render(

@@ -1,6 +1,6 @@
 import { NodeSelection, Plugin, PluginKey } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { noteZoom, windowTop } from '../../base/geometry/domGeometry';
+import { noteZoom, rectInWindow, windowTop } from '../../base/geometry/domGeometry';
 import { scrollingWindow, scrollTopFor } from '../../base/geometry/scrollingWindow';
 import { scrollToMovingPlace } from '../../base/geometry/scrollToMovingPlace';
 
@@ -20,7 +20,8 @@ const edge = 10;
 /** To the middle of the window, also while a zoom that has just been asked for shifts the page. */
 function reveal(view: EditorView): void {
   const aim = () => {
-    const box = selectedElement(view)?.getBoundingClientRect();
+    const element = selectedElement(view);
+    const box = element ? rectInWindow(element) : undefined;
     return box && scrollTopFor((box.top + box.bottom) / 2) - scrollingWindow().innerHeight / 2;
   };
   // The view ends its update first.

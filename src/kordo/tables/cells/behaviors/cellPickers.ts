@@ -1,12 +1,13 @@
 import type { EditorView } from 'prosemirror-view';
 import { platform } from '../../../base/config/platform';
+import { rectInWindow } from '../../../base/geometry/domGeometry';
 import { onFirstUse } from '../../onFirstUse';
 
 /** Where a picker opens: at the cell's lower left corner. */
 export function belowCell(view: EditorView, pos: number | undefined) {
   const element = pos === undefined ? null : view.nodeDOM(pos);
   if (!(element instanceof HTMLElement)) return null;
-  const { left, bottom } = element.getBoundingClientRect();
+  const { left, bottom } = rectInWindow(element);
   return { xPosition: left, yPosition: bottom, $triggerDom: element };
 }
 

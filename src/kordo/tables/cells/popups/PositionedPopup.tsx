@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent } from 'react';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../../base/editor/noteLives';
+import { rectInWindow } from '../../../base/geometry/domGeometry';
 import { useReturnFocus } from '../../../base/writer/useReturnFocus';
 import { join } from '../../shared/controls/tableClasses';
 import { PositionListener } from './PositionListener';
@@ -54,7 +55,7 @@ export function PositionedPopup(props: Props) {
     return () => listener.removeAll();
   }, [$triggerDom]);
   const anchor = () =>
-    $triggerDom?.isConnected ? $triggerDom.getBoundingClientRect() : new DOMRect(xPosition, yPosition);
+    $triggerDom?.isConnected ? rectInWindow($triggerDom) : new DOMRect(xPosition, yPosition);
   return (
     <FloatingPanel
       label={label}

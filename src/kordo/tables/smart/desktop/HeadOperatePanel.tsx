@@ -6,6 +6,7 @@ import { commonIcons } from '../../../../common/ui/icons/commonIcons';
 import { Icon } from '../../../../common/ui/icons/Icon';
 import { FloatingPanel } from '../../../../common/ui/popover/FloatingPanel';
 import { noteLives } from '../../../base/editor/noteLives';
+import { rectInWindow } from '../../../base/geometry/domGeometry';
 import { HostNotifier } from '../../../base/host/hostNotifier';
 import { kordoL10n } from '../../../base/l10n/localizer';
 import { cleanupAllMenus } from '../../../base/store/actions';
@@ -107,9 +108,7 @@ export function HeadOperatePanel({ table, edit, setEdit }: Props) {
   return createPortal(
     <FloatingPanel
       label={kordoL10n.t('Rename Table Header')}
-      anchor={() =>
-        (table.dom.querySelector(`[data-column="${column}"]`) ?? table.dom).getBoundingClientRect()
-      }
+      anchor={() => rectInWindow(table.dom.querySelector(`[data-column="${column}"]`) ?? table.dom)}
       context={table.container}
       placement="top-start"
       className={classes.handlesOperateContainer}

@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { MenuEntry } from '../../../../common/ui/menu/menuTypes';
 import { analyticsHelper } from '../../../base/analytics/analyticsTracker';
 import type { CommandModule } from '../../../base/commands/commandModule';
+import { rectInWindow } from '../../../base/geometry/domGeometry';
 import { createMenu } from '../../../base/store/actions';
 import { dispatchToStore } from '../../../base/store/editorStore';
 import { defaultHeadBackground } from '../../../base/tables/headInfos';
@@ -185,7 +186,7 @@ export function showStatisticsMenu(
   entries: readonly StatisticsEntry[],
   isGone: () => boolean,
 ): void {
-  const { left, bottom, width } = figure.getBoundingClientRect();
+  const { left, bottom, width } = rectInWindow(figure);
   const items = entries.map(entry => ({ ...entry, type: 'item' }));
   const looks = {
     menuItemClassName: 'count-item-menu',
