@@ -51,6 +51,8 @@ test.each([1.65, 2])(
         select('source');
         dispatchToStore(updateCurrentPosStyles({ value: { lineheight } } as never));
         vq().execCommand('formatpainter', 'onetimeformat' as never);
+        // It doesn't bubble: the view would select by itself.
+        view().dom.firstElementChild!.dispatchEvent(new MouseEvent('mousedown'));
         select('target');
         view().dom.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
         const looks = (of: Node) => letters(of, name => !['comment', 'abbr'].includes(name));

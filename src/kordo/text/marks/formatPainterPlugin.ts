@@ -1,5 +1,5 @@
 import type { Node as DocNode, Mark, MarkType } from 'prosemirror-model';
-import { type EditorState, Plugin } from 'prosemirror-state';
+import { type EditorState, Plugin, type Selection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep, joinUndoStep } from '../../base/commands/undoSteps';
 import { besideBox } from '../../base/document/places';
@@ -88,6 +88,37 @@ function paint(view: EditorView): void {
   view.dispatch(view.state.doc.eq(doc) ? asUndoStep(tr) : joinUndoStep(tr, view.state));
 }
 
+/** In this time a third press can follow the second, and select the whole line. */
+const thirdPress = 300;
+
+/** Paints what a press selects, wherever it ends. One on a table's scroll bar selects nothing, and the brush stays. */
+function paintPressed(view: EditorView): () => void {
+  let before: Selection | undefined;
+  let cancel = () => {};
+  const press = () => {
+    cancel();
+    before = view.state.selection;
+  };
+  const release = ({ detail }: MouseEvent) => {
+    const old = before;
+    before = undefined;
+    if (!old || !formatPainterStateOf(view.state).formatPainterType) return;
+    // The browser settles the selection after the event.
+    cancel = noteLives.current.setTimeout(
+      () => {
+        if (!view.state.selection.eq(old)) paint(view);
+      },
+      detail === 2 ? thirdPress : 0,
+    );
+  };
+  view.dom.addEventListener('mousedown', press, true);
+  document.addEventListener('mouseup', release);
+  return () => {
+    view.dom.removeEventListener('mousedown', press, true);
+    document.removeEventListener('mouseup', release);
+  };
+}
+
 /** Copies a text style onto what the writer selects next with the mouse. */
 export function formatPainterPlugin(): Plugin<FormatPainterState> {
   return new Plugin<FormatPainterState>({
@@ -99,26 +130,26 @@ export function formatPainterPlugin(): Plugin<FormatPainterState> {
         return meta ? { ...initialFormatPainterState, ...meta } : state;
       },
     },
-    view: editorView => ({
-      update(view, before) {
-        const now = formatPainterStateOf(view.state).formatPainterType;
-        const then = formatPainterStateOf(before).formatPainterType;
-        if (now === then) return;
-        dispatchToStore(updateFormatPainterType(now));
-        view.dom.classList.toggle('formatting', !!now);
-        // The host has the key again, however the painter ends.
-        if (!now !== !then) filterEscapeKey('formatPainter', Boolean(now));
-      },
-      destroy: () => editorView.dom.classList.remove('formatting'),
-    }),
+    view: editorView => {
+      const stopPainting = paintPressed(editorView);
+      return {
+        update(view, before) {
+          const now = formatPainterStateOf(view.state).formatPainterType;
+          const then = formatPainterStateOf(before).formatPainterType;
+          if (now === then) return;
+          dispatchToStore(updateFormatPainterType(now));
+          view.dom.classList.toggle('formatting', !!now);
+          // The host has the key again, however the painter ends.
+          if (!now !== !then) filterEscapeKey('formatPainter', Boolean(now));
+        },
+        destroy() {
+          stopPainting();
+          editorView.dom.classList.remove('formatting');
+        },
+      };
+    },
     props: {
       handleDOMEvents: {
-        // The browser settles the selection after the event.
-        mouseup(view) {
-          if (formatPainterStateOf(view.state).formatPainterType)
-            noteLives.current.setTimeout(() => paint(view));
-          return false;
-        },
         contextmenu(view) {
           cancelFormatPainter(view);
           return false;
