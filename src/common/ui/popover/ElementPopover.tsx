@@ -21,14 +21,17 @@ export interface ElementPopoverProps {
   target: Element | null | undefined;
   actions: readonly PopoverAction[];
   className?: string;
+  /** Where the element is in the window, if the browser tells something else. */
+  rectOf?: (target: Element) => DOMRect;
 }
 
 const margin = 4;
 const isSymbol = (icon: unknown): icon is IconSymbol =>
   typeof icon === 'object' && icon !== null && 'viewBox' in icon && 'id' in icon;
 
-function placeAbove(target: Element, popover: HTMLElement): { left: number; top: number } {
-  const { left, top, width } = target.getBoundingClientRect();
+const ownRect = (target: Element) => target.getBoundingClientRect();
+
+function placeAbove({ left, top, width }: DOMRect, popover: HTMLElement): { left: number; top: number } {
   const page = document.scrollingElement ?? document.body;
   const { offsetWidth, offsetHeight } = popover;
   const x = left + width / 2 - offsetWidth / 2 + page.scrollLeft;
@@ -40,12 +43,12 @@ function placeAbove(target: Element, popover: HTMLElement): { left: number; top:
 }
 
 /** A row of icon buttons above an element of the note, which it follows when that changes its size or place. */
-export function ElementPopover({ target, actions, className = '' }: ElementPopoverProps) {
+export function ElementPopover({ target, actions, className = '', rectOf = ownRect }: ElementPopoverProps) {
   const element = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<{ left: number; top: number }>();
   const follow = useEffectEvent(() => {
     if (!target?.isConnected || !element.current) return;
-    const next = placeAbove(target, element.current);
+    const next = placeAbove(rectOf(target), element.current);
     setPlace(last => (last?.left === next.left && last.top === next.top ? last : next));
   });
   const shown = actions.filter(({ enabled }) => enabled !== false);

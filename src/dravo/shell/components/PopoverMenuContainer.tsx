@@ -1,5 +1,6 @@
 import { commonIcons } from '../../../common/ui/icons/commonIcons';
 import { ElementPopover } from '../../../common/ui/popover/ElementPopover';
+import { windowRect } from '../../base/dom/zoom';
 import { store } from '../../base/store/pageStore';
 import type { PopoverMenuState } from '../../base/store/slices/popoverMenu';
 
@@ -23,6 +24,7 @@ export function PopoverMenuContainer({ showPopover, targetElement, settings }: P
         <ElementPopover
           key={name}
           target={name === showPopover ? targetElement : null}
+          rectOf={windowRect}
           actions={actions.map(({ id, icon, label }) => ({
             id,
             label,

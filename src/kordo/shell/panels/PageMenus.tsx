@@ -1,6 +1,7 @@
 import { MenuContainer } from '../../../common/ui/menu/MenuContainer';
 import type { MenuHost, MenuRecord } from '../../../common/ui/menu/menuTypes';
 import { ElementPopover } from '../../../common/ui/popover/ElementPopover';
+import { rectInWindow } from '../../base/geometry/domGeometry';
 import { kordoL10n } from '../../base/l10n/localizer';
 import { cleanupMenu, createMenu, dismissMenu } from '../../base/store/actions';
 import { dispatchToStore, type StoreState } from '../../base/store/editorStore';
@@ -34,7 +35,7 @@ export function PageMenus() {
         translate={translate}
       />
       <PageContextMenu />
-      <ElementPopover target={popover?.targetElement} actions={popover?.items ?? []} />
+      <ElementPopover target={popover?.targetElement} actions={popover?.items ?? []} rectOf={rectInWindow} />
     </>
   );
 }
