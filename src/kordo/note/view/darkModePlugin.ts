@@ -6,6 +6,7 @@ import { changedRanges } from '../../base/document/selectionRanges';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import {
   adaptColorToBackground,
+  colorToHex,
   highlightColorCounterpart,
   type Shade,
   shadeOf,
@@ -62,8 +63,10 @@ function styleOfText(text: Node, line: Node | null, ground: Shade | undefined): 
   const highlight = markAttr(text, 'highlight', 'bgColor');
   const isTurned = !!highlight && !ground && !!highlightColorCounterpart(highlight, 'light');
   const own = isTurned ? undefined : shadeOf(highlight ?? phraseAttr(text, 'backgroundColor'));
+  // A dark cell gives white to all its words, which can't be read on a pale highlight.
+  const isLost = own === 'light' && colorToHex(colour ?? '') === '#FFFFFF';
   // A background without a dark counterpart stays as it is, and so does the text on it.
-  if (own) return `color: ${colour ?? (own === 'light' ? lightModeText : darkModeText)};`;
+  if (own) return `color: ${(!isLost && colour) || (own === 'light' ? lightModeText : darkModeText)};`;
   return ground ? '' : backgroundStyle(highlight) + textStyle(colour);
 }
 

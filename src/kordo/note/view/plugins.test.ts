@@ -200,13 +200,18 @@ describe('darkModePlugin', () => {
   it('keeps highlighted text readable, whatever the colour', () => {
     const lit = (text: string, bgColor: string) =>
       schema.node('p', null, [schema.text(text, [schema.mark('highlight', { bgColor })])]);
-    open([lit('ours', '#FFF199'), lit('theirs', '#ffee00')], darkModePlugin());
+    const whitened = schema.text('white', [
+      schema.mark('forecolor', { color: '#FFFFFF' }),
+      schema.mark('highlight', { bgColor: '#FFF199' }),
+    ]);
+    const cell = schema.node('td', { backgroundColor: '#0081c2' }, [schema.node('p', null, [whitened])]);
+    open([lit('ours', '#FFF199'), lit('theirs', '#ffee00'), cell], darkModePlugin());
     enable(true);
     const ours = [...view.dom.querySelectorAll('span')].find(
       e => !e.children.length && e.textContent === 'ours',
     );
     expect(ours && getComputedStyle(ours).backgroundColor).toBe('rgb(92, 80, 34)');
-    expect(colourOf('theirs')).toBe('rgb(51, 51, 51)');
+    expect(['theirs', 'white'].map(colourOf)).toEqual(Array(2).fill('rgb(51, 51, 51)'));
   });
 
   it('follows edits without looking at the rest of the note', () => {
