@@ -255,14 +255,21 @@ test('white takes the colour from a cell, whose text can be read in dark mode be
 test.each(kinds)('%s: what one writes in a dark cell can be read, also highlighted', async (tag, style) => {
   const editor = await open(style);
   const { page } = editor;
-  const colour = () => page.getByText('Title').evaluate(words => getComputedStyle(words).color);
-  await cell(page, 'a').click();
-  await editor.call('execCommand', tag === 'vq-table' ? 'tablecellcolor' : 'smarttablecellcolor', '#0081c2');
-  await page.keyboard.type('Title');
-  await expect.poll(colour).toBe('rgb(255, 255, 255)');
-  for (let i = 0; i < 5; i++) await page.keyboard.press('Shift+ArrowLeft');
-  await editor.call('execCommand', 'highlight', '#FFF199');
-  await expect.poll(colour).toBe('rgb(51, 51, 51)');
+  const command = tag === 'vq-table' ? 'tablecellcolor' : 'smarttablecellcolor';
+  for (const [name, words] of [
+    ['a', 'added'],
+    ['f', 'first'],
+  ]) {
+    const colour = () => page.getByText(words).evaluate(element => getComputedStyle(element).color);
+    await cell(page, name).click();
+    if (words === 'first') await page.keyboard.press('Backspace');
+    await editor.call('execCommand', command, '#0081c2');
+    await page.keyboard.type(words);
+    await expect.poll(colour).toBe('rgb(255, 255, 255)');
+    for (const _ of words) await page.keyboard.press('Shift+ArrowLeft');
+    await editor.call('execCommand', 'highlight', '#FFF199');
+    await expect.poll(colour).toBe('rgb(51, 51, 51)');
+  }
   await page.close();
 });
 

@@ -4,6 +4,7 @@ import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prose
 import { deepEqual } from '../../../common/data/deepEqual';
 import type { Untie } from '../../../common/note/NoteLife';
 import { noteLives } from '../../base/editor/noteLives';
+import { textColorOn } from '../../base/looks/colourConversion';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findCellById } from '../../base/tables/tableFinders';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';
@@ -72,7 +73,7 @@ export class SmartTableCellView implements NodeView {
     const { dom } = this;
     const { attrs } = this.node;
     dom.style.backgroundColor = attrs.backgroundColor ?? '';
-    dom.style.color = attrs.color ?? '';
+    dom.style.color = attrs.color || textColorOn(attrs.backgroundColor);
     alignContent(dom, this.node);
     if (dom.colSpan !== attrs.colspan) dom.colSpan = attrs.colspan;
     if (dom.rowSpan !== attrs.rowspan) dom.rowSpan = attrs.rowspan;

@@ -1,4 +1,5 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
+import { textColorOn } from '../../looks/colourConversion';
 import { readTypeInfo } from '../../tables/cellTypeInfo';
 import { readHeadInfos } from '../../tables/headInfos';
 import { tableKinds } from '../../tables/tableKinds';
@@ -398,7 +399,7 @@ function shownCell(node: Node): Record<string, string | undefined> {
     'border-color': null,
     'border-width': null,
     'background-color': attrs.backgroundColor,
-    color: attrs.color,
+    color: attrs.color || textColorOn(attrs.backgroundColor) || null,
     'text-align': attrs.textAlign,
     'vertical-align': attrs.verticalAlign,
     ...(rows > 1 && { height: `${(2 * rows - 2) * gap + rows * row}px` }),

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { shadeOf } from '../../../base/looks/colourConversion';
+import { textColorOn } from '../../../base/looks/colourConversion';
 
 const places: { readonly [value: string]: string } = {
   left: 'flex-start',
@@ -22,7 +22,7 @@ export function alignContent({ style }: HTMLElement, { attrs: { textAlign, verti
 /** The layer that shows a value over the cell's text has the cell's colour, on which it can be read. */
 export function fitLayer(layer: HTMLElement, { attrs }: Node): void {
   layer.style.backgroundColor = attrs.backgroundColor || '';
-  layer.style.color = shadeOf(attrs.backgroundColor) === 'dark' ? '#FFFFFF' : '';
+  layer.style.color = textColorOn(attrs.backgroundColor);
 }
 
 export function showText(layer: HTMLElement | null, cell: Node, text: string, className: string): void {
