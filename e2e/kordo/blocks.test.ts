@@ -423,3 +423,14 @@ test('plain text is in the note when its paste is answered', async () => {
   await run('paste', { type: 'plain', value: '**pasted**' });
   expect(await editor.content()).toContain('pasted');
 });
+
+test('a link can be seen in dark cells and callouts', async () => {
+  const link = '<div><a href="https://a.example">a link</a></div>';
+  const dark = btoa(JSON.stringify({ bgColorId: 'color27355F' }));
+  const { text } = await open(
+    `${link}<table><tbody><tr><td style="background-color: #0081c2;">${link}</td></tr></tbody></table>` +
+      `<div style="--vq-callout:${dark};">${link}</div>`,
+  );
+  const colours = () => text('a link').evaluateAll(links => links.map(each => getComputedStyle(each).color));
+  await expect.poll(colours).toEqual(['rgb(51, 119, 221)', 'rgb(255, 255, 255)', 'rgb(255, 255, 255)']);
+});
