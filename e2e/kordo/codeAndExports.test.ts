@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Browser } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { EditorPage, launch } from './editorPage.ts';
+import { media, openClient, showNote } from './kordoMedia.ts';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -88,6 +89,20 @@ test('a note becomes pictures and a Word document', async () => {
 
   const { parts } = JSON.parse(await editor.call('execCommand', 'exportWord'));
   expect(parts['word/document.xml']).toMatch(/<w:color w:val="770088"\/>.{0,80}>let</);
+  await page.close();
+});
+
+test('a picture that is selected is printed without its tools and frame', async () => {
+  const editor = await openClient(browser, 'mac');
+  const { page } = editor;
+  await showNote(editor, media('picture'));
+  await page.locator('.vq-media-image__image').click();
+  const tools = ['.hoverMenu', '.vq-media-image__size-frame'].map(part => page.locator(`vq-note ${part}`));
+  for (const each of tools) await each.waitFor();
+  await editor.call('execCommand', 'printmode', true);
+  for (const each of tools) await each.waitFor({ state: 'hidden' });
+  await editor.call('execCommand', 'printmode', false);
+  for (const each of tools) await each.waitFor();
   await page.close();
 });
 
