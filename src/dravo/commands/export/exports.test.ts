@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Editor } from '../../base/editor/Editor';
 import { startEditor } from '../../shell/testing/startEditor';
+import { fitTables } from './snapshot/fitTables';
 
 let editor: Editor;
 afterEach(() => {
@@ -145,6 +146,21 @@ test('the print version shows files and check boxes on paper, and gives the note
   expect(document.getElementById('print-container')).toBeNull();
   expect(editor.field.getClientRects()).toHaveLength(1);
   expect(execCommand).not.toHaveBeenCalled();
+});
+
+test('a table that is wider than the note is whole on paper and in pictures', async () => {
+  const columns = '<col style="width: 300px;" />'.repeat(8);
+  const cells = '<td><div>x</div></td>'.repeat(8);
+  await open(`<table><colgroup>${columns}</colgroup><tbody><tr>${cells}</tr></tbody></table>`);
+  const hasLastCell = (note: Element) =>
+    [...note.querySelectorAll('td')].at(-1)!.getBoundingClientRect().right <=
+    note.getBoundingClientRect().right;
+  expect(hasLastCell(editor.field)).toBe(false);
+  editor.execCommand('printpreview');
+  expect(hasLastCell(document.getElementById('print-container')!)).toBe(true);
+  editor.execCommand('printpreview', undefined, { disable: true });
+  fitTables(editor.field);
+  expect(hasLastCell(editor.field)).toBe(true);
 });
 
 test('a note is drawn page by page, with its title on the first', async () => {

@@ -79,6 +79,14 @@ function filePlaceholder(file: Element, texts: Labels): HTMLElement {
   return added('div', className, file.getAttribute('data-filename') || texts[`${kind}_file`]);
 }
 
+/** The columns keep their proportions, however narrow the paper is. */
+function shareWidth(table: Element): void {
+  const columns = [...table.querySelectorAll<HTMLElement>(':scope > colgroup > col')];
+  const widths = columns.map(({ style }) => Number.parseFloat(style.width) || 0);
+  const whole = widths.reduce((sum, width) => sum + width, 0);
+  if (whole) for (const [at, { style }] of columns.entries()) style.width = `${(100 * widths[at]) / whole}%`;
+}
+
 /** The note as paper can show it. */
 function printableNote(editor: Editor, texts: Labels): ChildNode[] {
   const copy = editor.field.cloneNode(true) as HTMLElement;
@@ -91,6 +99,7 @@ function printableNote(editor: Editor, texts: Labels): ChildNode[] {
     box.classList.toggle(CHECKED_CLASS, todo.getAttribute('checked') === 'true');
     todo.replaceWith(box);
   }
+  for (const table of copy.querySelectorAll('vq-table table')) shareWidth(table);
   return [...copy.childNodes];
 }
 

@@ -1,6 +1,7 @@
 import { elementToPng } from '../../../../common/snapshot/elementToPng';
 import { pageCommands } from '../../../base/host/pageCommands';
 import { SingleCommand } from '../../../base/plugins/SingleCommand';
+import { fitTables } from './fitTables';
 import { pagination } from './pagination';
 import './snapshot.css';
 
@@ -60,6 +61,7 @@ export class Snapshot extends SingleCommand {
         header.replaceChildren(...page.filter(isTitle));
         note.replaceChildren(...page.filter(block => !isTitle(block)));
         await this.loadPictures(note);
+        fitTables(note);
         const height = Math.max(1, Math.ceil(wrapper.getBoundingClientRect().height));
         const background = getComputedStyle(document.body).backgroundColor;
         const data = await elementToPng(wrapper, { width, height, background });
