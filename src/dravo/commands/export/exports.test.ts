@@ -157,7 +157,9 @@ test('a table that is wider than the note is whole on paper and in pictures', as
     note.getBoundingClientRect().right;
   expect(hasLastCell(editor.field)).toBe(false);
   editor.execCommand('printpreview');
-  expect(hasLastCell(document.getElementById('print-container')!)).toBe(true);
+  const paper = document.getElementById('print-container')!;
+  expect(hasLastCell(paper)).toBe(true);
+  expect(getComputedStyle(paper.querySelector('vq-adornments')!).display).toBe('none');
   editor.execCommand('printpreview', undefined, { disable: true });
   fitTables(editor.field);
   expect(hasLastCell(editor.field)).toBe(true);
