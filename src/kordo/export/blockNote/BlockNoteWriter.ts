@@ -149,8 +149,11 @@ export class BlockNoteWriter {
 
   private readonly listToMarkup =
     (tag: string): Rule =>
-    (list, pos, depth) =>
-      `<${tag}>${this.each(list, pos, (item, at) => this.write(item, at, depth + 1))}</${tag}>`;
+    (list, pos, depth) => {
+      const first = Number(list.attrs.start) || 1;
+      const start = first === 1 ? '' : ` start="${first}"`;
+      return `<${tag}${start}>${this.each(list, pos, (item, at) => this.write(item, at, depth + 1))}</${tag}>`;
+    };
 
   private readonly image: Rule = ({ attrs }) => {
     const hash = escapeAttribute(attrs.hash);

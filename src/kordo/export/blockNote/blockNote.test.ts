@@ -45,6 +45,8 @@ test.each<[string, Node[], string]>([
     [make('baidumap', [], { mapType: 'dir', fromName: 'undefined', toName: 'B' })],
     '>起点 - B<',
   ],
+  ['a list from one on', [make('ol', [make('li', p('a'))])], '<ol><li>'],
+  ['a list that goes on', [make('ol', [make('li', p('a'))], { start: 3 })], '<ol start="3"><li>'],
   ['499 bytes', [file(499)], '<div class="filesize">499 B</div>'],
   ['500 bytes', [file(500)], '<div class="filesize">1 KB</div>'],
   ['499500 bytes', [file(499_500)], '<div class="filesize">1 MB</div>'],
