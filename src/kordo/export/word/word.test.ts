@@ -25,7 +25,7 @@ function parse(text: string): Document {
 
 const orders: { [name: string]: string } = {
   pPr: 'pStyle keepNext numPr pBdr shd spacing ind jc outlineLvl',
-  rPr: 'rStyle rFonts b bCs i strike color sz szCs u shd',
+  rPr: 'rStyle rFonts b bCs i strike color sz szCs u shd vertAlign',
   tcPr: 'tcW gridSpan vMerge shd vAlign',
   pBdr: 'top left bottom right',
 };
@@ -78,6 +78,7 @@ test.each<[string, Node[], string | RegExp]>([
     [p([marked('a', ['forecolor', { color: 'rgb(255, 0, 16)' }])])],
     '<w:color w:val="FF0010"/>',
   ],
+  ['raised text', [p(['10', marked('2', 'superscript')])], '<w:vertAlign w:val="superscript"/>'],
   ['a heading', [make('h', 'a', { level: 2 })], '<w:pPr><w:pStyle w:val="2"/>'],
   ['an indent', [p('a', { indent: 2 })], '<w:ind w:leftChars="200" w:left="420"/>'],
   ['justified text as it is', [p('a', { textAlign: 'justify' })], /^(?!.*w:jc)/],

@@ -57,6 +57,9 @@ const markWriters: { readonly [mark: string]: MarkWriter } = {
   highlight: ({ bgColor }, node) => [node?.parent?.attrs?.summary ? null : shading(bgColor)],
   code: () => [shading('F2F2F7')],
   fontname: ({ fontname }) => [textFont(fontname)],
+  // 10² is not 102.
+  superscript: () => [property('vertAlign', { val: 'superscript' })],
+  subscript: () => [property('vertAlign', { val: 'subscript' })],
 };
 
 export const wordRunProperties = (marks: ExportNode['marks'] = [], node?: ExportNode): (Property | null)[] =>
