@@ -61,7 +61,7 @@ function Usage({ counter, limit, remaining }: { counter: number; limit: number; 
   const t = (key: string) => kordoL10n.t(key);
   const count = (value: number) => (value < 0 ? t('unlimited') : value);
   return (
-    <span ref={box} className={classes.usage}>
+    <span ref={box}>
       <button
         type="button"
         className={classes.iconButton}
