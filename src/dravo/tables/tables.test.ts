@@ -393,6 +393,8 @@ test('a dark cell has light text, also what is written there later, and marked w
   for (const cell of [filled, empty])
     expect(getComputedStyle(startContent(cell).parentElement!).color).toBe('rgb(255, 255, 255)');
   expect(getComputedStyle(endContent(filled).parentElement!).color).toBe('rgb(0, 0, 0)');
+  empty.innerHTML = '<div><a href="https://a.example">a link</a></div>';
+  expect(getComputedStyle(empty.querySelector('a')!).color).toBe('rgb(255, 255, 255)');
 });
 
 test.each([
