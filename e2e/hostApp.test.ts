@@ -436,6 +436,29 @@ test('a picture that is put below the window comes into view, and the file of ea
     .toEqual(['500.png', '400.png']);
 });
 
+test('a note is printed whole, also what is folded', async () => {
+  const vqml = '<vq-note><div>first</div><h2>Head</h2><div>hidden</div></vq-note>';
+  ({ guid } = await app.notes.create({ title: 'Folded', vqml }));
+  const tab = await openTab();
+  const hidden = noteIn(tab).getByText('hidden');
+  await noteIn(tab).getByText('Head').hover();
+  await noteIn(tab).locator('.heading-arrow').first().click();
+  await hidden.waitFor({ state: 'hidden' });
+  const printing = noteIn(tab).evaluate(
+    (note: HTMLElement) =>
+      new Promise<boolean | undefined>(resolve => {
+        window.print = () => {
+          const lines = [...note.querySelectorAll('div')];
+          resolve(lines.find(line => line.textContent === 'hidden')?.checkVisibility());
+          window.dispatchEvent(new Event('afterprint'));
+        };
+      }),
+  );
+  await tab.getByRole('button', { name: 'Print', exact: true }).click();
+  expect(await printing).toBe(true);
+  await hidden.waitFor({ state: 'hidden' });
+});
+
 test('a stored file counts as stored, however its note was written', async () => {
   const hash = await app.notes.addResource(Buffer.from('tea'));
   const file = { hash, url: `/resources/${hash}`, filename: 'tea.txt', mime: 'text/plain', filesize: 3 };

@@ -7,7 +7,7 @@ import { type Box, showCurrentMatch } from './currentMatch';
 import type { EditorHost, EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
 import { addMissingResource, editLink, insertFiles, loaded, pickFile } from './insertions';
-import { exportPictures, exportWord, onSnapshotData, onSnapshotReady } from './kordoExports';
+import { exportPictures, exportWord, onSnapshotData, onSnapshotReady, printNote } from './kordoExports';
 import { dialogOf, hear, type Listeners, readAnswer } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile } from './program';
 import { endTypingAhead } from './typedAhead';
@@ -274,7 +274,7 @@ export const kordo: HostProgram<KordoOperations, StyleState> = {
     { name: 'Edit together in a second window', run: share },
     { name: 'Word document', run: exportWord },
     { name: 'Pictures', run: exportPictures },
-    { name: 'Print', run: host => host.page.print() },
+    { name: 'Print', run: printNote },
     {
       name: 'Save as template',
       async run(host) {

@@ -57,6 +57,14 @@ export function exportWord(host: EditorHost): void {
   });
 }
 
+/** Paper has nothing folded, scrolled or still to be drawn. */
+export function printNote(host: EditorHost): void {
+  whenDrawn(host, () => {
+    host.page.addEventListener('afterprint', () => host.VQ.execCommand('snapshotFinish'), { once: true });
+    host.page.print();
+  });
+}
+
 const pictures = new WeakMap<Window, string[]>();
 
 /** The page sends one picture after the other. */
