@@ -459,6 +459,18 @@ test('a note is printed whole, also what is folded', async () => {
   await hidden.waitFor({ state: 'hidden' });
 });
 
+test('an export that fails says so, and leaves the note as one writes it', async () => {
+  const tab = await openTab();
+  await tab.evaluate(() => {
+    URL.createObjectURL = () => {
+      throw new Error('refused');
+    };
+  });
+  await tab.getByRole('button', { name: 'Word document' }).click();
+  await tab.getByRole('dialog').getByText('could not be exported').waitFor();
+  await tab.frameLocator('iframe').locator('body:not(.snapshotShare)').waitFor();
+});
+
 test('a stored file counts as stored, however its note was written', async () => {
   const hash = await app.notes.addResource(Buffer.from('tea'));
   const file = { hash, url: `/resources/${hash}`, filename: 'tea.txt', mime: 'text/plain', filesize: 3 };

@@ -22,7 +22,8 @@ interface WordFiles {
 /** Packs what the page wrote, and the note's pictures, into a document. */
 async function writeWord(host: EditorHost): Promise<void> {
   const answer = host.VQ.execCommand('exportWord');
-  const { parts = {}, media = [] } = readAnswer<WordFiles>(answer);
+  const { parts, media = [] } = readAnswer<WordFiles>(answer);
+  if (!parts) throw new Error('The page has written no document');
   const files: Record<string, Uint8Array> = {};
   for (const [path, text] of Object.entries(parts)) files[path] = new TextEncoder().encode(text);
   for (const { path, hash, data } of media) {
@@ -52,8 +53,13 @@ export function onSnapshotReady({ success }: KordoNotifications['snapshotReady']
 /** Pictures have their size in the document only where the page has drawn them. */
 export function exportWord(host: EditorHost): void {
   whenDrawn(host, async () => {
-    await writeWord(host);
-    host.VQ.execCommand('snapshotFinish');
+    try {
+      await writeWord(host);
+    } catch {
+      void host.ask('showConfirmAlert', { titleText: 'The note could not be exported', cancelText: 'Close' });
+    } finally {
+      host.VQ.execCommand('snapshotFinish');
+    }
   });
 }
 
