@@ -8,6 +8,7 @@ import { sizeOf } from './layout/measureNode';
 import { boxOf } from './layout/nodeBox';
 import { MindMap } from './MindMap';
 import type { NodeChanges } from './NodeChanges';
+import { toPng } from './picture/toDataUrl';
 
 const node = (id: string, parent: string, more: Partial<MindMapNode> = {}): MindMapNode => ({
   id,
@@ -222,6 +223,18 @@ test('an image that says nothing of its size is shown', async () => {
   await open(tree({ children: [node('a', '1', { relatedImage: { hash: 'h', url: 'about:blank' } })] }));
   const { width, height } = document.querySelector('.node__image-container')!.getBoundingClientRect();
   expect([width, height]).toEqual([72, 72]);
+});
+
+test('the picture of a map can be read, however far one has zoomed out', async () => {
+  const { layout } = await open();
+  const widthAt = async (scale: number) => {
+    layout!.scale = scale;
+    const picture = new Image();
+    picture.src = await toPng(layout!);
+    await picture.decode();
+    return picture.naturalWidth;
+  };
+  expect(await widthAt(0.25)).toBeGreaterThanOrEqual(await widthAt(1));
 });
 
 test('two slow fingers zoom as far as fast ones', async () => {

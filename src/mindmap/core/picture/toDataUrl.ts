@@ -85,7 +85,8 @@ export async function toPng(layout: TreeLayout): Promise<string> {
   if (!drawing) throw new Error('nothing is drawn');
   if (!(await takeImagesIn(layout.treeContainer, drawing)))
     throw new Error('an image may be shown, but not read');
-  return generateImageDataUrl(addressOf(drawing), window.devicePixelRatio || 1);
+  // However far one has zoomed out, the texts can be read.
+  return generateImageDataUrl(addressOf(drawing), (window.devicePixelRatio || 1) / Math.min(layout.scale, 1));
 }
 
 /** Draws a picture's address as PNG; the longer side stays within what canvases can hold. */
