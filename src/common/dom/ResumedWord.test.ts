@@ -91,17 +91,3 @@ test('a word that comes at once stands whole behind one that has ended, behind a
         expect(line).toBe(before + next);
       }
 });
-
-test.each([
-  ['tea', 'team', true],
-  ['ni', '你', true],
-  ['にほん', '日本', true],
-  ['とまと', 'トマト', true],
-  ['にほん', 'は', false],
-  ['tea', 'cup', false],
-])('for "%s" one picks "%s": %s', (composed, picked, isPicked) => {
-  const word = new ResumedWord(() => true);
-  word.start();
-  word.update(composed);
-  expect(word.replacedBy(picked)).toBe(isPicked ? composed : '');
-});

@@ -48,9 +48,7 @@ export class ResumedWord {
   replacedBy(data: string): string {
     const { word } = this;
     if (!word || !/^\p{L}[\p{L}\p{M}'’-]* ?$/u.test(data)) return '';
-    const isSpelled = /^[a-z' ]+$/i.test(word) && /^\p{Script=Han}/u.test(data);
-    const isKana = /^[\p{Script=Hiragana}\p{Script=Katakana}ー]+$/u.test(word);
-    const isWritten = isSpelled || (isKana && /^[\p{Script=Han}\p{Script=Katakana}]/u.test(data));
+    const isWritten = /^[a-z' ]+$/i.test(word) && /^\p{Script=Han}/u.test(data);
     return isWritten || (data.length > 1 && data[0].toLowerCase() === word[0].toLowerCase()) ? word : '';
   }
 
