@@ -13,7 +13,11 @@ afterEach(() => {
   editor?.cleanup();
   dispatch(setDarkmode(false));
 });
-vi.stubGlobal('VQ', { notifyAsync() {}, convertCorvantaLinkToPublicLink: (href: string) => href });
+vi.stubGlobal('VQ', {
+  notify() {},
+  notifyAsync() {},
+  convertCorvantaLinkToPublicLink: (href: string) => href,
+});
 
 const content =
   '<div>ab <b>cd</b> <a href="https://a.example/">ef gh</a> ij</div><h2>kl</h2><div>mn</div>' +

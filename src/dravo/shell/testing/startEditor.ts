@@ -9,7 +9,7 @@ import { mountOverlays } from './mountOverlays';
 export async function startEditor(vqml = '', payload: EditorPayload = {}): Promise<Editor> {
   document.querySelector('vq-note')?.remove();
   // Of some things the host hears whatever a test is about: two quick clicks are a double click.
-  Object.assign(globalThis, { VQ: (globalThis as { VQ?: object }).VQ ?? { notifyAsync() {} } });
+  Object.assign(globalThis, { VQ: (globalThis as { VQ?: object }).VQ ?? { notify() {}, notifyAsync() {} } });
   const field = document.createElement('vq-note');
   field.id = 'vq-note';
   document.body.prepend(field);
