@@ -65,7 +65,7 @@ const looksLike = (list: Element, other: Element) =>
 export const canBeOne = (list: Element, next: Element): boolean =>
   list.localName === next.localName && looksLike(list, next) && isChecklist(list) === isChecklist(next);
 
-function mergeSiblingUls(root: ParentNode): void {
+export function mergeSiblingUls(root: ParentNode): void {
   // The outermost first: lists within them come to stand side by side then.
   for (const list of root.querySelectorAll('ul')) {
     const before = list.previousSibling;

@@ -6,6 +6,7 @@ import { zeroWidthSpace } from '../../base/dom/emptiness';
 import { isBr, isLi, matches } from '../../base/dom/nodeKinds';
 import { format } from '../../base/editor/format';
 import { parseSafely } from '../../base/editor/parseSafely';
+import { mergeSiblingUls } from '../../base/lists/normalizeLists';
 import { INVALID_HTML_CHARS } from '../../base/normalize/normalizeHtml';
 import { objectLine } from '../../base/normalize/partialNormalize';
 import { BasePlugin } from '../../base/plugins/BasePlugin';
@@ -129,6 +130,8 @@ export class VqmlFilter extends BasePlugin {
       removeStyle(copied, '-vq-clipboard');
     writeScriptsAsTags(content);
     for (const list of content.querySelectorAll('ul')) partByBoxes(list);
+    // As they are when the note is read again.
+    mergeSiblingUls(content);
     while (content.firstChild) root.append(content.firstChild);
     const markup = new XMLSerializer()
       .serializeToString(root)
