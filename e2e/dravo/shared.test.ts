@@ -293,6 +293,18 @@ test('a box that two people tick at once stays, whoever takes that back', { time
   }
 });
 
+test('who opens a shared note later has no old date in a smart table for one that was written over', async () => {
+  const cell = '<td style="--vq-cellValue:1767225600000;"><div>2026-01-01</div></td>';
+  const { guid, writers } = await share(
+    `<table style="--vq-type:smarttable;"><tbody><tr>${cell}</tr></tbody></table>${lines('end')}`,
+    1,
+  );
+  await writers[0].typeAfter('2026-01-0', '6');
+  await settled(writers);
+  const late = await join(guid, 1, lines('end'));
+  expect(await late.host.saved()).toMatch(/<td(?!.*cellValue).*2026-01-061/);
+});
+
 test('several people write in one task list, and no task is lost, in the note or by the host', {
   timeout: 120_000,
 }, async () => {

@@ -1,6 +1,7 @@
 import { isEmptyContent } from '../base/dom/emptiness';
 import { inlineStyles } from '../base/dom/layoutStyle';
 import { isVqtable } from '../base/dom/nodeKinds';
+import { plainText } from '../base/dom/plainText';
 import { format } from '../base/editor/format';
 import { allParagraphs } from '../base/paragraphs/paragraph';
 import { BasePlugin, type DomUpdateEvent } from '../base/plugins/BasePlugin';
@@ -55,12 +56,12 @@ function showColumnTitles(table: HTMLTableElement): void {
 const columnName = 'data-column';
 
 function numberColumns(table: HTMLTableElement): void {
-  const titles = isSmartTable(table) ? [...(table.tHead?.rows[0]?.cells ?? [])] : [];
+  const titles = [...table.querySelectorAll(':scope > thead > tr[style*="--vq-compatible"] > *')];
   if (titles.length !== columnHeads(table).length) return;
   for (const [column, title] of titles.entries()) title.setAttribute(columnName, String(column));
 }
 
-const inOneLine = (text: string | null) => (text ?? '').replace(/[\s\u200b]+/g, ' ').trim();
+const inOneLine = (text: string) => text.replace(/[\s\u200b]+/g, ' ').trim();
 
 /** The row of titles is for readers like this one: the newer editor goes by what the table itself says. */
 function writeColumnHeads(table: HTMLTableElement): void {
@@ -70,7 +71,7 @@ function writeColumnHeads(table: HTMLTableElement): void {
   const heads = columnHeads(table);
   const now = titles.map(title => ({
     ...heads[Number(title.getAttribute(columnName) ?? -1)],
-    text: inOneLine(title.textContent),
+    text: inOneLine(plainText(title)),
   }));
   const isSame =
     titles.length === heads.length &&

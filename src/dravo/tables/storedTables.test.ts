@@ -82,15 +82,20 @@ test('a row that is added to a smart table stands below its last one, without th
   expect([...tBodies[0].rows].map(storedIn)).toEqual(['9', '']);
 });
 
-test('the titles of a smart table are the newer editor’s, too, after one was changed and a column has come', async () => {
+test('the titles of a smart table are the newer editor’s, too, after one was changed and rows and columns have come', async () => {
   editor = await startEditor(`<vq-note><div>x</div>${smart}<div>y</div></vq-note>`);
   editor.enterEditMode();
   placeCaret(editor, 'A');
+  editor.execCommand('inserttablerow', 'before');
   editor.execCommand('inserttablecol');
-  editor.field.querySelector('[data-column]')!.textContent = 'B';
-  const { style } = parse(savedContent(editor)).querySelector('table')!;
+  editor.field.querySelector('[data-column]')!.innerHTML = 'B<br>C';
+  const saved = savedContent(editor);
+  const { style } = parse(saved).querySelector('table')!;
   const heads: { text: string }[] = JSON.parse(style.getPropertyValue('--vq-headInfos'));
-  expect(heads.map(({ text }) => text)).toEqual(['', 'B']);
+  expect(heads.map(({ text }) => text)).toEqual(['', 'B C']);
+  editor.cleanup();
+  editor = await startEditor(`<vq-note>${saved}</vq-note>`);
+  expect(parse(savedContent(editor)).querySelector('table')!.getAttribute('style')).toBe(style.cssText);
 });
 
 test.each(['', ' cellpadding="4"'])('a caption becomes the line above its table%s', async attributes => {

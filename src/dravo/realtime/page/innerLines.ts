@@ -16,9 +16,15 @@ export interface InnerLine {
   to: number;
 }
 
-/** The editor's own classes mark the blocks whose lines the filters treat in a way of their own. */
+/**
+ * The editor's own classes mark the blocks whose lines the filters treat in a way of their own. With its text a
+ * smart table's cell changes its date or number.
+ */
 const isPlain = ({ element, looks }: PageBlock) =>
-  isElementNode(element) && !element.className.includes('vq-') && !keepsBlanks.test(looks);
+  isElementNode(element) &&
+  !element.className.includes('vq-') &&
+  !keepsBlanks.test(looks) &&
+  !looks.includes('--vq-cellValue');
 
 /** The line that this unit ends, if it is such a one and all of it is shared. */
 function innerLineAt(units: readonly PageUnit[], end: number): InnerLine | undefined {
