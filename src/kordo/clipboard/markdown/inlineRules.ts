@@ -146,15 +146,19 @@ export const codeSpan: InlineRule = (state, silent) => {
   return true;
 };
 
-/** Between "\(" and "\)", or "\[" and "\]", assistants write formulas. "\[1\]" is none. */
-const source = /^\\(?:\(.+?\\\)|\[(?:(?!\\\]).)*?(?!\\\])[\\^_=].*?\\\]|[{}]|\\(?=\s|$))/;
+/**
+ * Between "\(" and "\)", or "\[" and "\]", assistants write formulas. "\[1\]" and "\[a \- b\]" are none. Where such a
+ * bracket stands on a line of its own, the lines below have signs that no markdown needs a backslash for.
+ */
+const source = /^\\(?:\(.+?\\\)|\[(.*?)\\\]|[{},;:%&]|\\(?=\s|$))/;
+const ofFormula = /(?:^|[^\\])[\^_=]|\\[a-z\\]/i;
 
-/** The backslashes of a formula's source are no escapes, also where its brackets stand on lines of their own. */
+/** The backslashes of a formula's source are no escapes. */
 export const formulaSource: InlineRule = (state, silent) => {
   const { src, pos, posMax } = state;
   const pattern = /^\s*\\[[\]]\s*$/.test(src) ? /^\\./ : source;
-  const [found] = pattern.exec(src.slice(pos, posMax)) ?? [];
-  return !!found && takeAsText(state, found, silent);
+  const [found, inBrackets = '='] = pattern.exec(src.slice(pos, posMax)) ?? [];
+  return !!found && ofFormula.test(inBrackets) && takeAsText(state, found, silent);
 };
 
 /** A formula between two pairs of dollar signs. */
