@@ -51,8 +51,8 @@ test.each([
   ],
   [
     'remarks in the margin',
-    "<p class=MsoNormal>A<span class=MsoCommentReference><a class=msocomanchor>[AB1]</a></span></p><div style='mso-element:comment-list'><hr><p>B</p></div>",
-    '<p class="MsoNormal">A</p>',
+    "<p class=MsoNormal>A<span class=MsoCommentReference><a class=msocomanchor>[AB1]</a><span style='mso-special-character:comment'>&nbsp;</span>C</span></p><div style='mso-element:comment-list'><hr><p>B</p></div>",
+    '<p class="MsoNormal">A<span class="MsoCommentReference">C</span></p>',
   ],
   ['the bullets of a slide', slideItem(0.25, 'A') + slideItem(0.75, 'B'), '<ul>A<ul>B</ul></ul>'],
 ])('%s', (_, html, expected) => {

@@ -141,10 +141,13 @@ function readOnlineItems(root: ParentNode): void {
   }
 }
 
-/** What readers have remarked in the margin stands behind the words meant, as a sign, and at the end. */
+/**
+ * What readers have remarked in the margin stands behind the words meant, as a sign, and at the end. Words that were
+ * written right behind such a sign have its class.
+ */
 function removeRemarks(root: ParentNode): boolean {
   const remarks = root.querySelectorAll(
-    '.MsoCommentReference, .msocomanchor, [style*="mso-element:comment-list"]',
+    '.msocomanchor, [style*="mso-special-character:comment"], [style*="mso-element:comment-list"]',
   );
   for (const remark of remarks) remark.remove();
   return remarks.length > 0;
