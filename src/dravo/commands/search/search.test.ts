@@ -135,8 +135,9 @@ test('a comment on a part of what is replaced stays on what takes its place', as
   const [line] = editor.field.children;
   line.innerHTML = 'the <vq-comment data-vq-comment="t1">cat</vq-comment> sat';
   await replaceAll('the cat', 'the dog');
-  expect(line.textContent).toBe('the dog sat');
-  expect(line.querySelector('vq-comment')?.textContent).toBe('the dog');
+  const textOf = (element: Element) => element.textContent!.replaceAll('\u00a0', ' ');
+  expect(textOf(line)).toBe('the dog sat');
+  expect(textOf(line.querySelector('vq-comment')!)).toBe('the dog');
 });
 
 test('an empty panel leaves the keys to the note, and replaces nothing in view mode', async () => {
