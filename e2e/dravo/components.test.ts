@@ -42,7 +42,8 @@ test.each([
   [{ isBusiness: true, businessID: 3 }, 'team_templates', 'activateapp'],
 ])('the prompt leads the user %j to the templates', async (user, category, request) => {
   const dravo = await open();
-  await dravo.show(lines(''), { user, templates: { enabled: true }, lockDefaultApp: true });
+  const env = { client: 'web', margin: { note: { left: 20 } } };
+  await dravo.show('', { env, user, templates: { enabled: true }, lockDefaultApp: true });
   await dravo.page.getByRole('button', { name: 'Template' }).click();
   await expect.poll(() => dravo.sent(request)).toHaveLength(1);
   for (const action of ['show_qz_templates_entrance', 'click_qz_templates_entrance'])

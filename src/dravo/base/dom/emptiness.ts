@@ -32,7 +32,8 @@ function everyNode(node: Node, test: (node: Node) => boolean): boolean {
 function isEmptyLeaf(element: HTMLElement, { root, ignoreAttachments }: EmptyOptions): boolean {
   if (!element.style) return true;
   if (marksSelection(element)) return false;
-  if (element === root) return true;
+  // Its style is how the page shows it: its margins and its zoom.
+  if (element === root || isVqnote(element)) return true;
   if (isBlockNode(element) && (hasLayoutStyle(element) || hasMetadata(element))) return false;
   if (element.style.clear) return false;
   if (ignoreAttachments && matches(element, '.vq-media-file')) return true;
