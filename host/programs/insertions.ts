@@ -32,15 +32,17 @@ export async function resourcesOf(vqml: string, host: HostContext) {
 }
 
 /** What a template, or a copy out of another note, has brought along without its record. */
-export async function addMissingResource(hash: string, host: EditorHost): Promise<void> {
+export async function addMissingResources(host: EditorHost, asked?: string): Promise<void> {
   const { guid } = host.note ?? {};
-  await host.saveContent();
-  const file = (await resourcesOf(host.note?.vqml ?? '', host))[hash];
-  if (!file || host.note?.guid !== guid) return;
-  void host.saveNote({ resources: { ...host.note?.resources, [hash]: file } });
+  // Looking at a note doesn't store it anew.
+  const answer = host.VQ.queryCommandValue('content', { resetChangesState: false });
+  const named = Object.values(await resourcesOf(readAnswer<{ value?: string }>(answer).value ?? '', host));
+  const files = named.filter(({ hash }) => hash === asked || !host.note?.resources?.[hash]);
+  if (!files.length || host.note?.guid !== guid) return;
+  void host.saveNote({ resources: { ...host.note?.resources, ...byHash(files) } });
   host.VQ.execCommand(
     'resources',
-    loaded([file]).map(record => ({ ...record, action: 'update' })),
+    loaded(files).map(record => ({ ...record, action: 'update' })),
   );
 }
 

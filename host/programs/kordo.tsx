@@ -6,7 +6,7 @@ import { aiConfig } from './aiScenarios';
 import { type Box, showCurrentMatch } from './currentMatch';
 import type { EditorHost, EditorOperations } from './editorHost';
 import { FormattingToolbar } from './FormattingToolbar';
-import { addMissingResource, editLink, insertFiles, loaded, pickFile } from './insertions';
+import { addMissingResources, editLink, insertFiles, loaded, pickFile } from './insertions';
 import { exportPictures, exportWord, onSnapshotData, onSnapshotReady, printNote } from './kordoExports';
 import { dialogOf, hear, type Listeners, readAnswer } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile } from './program';
@@ -204,7 +204,8 @@ const notifications: Listeners<KordoNotifications, EditorOperations> = {
     host.VQ.execCommand('bookmark', title ? { type, url, title } : { type, error: { type: 'invalid' } });
   },
   selectResource: (info, host) => pickFile(host, info.accept),
-  fetchResourceState: ({ hash }, host) => addMissingResource(hash, host),
+  fetchResourceState: ({ hash }, host) => addMissingResources(host, hash),
+  resourcesChanged: (_, host) => addMissingResources(host),
   async openTemplate(_, host) {
     const templates: { guid: string; description: string }[] = await (
       await fetch('/third/template/metadata/-')

@@ -65,20 +65,27 @@ test('a note that is made of a template has the records of its files', async () 
   ]);
 });
 
-test('a picture that a template has brought into the open note gets its record', async () => {
-  const { host, note } = openNote();
-  note.vqml = '<vq-note><vq-media hash="new" type="image/png" filename="hills.png"/></vq-note>';
-  const execCommand = vi.fn();
-  Object.assign(host, { VQ: { execCommand } });
-  kordo.onCall('', 'handlePageEvent', ['fetchResourceState', '{"hash":"new"}'], host);
-  await vi.waitFor(() => expect(execCommand).toHaveBeenCalled());
-  const record = { hash: 'new', mime: 'image/png', filename: 'hills.png' };
-  expect(note.resources).toMatchObject({ old: resource('old'), new: record });
-  expect(execCommand.mock.lastCall).toMatchObject([
-    'resources',
-    [{ ...record, action: 'update', state: 'loaded', metaexist: true }],
-  ]);
-});
+test.each<[string, HostProgram<any, any>, string, string]>([
+  ['newer', kordo, 'fetchResourceState', '{"hash":"new"}'],
+  ['older', dravo, 'resourcesChanged', '{}'],
+])(
+  'a picture that a template has brought into the open note gets its record in the %s editor',
+  async (_, editor, ...told) => {
+    const { host, note } = openNote();
+    const media = (hash: string) => `<vq-media hash="${hash}" type="image/png" filename="hills.png"/>`;
+    const value = `<vq-note>${media('old')}${media('new')}</vq-note>`;
+    const execCommand = vi.fn();
+    Object.assign(host, { VQ: { execCommand, queryCommandValue: () => JSON.stringify({ value }) } });
+    editor.onCall('', 'handlePageEvent', told, host);
+    await vi.waitFor(() => expect(execCommand).toHaveBeenCalled());
+    const record = { hash: 'new', mime: 'image/png', filename: 'hills.png' };
+    expect(note.resources).toMatchObject({ old: resource('old'), new: record });
+    expect(execCommand.mock.lastCall).toMatchObject([
+      'resources',
+      [{ ...record, action: 'update', state: 'loaded', metaexist: true }],
+    ]);
+  },
+);
 
 test.each([
   [100, true],

@@ -23,8 +23,9 @@ export interface KordoNotifications {
   snapshotData: { success: false } | { success: true; data: string; pageTotal: number; pageIndex: number };
   awarenessChange: { userList: readonly { userID?: string | number }[] };
   rteWebsocketStatus: { status: string };
-  /** Of the older editor. */
+  /** These two are the older editor's. */
   realtimeConnectStateChanged: { connected: boolean };
+  resourcesChanged: object;
   rteConvertFinished: { code: number };
   requestAuth: { serviceName: string };
   getFromCache: { href: string; correlationId: number };
