@@ -424,13 +424,18 @@ test('plain text is in the note when its paste is answered', async () => {
   expect(await editor.content()).toContain('pasted');
 });
 
-test('a link can be seen in dark cells and callouts', async () => {
-  const link = '<div><a href="https://a.example">a link</a></div>';
+test('a link and highlighted words can be seen in dark cells and callouts', async () => {
+  const lit = (words: string, colour: string) => `<span style="background-color: ${colour};">${words}</span>`;
+  const link = `<div><a href="https://a.example">a link</a>${lit('pale', '#FFF199')}${lit('deep', '#222222')}</div>`;
   const dark = btoa(JSON.stringify({ bgColorId: 'color27355F' }));
   const { text } = await open(
     `${link}<table><tbody><tr><td style="background-color: #0081c2;">${link}</td></tr></tbody></table>` +
       `<div style="--vq-callout:${dark};">${link}</div>`,
   );
-  const colours = () => text('a link').evaluateAll(links => links.map(each => getComputedStyle(each).color));
-  await expect.poll(colours).toEqual(['rgb(51, 119, 221)', 'rgb(255, 255, 255)', 'rgb(255, 255, 255)']);
+  const coloursOf = (words: string) =>
+    text(words).evaluateAll(all => all.map(each => getComputedStyle(each).color));
+  const [white, grey] = ['rgb(255, 255, 255)', 'rgb(51, 51, 51)'];
+  await expect.poll(() => coloursOf('a link')).toEqual(['rgb(51, 119, 221)', white, white]);
+  expect(await coloursOf('pale')).toEqual([grey, grey, grey]);
+  expect(await coloursOf('deep')).toEqual([grey, white, white]);
 });

@@ -33,10 +33,6 @@ export function shadeOf(background: string | null | undefined): Shade | undefine
   return 0.299 * colour.r + 0.587 * colour.g + 0.114 * colour.b > 140 ? 'light' : 'dark';
 }
 
-/** What text without a colour of its own has on a dark background; nothing on others. */
-export const textColorOn = (background: string | null | undefined): string =>
-  shadeOf(background) === 'dark' ? '#FFFFFF' : '';
-
 function counterpartIn(palette: ColourPalette) {
   const known = new Map<string, string | undefined>();
   return (text = '', mode = ''): string | undefined => {

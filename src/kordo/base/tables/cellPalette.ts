@@ -1,3 +1,4 @@
+import { colorToHex, shadeOf } from '../looks/colourConversion';
 import { textColorPalette } from '../looks/colourPalettes';
 
 /** The cell colours that white text suits, and those that dark text suits; as the colour pickers give them. */
@@ -31,3 +32,9 @@ export const cellPalette: { readonly deep: readonly string[]; readonly light: re
     '#ffc200',
   ],
 };
+
+const deep = new Set(cellPalette.deep.map(colorToHex));
+
+/** What text without a colour of its own has in a cell; nothing where that of the page suits. */
+export const textColorOn = (background: string | null | undefined): string =>
+  background && (deep.has(colorToHex(background)) || shadeOf(background) === 'dark') ? '#FFFFFF' : '';

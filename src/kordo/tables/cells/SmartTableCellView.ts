@@ -4,7 +4,7 @@ import type { Decoration, EditorView, NodeView, ViewMutationRecord } from 'prose
 import { deepEqual } from '../../../common/data/deepEqual';
 import type { Untie } from '../../../common/note/NoteLife';
 import { noteLives } from '../../base/editor/noteLives';
-import { textColorOn } from '../../base/looks/colourConversion';
+import { textColorOn } from '../../base/tables/cellPalette';
 import { type CellTypeInfo, typeInfoOf } from '../../base/tables/cellTypeInfo';
 import { findCellById } from '../../base/tables/tableFinders';
 import { VisibilityObserver } from '../../base/views/VisibilityObserver';

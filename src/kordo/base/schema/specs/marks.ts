@@ -4,7 +4,7 @@ import { addressRuns } from '../../../../common/trust/addresses';
 import { cleanStyle } from '../../../../common/trust/noteStyles';
 import { platformFontNames } from '../../config/platformFontNames';
 import { randomBase64UrlId } from '../../document/ids';
-import { colorToHex } from '../../looks/colourConversion';
+import { colorToHex, shadeOf } from '../../looks/colourConversion';
 import { isInternalLink } from '../../text/linkUrl';
 import { attrsFromMarkup, attrsToDom, attrsToMarkup } from '../../vqml/attrCodec';
 import { markupStructureSchema } from '../../vqml/htmlStructureSchema';
@@ -266,6 +266,11 @@ const markElement: MarkupRule = { tag: 'mark', getAttrs: () => ({ bgColor: defau
 
 const highlight: KordoMarkSpec = {
   ...uniform([], mark => styled('background-color', mark.attrs.bgColor), { attrs: { bgColor: {} } }),
+  toDOM: ({ attrs: { bgColor } }) => [
+    'span',
+    { class: shadeOf(bgColor) === 'light' ? 'pale' : null, style: `background-color: ${oneValue(bgColor)};` },
+    0,
+  ],
   // By its style, whatever the element: other clients highlight a link or a date on its own element.
   parseVQML: [
     {

@@ -1,5 +1,5 @@
 import type { DOMOutputSpec, Node } from 'prosemirror-model';
-import { textColorOn } from '../../looks/colourConversion';
+import { textColorOn } from '../../tables/cellPalette';
 import { readTypeInfo } from '../../tables/cellTypeInfo';
 import { readHeadInfos } from '../../tables/headInfos';
 import { tableKinds } from '../../tables/tableKinds';

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { textColorOn } from '../../../base/looks/colourConversion';
+import { textColorOn } from '../../../base/tables/cellPalette';
 
 const places: { readonly [value: string]: string } = {
   left: 'flex-start',
