@@ -441,7 +441,7 @@ test('a note is printed whole, also what is folded', async () => {
   ({ guid } = await app.notes.create({ title: 'Folded', vqml }));
   const tab = await openTab();
   const hidden = noteIn(tab).getByText('hidden');
-  await noteIn(tab).getByText('Head').hover();
+  await noteIn(tab).getByText('Head', { exact: true }).hover();
   await noteIn(tab).locator('.heading-arrow').first().click();
   await hidden.waitFor({ state: 'hidden' });
   const printing = noteIn(tab).evaluate(
