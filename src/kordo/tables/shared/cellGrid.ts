@@ -149,18 +149,21 @@ export function pasteCellGrid(
     const cells = grid.rows[row - top].content.map((cell, i) => {
       const blockId = names.has(cell.attrs.blockId) ? null : cell.attrs.blockId;
       const column = left + columns[row - top][i];
-      // A row is no older for what is pasted into it.
-      const { createTime, createMember } = table.nodeAt(map.map[row * map.width + column])!.attrs;
+      // A row is as old as it was, whatever is pasted into it.
+      const there = adapt === pastedCell ? table.nodeAt(map.map[row * map.width + column]) : null;
+      const { createTime, createMember } = (there ?? cell).attrs;
       // Its column stays as wide as it is.
-      const own = { colwidth: null, blockId, ...(adapt === pastedCell && { createTime, createMember }) };
+      const own = { colwidth: null, blockId, createTime, createMember };
       if (!isSmart) {
         // A date is its text there, which one corrects: nothing keeps the stored one in step.
         const isDate = typeInfoOf(cell).type === 'date';
         const { attrs, content } = isDate ? convertCell(cell, { type: 'text', data: {} }) : cell;
         return cell.type.create({ ...attrs, ...own }, content);
       }
-      const { attrs, content } = adapt(cell, typeOfColumn(table, column));
-      return cell.type.schema.nodes.td.create({ ...attrs, ...own }, content);
+      const typeInfo = typeOfColumn(table, column);
+      const { attrs, content } = adapt(cell, typeInfo);
+      const says = there && typeInfo.type === 'createTime' ? there.content : content;
+      return cell.type.schema.nodes.td.create({ ...attrs, ...own }, says);
     });
     const [from, to] = [left, right].map(column => tableStart + map.positionAt(row, column, table));
     tr.replaceWith(from, to, cells);

@@ -534,14 +534,20 @@ it('a number that is stored beside its text is no date where it is pasted among 
 });
 
 it('a row is as old as it was, whatever is pasted into it', async () => {
-  const row = (createTime: string, ...words: string[]) =>
-    block('tr', ...words.map(word => block('td', { typeInfo: type('text'), createTime }, p(word))));
-  await open(block('smarttable', row('1000', 'a', 'b'), row('2000', 'c', 'd')));
+  const made = type('createTime', { dateFormat: 'YYYY/MM/DD', showTime: false });
+  const row = (year: number, word: string) => {
+    const createTime = String(new Date(year, 0, 1).getTime());
+    const cell = (typeInfo: object, text: string) => block('td', { typeInfo, createTime }, p(text));
+    return block('tr', cell(type('text'), word), cell(made, `${year}/01/01`));
+  };
+  await open(block('smarttable', row(2020, 'a'), row(2021, 'b')));
   select([0, 0], [0, 1]);
   const copied = view.state.selection.content();
   select([1, 0], [1, 1]);
   pasteIntoCells(view, copied);
-  expect([texts(), each(cell => cell.attrs.createTime)]).toEqual(['a b / a b', '1000 1000 / 2000 2000']);
+  await settle();
+  expect(texts()).toBe('a 2020/01/01 / a 2021/01/01');
+  expect(each(cell => new Date(Number(cell.attrs.createTime)).getFullYear())).toBe('2020 2020 / 2021 2021');
 });
 
 it('a date that is corrected in a plain table is the corrected one when it is copied back', async () => {
