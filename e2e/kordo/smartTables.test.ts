@@ -570,7 +570,7 @@ test('the day on which summer time begins at midnight is a date like any other',
     });
     view.dispatch(tr);
   }`);
-  await expect.poll(() => editor.content()).toContain(String(Date.UTC(2026, 3, 23, 22)));
+  await expect.poll(() => editor.content()).toContain(String(Date.UTC(2026, 3, 24, 9)));
   await cell(0).click();
   const day = page.locator('[role=dialog] td').getByText('25', { exact: true });
   await day.click();

@@ -106,7 +106,8 @@ export function timeIn(text: string, isDayFirst = false): number | null {
     ? [...order.map(place => last[place]), ...last.slice(4)]
     : yearFirst.exec(text)?.slice(1);
   if (!parts) return null;
-  const [year, month, day, hours, minutes] = parts.map(part => Number(part ?? 0));
+  // A day alone is kept by its noon: further west its first minute belongs to the day before.
+  const [year, month, day, hours, minutes] = parts.map((part, i) => Number(part ?? (i === 3 ? 12 : 0)));
   const time = new Date(year, month - 1, day, hours, minutes);
   // Where summer time begins at midnight, that day has no such hour.
   const isReal = time.getMonth() === month - 1 && time.getDate() === day && hours < 24 && minutes < 60;

@@ -512,8 +512,8 @@ it.each<[string, string, string[], string, string]>([
 );
 
 it.each([
-  ['YYYY/MM/DD', new Date(2026, 3, 5)],
-  ['MM/DD/YYYY', new Date(2026, 4, 4)],
+  ['YYYY/MM/DD', new Date(2026, 3, 5, 12)],
+  ['MM/DD/YYYY', new Date(2026, 4, 4, 12)],
 ])('where days come before months a pasted date is read so, but not in one of %s', async (format, day) => {
   const parts = vi.spyOn(Intl.DateTimeFormat.prototype, 'formatToParts');
   onTestFinished(() => parts.mockRestore());
@@ -566,7 +566,7 @@ it('a date that is corrected in a plain table is the corrected one when it is co
   view.dispatch(view.state.tr.insertText('5', end - 1, end));
   copyTo(plain, cellPos(0, 0));
   await settle();
-  const corrected = String(new Date(2024, 0, 5).getTime());
+  const corrected = String(new Date(2024, 0, 5, 12).getTime());
   expect([texts(), each(cell => cell.attrs.cellValue)]).toEqual(['2024/01/05', corrected]);
 });
 
@@ -851,7 +851,7 @@ it('a number that is stored beside its text goes when one writes another, and co
 });
 
 it.each([
-  ['2024/03/01', new Date(2024, 2, 1).getTime()],
+  ['2024/03/01', new Date(2024, 2, 1, 12).getTime()],
   ['soon/01/01', ''],
 ])('a date whose text is replaced in all of the note is what that says: %s', async (text, time) => {
   const typeInfo = type('date', { dateFormat: 'YYYY/MM/DD', showTime: false });
