@@ -57,15 +57,19 @@ test.each([
   ['at the seam', 'r2', 'right'],
   ['between those on the right', 'r1', 'right'],
 ])('a node that comes to the first level %s joins the side that it stands on', (_, targetNodeId, side) => {
-  const sides = { r1: 'right', r2: 'right', l1: 'left', l2: 'left' };
-  const level = Object.entries(sides).map(([id, direction]) => node(id, [node(`${id}'s`)], { direction }));
-  const data = node('1', level) as MindMapRoot;
-  for (const from of ['r1', 'l1']) {
-    const place = { targetNodeId, targetNodeParentId: '1', position: 'after' as const };
-    const drop = actions.dragNode({ ...place, baseNodeId: `${from}'s`, baseNodeParentId: from });
-    const { children } = outlineReducer({ ...state, data }, drop).data;
-    expect(children?.find(({ id }) => id === `${from}'s`)?.direction).toBe(side);
-  }
+  // A node that names no side stands on the right.
+  for (const right of ['right', undefined])
+    for (const from of ['r1', 'l1']) {
+      const sides = { r1: right, r2: right, l1: 'left', l2: 'left' };
+      const level = Object.entries(sides).map(([id, direction]) =>
+        node(id, [node(`${id}'s`)], direction && { direction }),
+      );
+      const place = { targetNodeId, targetNodeParentId: '1', position: 'after' as const };
+      const drop = actions.dragNode({ ...place, baseNodeId: `${from}'s`, baseNodeParentId: from });
+      const { children } = outlineReducer({ ...state, data: node('1', level) as MindMapRoot }, drop).data;
+      const moved = children?.find(({ id }) => id === `${from}'s`);
+      expect(moved?.direction ?? 'right').toBe(side);
+    }
 });
 
 test('the map shows several nodes of both sides in the order in which they came', () => {

@@ -57,7 +57,7 @@ export function fold(node: MindMapNode): MindMapNode {
 function onSideAt(siblings: readonly MindMapNode[], start: number, node: MindMapNode): MindMapNode {
   const [before, behind] = [siblings[start - 1], siblings[start]];
   const isBetweenSides = before?.direction !== 'left' && (!behind || behind.direction === 'left');
-  const { direction = before?.direction ?? behind?.direction, ...others } = node;
+  const { direction = (before ?? behind)?.direction, ...others } = node;
   const side = isBetweenSides ? direction : (before?.direction === 'left' ? before : behind).direction;
   return side ? { ...others, direction: side } : others;
 }
