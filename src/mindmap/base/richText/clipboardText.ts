@@ -75,10 +75,12 @@ function putCutBack(editor: RichTextEditor, markup: string): boolean {
 const caretsBehind = new WeakMap<object, Range>();
 
 export function pasteText(editor: RichTextEditor, markup: string): void {
+  const { undos } = editor.history;
+  const former = undos.at(-1);
   if (!putCutBack(editor, markup))
     pasteBlocks(editor, editor.deserializing(parseInert(markup)) as RichTextBlock[]);
-  const step = editor.history.undos.at(-1);
-  if (step && editor.selection) caretsBehind.set(step, editor.selection);
+  const step = undos.at(-1);
+  if (step && step !== former && editor.selection) caretsBehind.set(step, editor.selection);
   // The next key must not find the old text on the page, still selected.
   flushSync(() => editor.onChange());
 }
