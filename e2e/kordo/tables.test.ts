@@ -809,14 +809,15 @@ test('near the edge of a wide table a click stays one, and a column’s border i
   const { left, right, y } = await centre(table);
   // The third column ends near the left edge.
   await table.evaluate(element => element.scrollTo(370, 0));
-  for (const x of [right - 20, left + 19]) {
+  for (const x of [left + 19, right - 20]) {
     await page.mouse.move(x, y);
     await page.mouse.down();
     // No hand is quite still.
     await page.mouse.move(x + 1, y);
     for (let frame = 0; frame < 8; frame++) await page.evaluate(() => new Promise(requestAnimationFrame));
-    await page.mouse.up();
+    // After the release a cell that is cut off comes into sight.
     expect(await scrolled()).toBe(370);
+    await page.mouse.up();
   }
   await expect.poll(() => editor.content()).toContain('width: 131px');
   await page.close();
