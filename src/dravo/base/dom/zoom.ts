@@ -1,3 +1,5 @@
+import { countsZoom } from '../../../common/dom/countsZoom';
+
 const note = () => document.querySelector<HTMLElement>('vq-note');
 
 /** How much the note is magnified. What stands beside it on the page is not. */
@@ -6,18 +8,11 @@ export const getZoom = (): number => Number.parseFloat(note()?.style.getProperty
 const scaled = ({ left, top, width, height }: DOMRect, factor: number) =>
   new DOMRect(left * factor, top * factor, width * factor, height * factor);
 
-/** Older browsers leave the zoom out of their boxes, newer ones count it in. */
-function isCountedIn(zoom: number): boolean {
-  const field = note()!;
-  const measured = field.getBoundingClientRect().width / field.offsetWidth;
-  return Math.abs(measured - zoom) < Math.abs(measured - 1);
-}
-
 /** Where an element of the note is in the window, in the note's own pixels: those of its widths and styles. */
 export function noteRect(element: Element): DOMRect {
   const zoom = getZoom();
   const rect = element.getBoundingClientRect();
-  return zoom !== 1 && isCountedIn(zoom) ? scaled(rect, 1 / zoom) : rect;
+  return zoom !== 1 && countsZoom(note()!, zoom) ? scaled(rect, 1 / zoom) : rect;
 }
 
 /** The same in the pixels of the window, as the pointer and the tools count them. */
@@ -26,7 +21,7 @@ export const windowRect = (element: Element): DOMRect => scaled(noteRect(element
 /** A box that the browser gives of a text in the note, in the pixels of the window. */
 export function inWindow(box: DOMRect): DOMRect {
   const zoom = getZoom();
-  return zoom === 1 || isCountedIn(zoom) ? box : scaled(box, zoom);
+  return zoom === 1 || countsZoom(note()!, zoom) ? box : scaled(box, zoom);
 }
 
 /** The pointer in the note's own pixels. */

@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view';
+import { countsZoom } from '../../../common/dom/countsZoom';
 import { getLogger } from '../../../common/log/loggers';
 import { platform } from '../config/platform';
 import { isElementNode, isTextNode } from '../page/domNodes';
@@ -84,12 +85,9 @@ export function isElementVisibleInView(view: EditorView, element: Element): bool
   return shownHeight > 0 && shownWidth > 0;
 }
 
-/** Older browsers give the rectangles in a zoomed element as if it weren't zoomed. */
-export function missingZoom({ dom }: Pick<EditorView, 'dom'>, zoom: number): number {
-  if (zoom === 1) return 1;
-  const shown = dom.getBoundingClientRect().width / dom.offsetWidth;
-  return Math.abs(shown - zoom) < Math.abs(shown - 1) ? 1 : zoom;
-}
+/** By how much the rectangles that the browser gives of the note are too small. */
+export const missingZoom = ({ dom }: Pick<EditorView, 'dom'>, zoom: number): number =>
+  zoom === 1 || countsZoom(dom, zoom) ? 1 : zoom;
 
 /** How much larger the note is shown than it is. */
 export const noteZoom = (): number => Number(editorStore.getState().noteInformation.zoomValue) || 1;
