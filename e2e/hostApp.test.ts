@@ -618,6 +618,7 @@ test('a new mind map takes typing at once, and keeps each picture that is put in
     const vqml = (await app.notes.read((await maps())[0].guid)).vqml as string;
     return vqml.split('"relatedImage"').length - 1;
   };
+  await expect.poll(pictures).toBe(2);
   const page = tab.frameLocator('iframe');
   await tab.getByRole('button', { name: 'Map or outline' }).click();
   await page.locator('.outline__image').first().click();
@@ -628,6 +629,7 @@ test('a new mind map takes typing at once, and keeps each picture that is put in
   await expect.poll(() => page.locator('.outline__image').count()).toBe(2);
   await expect.poll(pictures).toBe(2);
   await page.locator('.outline__image-handle--delete').click();
+  await tab.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
   await expect.poll(pictures).toBe(1);
 });
 

@@ -148,8 +148,13 @@ const notifications: Listeners<MindMapNotifications, VQInterface> = {
     const url = host.note?.resources?.[hash]?.url;
     if (url) window.open(url, '_blank', 'noopener');
   },
-  /** No other node shows it. The page takes the note without the picture as it takes any newer one. */
+  /**
+   * No other node shows it. The page takes the note without the picture as it takes any newer one: no undo would
+   * bring it back.
+   */
   async deleteImage({ resourceGuid }, host) {
+    const request = { titleText: 'Delete this picture?', confirmText: 'Delete' };
+    if ((await host.ask('showConfirmAlert', request)).result !== 'confirmed') return;
     const { value } = readAnswer<{ value: string }>(host.VQ.queryCommandValue('content'));
     if (!value) return;
     const tree = readTreeOfNote(value);
