@@ -53,15 +53,17 @@ function useShownThreads(): ThreadInfo[] {
   return now;
 }
 
-/** What is resolved can still be read, and opened again: the last press may have been a slip. */
-function ResolvedThreads({ active, shown }: { active: readonly string[]; shown: readonly ThreadInfo[] }) {
+/** One that the user is answering still stands among those that are shown. */
+function useResolvedThreads(shown: readonly ThreadInfo[]): ThreadInfo[] {
   const undeleted: ThreadInfo[] = useStoreValue(state => state.commentNavBar.comments.undeleted) ?? [];
-  const [isOpen, setOpen] = useState(false);
-  // One that the user is answering still stands above.
-  const resolved = undeleted.filter(
+  return undeleted.filter(
     ({ guid, status }) => status === ThreadStatus.RESOLVED && !shown.some(thread => thread.guid === guid),
   );
-  if (!resolved.length) return null;
+}
+
+/** What is resolved can still be read, and opened again: the last press may have been a slip. */
+function ResolvedThreads({ active, resolved }: { active: readonly string[]; resolved: ThreadInfo[] }) {
+  const [isOpen, setOpen] = useState(false);
   return (
     <li>
       <button
@@ -107,6 +109,7 @@ let begunRange: readonly number[] | undefined;
 
 function Bar() {
   const threads = useShownThreads();
+  const resolved = useResolvedThreads(threads);
   const bar = useRef<HTMLElement>(null);
   useWayOut(bar);
   const active = useStoreValue(state => state.commentNavBar.activeThreadIds) ?? [];
@@ -171,9 +174,9 @@ function Bar() {
         {threads.map(thread => (
           <ThreadCard key={thread.guid} thread={thread} isActive={active.includes(thread.guid)} />
         ))}
-        <ResolvedThreads active={active} shown={threads} />
+        {resolved.length > 0 && <ResolvedThreads active={active} resolved={resolved} />}
       </ul>
-      {!threads.length && !isBegun && (
+      {!threads.length && !resolved.length && !isBegun && (
         <p className={classes.none}>{kordoL10n.t(isEditable ? 'Comment none' : 'Comment none to read')}</p>
       )}
     </aside>

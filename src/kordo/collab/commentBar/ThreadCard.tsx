@@ -9,6 +9,7 @@ import { useCanWrite } from '../../base/editor/useCanWrite';
 import { kordoL10n } from '../../base/l10n/localizer';
 import type { CommentInfo } from '../../base/store/slices/sidebars/commentRecords';
 import { useStoreValue } from '../../base/store/useStoreValue';
+import { editorIcons } from '../../base/widgets/editorIcons';
 import { commentManager } from '../comments/CommentManager';
 import { currentUserId, type ThreadInfo } from '../comments/threadRecords';
 import { CommentEditor } from './CommentEditor';
@@ -207,7 +208,7 @@ export function ThreadCard({ thread, isActive, isResolved }: ThreadCardProps) {
         </button>
         {isEditable && (
           <Tool
-            icon={isResolved ? commonIcons.chevronUp : commonIcons.check}
+            icon={isResolved ? editorIcons.undo : commonIcons.check}
             label={isResolved ? 'Comment reopen' : 'Comment resolve'}
             onClick={event => {
               leaveByKey(event, guid);
