@@ -97,7 +97,8 @@ export class CommentListener extends BasePlugin {
   private writeOver(event: InputEvent): boolean {
     const editor = this.editor!;
     const range = editor.getRange();
-    const [first, ...others] = range ? selectedTexts(range) : [];
+    if (!range || range.collapsed) return false;
+    const [first, ...others] = selectedTexts(range);
     const isReplaced = (each: HTMLElement) =>
       each.hasAttribute(threadAttribute) && each.textContent === String(range) && !each.querySelector('img');
     if (!first || !inlineAncestors(first).some(isReplaced)) return false;
