@@ -344,7 +344,7 @@ test.each(kinds)('%s: a border makes its column wider, and the note is saved so'
   await page.close();
 });
 
-test.each(kinds)('%s: a click at the border of two rows is one in the pressed cell', async (_tag, style) => {
+test.each(kinds)('%s: a click at a border between cells is one in the pressed cell', async (_tag, style) => {
   const { page } = await open(style);
   const { x, bottom } = await centre(cell(page, 'a'));
   await page.mouse.move(x, bottom - 2);
@@ -354,6 +354,13 @@ test.each(kinds)('%s: a click at the border of two rows is one in the pressed ce
   await page.mouse.up();
   await page.keyboard.type('x');
   await expect.poll(() => cells(page)).toMatch(/(ax|xa) b c \/ d e f$/);
+  const b = await centre(cell(page, 'b'));
+  for (const x of [b.left + 3, b.right - 3]) {
+    await cell(page, 'f').click();
+    await page.mouse.click(x, b.y);
+    await page.keyboard.type('y');
+  }
+  await expect.poll(() => cells(page)).toMatch(/ yby c \/ d e f$/);
   await page.close();
 });
 

@@ -1,4 +1,4 @@
-import { type EditorState, Plugin, type Transaction } from 'prosemirror-state';
+import { type EditorState, Plugin, Selection, type Transaction } from 'prosemirror-state';
 import { cellAround, pointsAtCell, TableMap } from 'prosemirror-tables';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { getLogger } from '../../../common/log/loggers';
@@ -10,7 +10,7 @@ import { asUpkeep } from '../../base/editor/sharedMetas';
 import { boxInWindow, noteZoom } from '../../base/geometry/domGeometry';
 import { applyColumnWidths } from '../../base/tables/columnWidths';
 import type { TableKind } from '../../base/tables/tableKinds';
-import { isInside } from './domCells';
+import { cellUnderMouse, isInside } from './domCells';
 import { type ColumnDrag, type ResizeMeta, resizeKeys } from './resizeKeys';
 
 const log = getLogger('tables');
@@ -172,6 +172,18 @@ export function columnResizer(view: EditorView, kind: TableKind) {
   };
 }
 
+/** A press that has moved no border is one in its cell: there one writes on. */
+function writeInPressed(view: EditorView, press: MouseEvent): void {
+  const $cell = cellUnderMouse(view, press);
+  if (!$cell) return;
+  const { doc, tr } = view.state;
+  const [start, end] = [$cell.pos + 1, $cell.pos + $cell.nodeAfter!.nodeSize - 1];
+  const { pos = end } = view.posAtCoords({ left: press.clientX, top: press.clientY }) ?? {};
+  const $place = doc.resolve(Math.min(Math.max(pos, start), end));
+  view.dispatch(tr.setSelection(Selection.near($place, pos < end ? 1 : -1)));
+  view.focus();
+}
+
 /** Columns are made wider and narrower by their borders; others have their widths written here, too. */
 export function columnResizing(kind: TableKind): Plugin<ResizeState> {
   const key = resizeKeys[kind.type];
@@ -245,7 +257,12 @@ export function columnResizing(kind: TableKind): Plugin<ResizeState> {
           event.preventDefault();
           return true;
         },
-        mouseup: (view, event) => columnResizer(view, kind).finish(event.clientX),
+        mouseup(view, event) {
+          const dragging = key.getState(view.state)?.dragging;
+          if (!columnResizer(view, kind).finish(event.clientX)) return false;
+          if (dragging && dragging.startX === event.clientX) writeInPressed(view, event);
+          return true;
+        },
       },
     },
   });
