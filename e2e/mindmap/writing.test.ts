@@ -529,9 +529,14 @@ test.each(['mindmap', 'outline'] as const)(
   },
 );
 
-test.each(['mindmap', 'outline'] as const)(
-  'what one has just written stays in its map when the host turns to another, and so do the next letters (%s)',
-  async view => {
+test.each([
+  ['mindmap', 'Other(c)', [node('c')]],
+  ['mindmap', 'Other', []],
+  ['outline', 'Other(c)', [node('c')]],
+  ['outline', 'Other', []],
+] as const)(
+  'what one has just written stays in its map when the host turns to another, and so do the next letters (%s, %s)',
+  async (view, shape, children) => {
     const editor = await open(view);
     await write(editor, view, ' and more');
     const savedAtOnce = await editor.host(
@@ -539,11 +544,11 @@ test.each(['mindmap', 'outline'] as const)(
         VQ.execCommand('content', { content });
         return (window as unknown as { saved: string }).saved;
       },
-      vqmlOf({ ...root(node('c')), name: 'Other' }),
+      vqmlOf({ ...root(...children), name: 'Other' }),
     );
     expect(savedAtOnce).toContain('"a and more"');
     await editor.press('"xyz"');
-    expect(await editor.shape()).toBe('Other(c)');
+    expect(await editor.shape()).toBe(shape);
   },
 );
 

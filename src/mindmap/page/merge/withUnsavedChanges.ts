@@ -39,10 +39,14 @@ function foldSides(tree: MindMapRoot, given: MindMapRoot, current: MindMapRoot):
   }
 }
 
-/** Not one branch is in both: the host has turned to another note, and no step back leads into the one before. */
+/**
+ * Not one branch is in both: the host has turned to another note, and no step back leads into the one before. A map
+ * that lost all its branches has still its name.
+ */
 export function isOtherMap(newer: MindMapRoot, shown: MindMapRoot): boolean {
   const [there, here] = [newer, shown].map(tree => new Set([...walkTree(tree)].slice(1).map(({ id }) => id)));
-  return there.size > 0 && here.size > 0 && ![...there].some(id => here.has(id));
+  const isNamed = there.size > 0 || newer.name !== shown.name;
+  return isNamed && here.size > 0 && ![...there].some(id => here.has(id));
 }
 
 /**
