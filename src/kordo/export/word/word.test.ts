@@ -78,6 +78,11 @@ test.each<[string, Node[], string | RegExp]>([
     [p([marked('a', ['forecolor', { color: 'rgb(255, 0, 16)' }])])],
     '<w:color w:val="FF0010"/>',
   ],
+  [
+    'highlighted words of a dark cell',
+    [p([marked('a', ['forecolor', { color: '#FFFFFF' }], ['highlight', { bgColor: '#FFF199' }])])],
+    /^(?!.*<w:color)/,
+  ],
   ['raised text', [p(['10', marked('2', 'superscript')])], '<w:vertAlign w:val="superscript"/>'],
   ['a heading', [make('h', 'a', { level: 2 })], '<w:pPr><w:pStyle w:val="2"/>'],
   ['an indent', [p('a', { indent: 2 })], '<w:ind w:leftChars="200" w:left="420"/>'],

@@ -9,6 +9,7 @@ import {
 } from '../../../common/word/properties';
 import { checkBoxRuns, hyperlink, linkStyle, textFont, wordRun, wordText } from '../../../common/word/runs';
 import { clockTime, twoDigits } from '../../base/dates/clockTime';
+import { colorToHex } from '../../base/looks/colourConversion';
 import { fontPixels } from '../../base/looks/fonts';
 import { isBoldWeight } from '../../base/schema/boldMarks';
 import type { ExportNode } from './exportNode';
@@ -62,8 +63,14 @@ const markWriters: { readonly [mark: string]: MarkWriter } = {
   subscript: () => [property('vertAlign', { val: 'subscript' })],
 };
 
-export const wordRunProperties = (marks: ExportNode['marks'] = [], node?: ExportNode): (Property | null)[] =>
-  marks.flatMap(({ type, attrs = {} }) => markWriters[type]?.(attrs, node) ?? []);
+export function wordRunProperties(marks: ExportNode['marks'] = [], node?: ExportNode): (Property | null)[] {
+  const hasGround = marks.some(({ type }) => type === 'highlight' || type === 'code');
+  return marks.flatMap(({ type, attrs = {} }) => {
+    // The white that a dark cell gives its words can't be read there. Without a colour they have one that suits.
+    if (hasGround && type === 'forecolor' && colorToHex(attrs.color) === '#FFFFFF') return [];
+    return markWriters[type]?.(attrs, node) ?? [];
+  });
+}
 
 const small = (color: string) => [
   textColor(color),
