@@ -80,7 +80,9 @@ function writeColumnHeads(table: HTMLTableElement): void {
         title.getAttribute(columnName) === String(column) &&
         now[column].text === inOneLine(heads[column].text),
     );
-  if (!isSame) setStyle(table, '--vq-headInfos', JSON.stringify(now));
+  // What is copied from the middle of the titles on has all columns below them.
+  const isWhole = [...table.rows].every(({ cells }) => cells.length <= titles.length);
+  if (isWhole && !isSame) setStyle(table, '--vq-headInfos', JSON.stringify(now));
   for (const title of titles) title.removeAttribute(columnName);
 }
 

@@ -98,6 +98,26 @@ test('the titles of a smart table are the newer editor’s, too, after one was c
   expect(parse(savedContent(editor)).querySelector('table')!.getAttribute('style')).toBe(style.cssText);
 });
 
+test('a copy from amid the titles of a smart table on has its columns under their own titles', async () => {
+  const wide = smart
+    .replace('&quot;A&quot;}', '&quot;A&quot;},{&quot;text&quot;:&quot;B&quot;}')
+    .replace('A</td>', 'A</td><td>B</td>')
+    .replace('</tr></tbody>', `${td('43')}</tr></tbody>`);
+  editor = await startEditor(`<vq-note><div>x</div>${wide}<div>y</div></vq-note>`);
+  editor.enterEditMode();
+  const at = (selector: string) => editor.field.querySelector(selector)!;
+  editor.field.focus();
+  getSelection()!.setBaseAndExtent(
+    at('thead td + td').firstChild!,
+    0,
+    at('tbody td + td div').firstChild!,
+    2,
+  );
+  const { html } = editor.queryCommandValue('copy') as { html: string };
+  const { style } = parse(html).querySelector('table')!;
+  expect(JSON.parse(style.getPropertyValue('--vq-headInfos'))).toEqual([{ text: 'A' }, { text: 'B' }]);
+});
+
 test.each(['', ' cellpadding="4"'])('a caption becomes the line above its table%s', async attributes => {
   editor = await startEditor(
     `<vq-note><table${attributes}><caption>Prices</caption><tr>${td('a')}</tr></table></vq-note>`,
