@@ -6,6 +6,9 @@ import type { ExportAttributes, Mark } from './ExportNode';
 const isSummary = (element: HTMLElement, ground: string) =>
   (element.getAttribute('style') ?? '').includes('--vq-summary') && ground === 'rgb(247, 247, 247)';
 
+/** On the page inline code tints what is behind it, which a document's colours can't. */
+const codeGround = 'rgb(246, 246, 248)';
+
 const alignments = ['start', 'center', 'right'];
 
 /** The formatting that the element gives to its text. */
@@ -26,7 +29,10 @@ export function marksOf(element: HTMLElement): Mark[] {
     !isSummary(element, backgroundColor) &&
     !element.matches('.vq-code, td, th')
   )
-    marks.push({ type: 'highlight', attrs: { bgColor: backgroundColor } });
+    marks.push({
+      type: 'highlight',
+      attrs: { bgColor: element.matches('code') ? codeGround : backgroundColor },
+    });
   if (style.fontStyle === 'italic') marks.push({ type: 'italic' });
   if (textDecorationLine.includes('underline')) marks.push({ type: 'underline' });
   if (textDecorationLine.includes('line-through')) marks.push({ type: 'strikethrough' });
