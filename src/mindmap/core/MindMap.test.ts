@@ -235,6 +235,16 @@ test('the picture of a map can be read, however far one has zoomed out', async (
     return picture.naturalWidth;
   };
   expect(await widthAt(0.25)).toBeGreaterThanOrEqual(await widthAt(1));
+  // A phone whose canvases are smaller gets a smaller one.
+  const { toDataURL } = HTMLCanvasElement.prototype;
+  const encode = vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockImplementation(function (
+    this: HTMLCanvasElement,
+    ...how
+  ) {
+    return this.width > 300 ? 'data:,' : toDataURL.apply(this, how);
+  });
+  expect(await widthAt(0.25)).toBeGreaterThan(150);
+  encode.mockRestore();
 });
 
 test('two slow fingers zoom as far as fast ones', async () => {

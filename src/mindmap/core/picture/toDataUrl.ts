@@ -94,13 +94,15 @@ export async function generateImageDataUrl(source: string, pixelRatio = 1): Prom
   const image = new Image();
   image.src = source;
   await image.decode();
-  const longer = Math.max(image.naturalWidth, image.naturalHeight) * pixelRatio;
-  const factor = pixelRatio * Math.min(1, MAX_CANVAS_SIZE / longer);
+  const longer = Math.max(image.naturalWidth, image.naturalHeight);
   const canvas = document.createElement('canvas');
-  canvas.width = Math.round(image.naturalWidth * factor);
-  canvas.height = Math.round(image.naturalHeight * factor);
-  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
-  const url = canvas.toDataURL('image/png', 1);
-  if (!url.startsWith('data:image/png')) throw new Error('the canvas is empty');
-  return url;
+  // Some phones hold a quarter of that, and give nothing of a larger one.
+  for (let side = Math.min(longer * pixelRatio, MAX_CANVAS_SIZE); side >= 1; side /= 2) {
+    canvas.width = Math.round((image.naturalWidth * side) / longer);
+    canvas.height = Math.round((image.naturalHeight * side) / longer);
+    canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
+    const url = canvas.toDataURL('image/png', 1);
+    if (url.startsWith('data:image/png')) return url;
+  }
+  throw new Error('the canvas is empty');
 }
