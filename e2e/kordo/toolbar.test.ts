@@ -147,16 +147,19 @@ test('a copied format is given to what one selects right after the press, also i
   await expect.poll(() => editor.content()).toContain('<b>one</b>');
 });
 
-test('a copied format is given to the whole line that three clicks select', async () => {
-  const editor = await EditorPage.open(browser, 'mac');
-  const { page } = editor;
-  await editor.initialize();
-  await editor.setup('<vq-note><div><b>bold</b></div><div>one two</div></vq-note>');
-  await page.getByText('bold').dblclick();
-  await editor.call('execCommand', 'formatpainter', 'onetimeformat');
-  await page.getByText('one two').click({ clickCount: 3, delay: 20 });
-  await expect.poll(() => editor.content()).toContain('<b>one two</b>');
-});
+test.each(['one two', 'one'])(
+  'a copied format is given to a whole line that three clicks select: %s',
+  async line => {
+    const editor = await EditorPage.open(browser, 'mac');
+    const { page } = editor;
+    await editor.initialize();
+    await editor.setup(`<vq-note><div><b>bold</b></div><div>${line}</div></vq-note>`);
+    await page.getByText('bold').dblclick();
+    await editor.call('execCommand', 'formatpainter', 'onetimeformat');
+    await page.getByText(line).click({ clickCount: 3, delay: 20 });
+    await expect.poll(() => editor.content()).toContain(`<b>${line}</b>`);
+  },
+);
 
 test('Undo hears of a press right after the first letter', async () => {
   const editor = await EditorPage.open(browser, 'win');

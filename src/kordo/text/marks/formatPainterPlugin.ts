@@ -1,5 +1,5 @@
 import type { Node as DocNode, Mark, MarkType } from 'prosemirror-model';
-import { type EditorState, Plugin, type Selection } from 'prosemirror-state';
+import { type EditorState, Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { asUndoStep, joinUndoStep } from '../../base/commands/undoSteps';
 import { besideBox } from '../../base/document/places';
@@ -93,26 +93,28 @@ const thirdPress = 300;
 
 /** Paints what a press selects, wherever it ends. One on a table's scroll bar selects nothing, and the brush stays. */
 function paintPressed(view: EditorView): () => void {
-  let before: Selection | undefined;
+  let before = view.state.selection;
+  let hasSelected = false;
   let cancel = () => {};
-  const press = () => {
-    cancel();
-    before = view.state.selection;
-  };
   const release = ({ detail }: MouseEvent) => {
-    const old = before;
-    before = undefined;
-    if (!old || !formatPainterStateOf(view.state).formatPainterType) return;
+    if (!formatPainterStateOf(view.state).formatPainterType) return;
     // The browser settles the selection after the event.
     cancel = noteLives.current.setTimeout(
       () => {
-        if (!view.state.selection.eq(old)) paint(view);
+        if (hasSelected || !view.state.selection.eq(before)) paint(view);
       },
       detail === 2 ? thirdPress : 0,
     );
   };
+  const press = ({ detail }: MouseEvent) => {
+    cancel();
+    const { selection } = view.state;
+    // In a line of one word the third press selects what the second has.
+    hasSelected = detail > 1 && (hasSelected || !selection.eq(before));
+    before = selection;
+    document.addEventListener('mouseup', release, { once: true });
+  };
   view.dom.addEventListener('mousedown', press, true);
-  document.addEventListener('mouseup', release);
   return () => {
     view.dom.removeEventListener('mousedown', press, true);
     document.removeEventListener('mouseup', release);
