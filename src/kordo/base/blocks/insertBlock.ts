@@ -27,7 +27,8 @@ function goOnCounting(tr: Transaction, $behind: ResolvedPos): void {
   if (!hasParted(tr)) return;
   let above = $behind.parent.maybeChild($behind.index() - 2);
   let below = $behind.nodeAfter;
-  for (let { pos } = $behind; isList(above) && isList(below); pos++) {
+  // Of another kind it was a list of its own before, of which the block has taken the first item.
+  for (let { pos } = $behind; isList(above) && isList(below) && above.type === below.type; pos++) {
     const count = above.children.filter(({ type }) => type.name === 'li').length;
     if (below.type.name === 'ol') tr.setNodeAttribute(pos, 'start', Number(above.attrs.start ?? 1) + count);
     above = above.lastChild;

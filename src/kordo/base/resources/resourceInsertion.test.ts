@@ -53,6 +53,20 @@ test('numbered lists that a file parts go on with their numbers below it', () =>
   expect([below.attrs.start, below.firstChild!.attrs.start, below.textContent]).toEqual([4, 2, 'cd']);
 });
 
+test('a numbered list that begins behind another list counts from 1, also below a file in its first item', () => {
+  const { ol, ul, li } = schema.nodes;
+  const items = (...texts: string[]) =>
+    texts.map(text => li.create(null, p.create(null, text ? schema.text(text) : null)));
+  const lists = [ul.create(null, items('a', 'b')), ol.create(null, items('', 'c'))];
+  const start = EditorState.create({ doc: doc.create(null, lists) });
+  const caret = TextSelection.create(start.doc, lists[0].nodeSize + 3);
+  const state = start.apply(start.tr.setSelection(caret));
+  const { tr } = state;
+  insertResourceNode({} as never, tr, state, { hash: '1', mime: 'text/plain' });
+  expect(tr.doc.child(1).type.name).toBe('file');
+  expect(tr.doc.lastChild!.attrs.start).toBeNull();
+});
+
 test('files put in on an empty line of a list or callout take its place, and leave an empty callout', () => {
   const { ul, li, callout } = schema.nodes;
   const line = (text: string) => p.create(null, text ? schema.text(text) : null);
