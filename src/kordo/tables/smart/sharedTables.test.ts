@@ -358,82 +358,87 @@ it(
   60_000,
 );
 
-it('undo brings all cells back into their rows and columns, whatever another has done to those since', async () => {
-  const steps: Record<string, (page: Client, x: number, y: number) => void> = {
-    'drags row': (page, x, y) => drag(page, 'row', x, y),
-    'drags column': (page, x, y) => drag(page, 'column', x, y),
-    'adds row': (page, x) => {
-      page.view.dispatch(insertRow(page.view.state.tr, 0, x));
-      fill(page, () => 'new', { row: x });
-    },
-    'deletes row': ({ view }, x) => {
-      const { tr } = view.state;
-      if (x < tr.doc.firstChild!.childCount) deleteRows(tr, 0, x, x + 1);
-      view.dispatch(tr);
-    },
-    'deletes column': ({ view }, x) => {
-      const { tr } = view.state;
-      deleteColumns(tr, 0, x, x + 1);
-      view.dispatch(tr);
-    },
-    names: ({ view }, x) => {
-      const heads = headInfosOf(view.state.doc.firstChild!);
-      heads[x] = { ...heads[x], text: `${heads[x].text}!` };
-      view.dispatch(view.state.tr.setNodeAttribute(0, 'headInfos', heads));
-    },
-  };
-  const rows: [page: number, step: string, x: number, y?: number][][] = [
-    [
-      [1, 'deletes column', 1],
-      [1, 'drags row', 1, 0],
-      [0, 'deletes row', 1],
-    ],
-    [
-      [1, 'deletes row', 2],
-      [0, 'deletes column', 1],
-    ],
-    [
-      [0, 'drags row', 2, 0],
-      [0, 'drags column', 2, 0],
-      [1, 'deletes column', 2],
-    ],
-    [
-      [0, 'drags column', 0, 3],
-      [1, 'drags row', 2, 0],
-    ],
-    [
-      [0, 'deletes column', 2],
-      [1, 'drags row', 2, 0],
-    ],
-    [
-      [0, 'adds row', 2],
-      [0, 'drags row', 2, 0],
-      [1, 'deletes column', 2],
-    ],
-    [
-      [0, 'drags column', 2, 1],
-      [1, 'drags column', 2, 0],
-    ],
-    [
-      [0, 'deletes row', 0],
-      [0, 'deletes row', 0],
-      [1, 'deletes row', 2],
-    ],
-    [
-      [0, 'names', 0],
-      [1, 'names', 2],
-      [1, 'names', 1],
-    ],
-  ];
-  for (const row of rows)
+const changes: Record<string, (page: Client, x: number, y: number) => void> = {
+  'drags row': (page, x, y) => drag(page, 'row', x, y),
+  'drags column': (page, x, y) => drag(page, 'column', x, y),
+  'adds row': (page, x) => {
+    page.view.dispatch(insertRow(page.view.state.tr, 0, x));
+    fill(page, () => 'new', { row: x });
+  },
+  'deletes row': ({ view }, x) => {
+    const { tr } = view.state;
+    if (x < tr.doc.firstChild!.childCount) deleteRows(tr, 0, x, x + 1);
+    view.dispatch(tr);
+  },
+  'deletes column': ({ view }, x) => {
+    const { tr } = view.state;
+    deleteColumns(tr, 0, x, x + 1);
+    view.dispatch(tr);
+  },
+  names: ({ view }, x) => {
+    const heads = headInfosOf(view.state.doc.firstChild!);
+    heads[x] = { ...heads[x], text: `${heads[x].text}!` };
+    view.dispatch(view.state.tr.setNodeAttribute(0, 'headInfos', heads));
+  },
+};
+
+type Step = [page: number, change: string, x: number, y?: number];
+const turns: Step[][] = [
+  [
+    [1, 'deletes column', 1],
+    [1, 'drags row', 1, 0],
+    [0, 'deletes row', 1],
+  ],
+  [
+    [1, 'deletes row', 2],
+    [0, 'deletes column', 1],
+  ],
+  [
+    [0, 'drags row', 2, 0],
+    [0, 'drags column', 2, 0],
+    [1, 'deletes column', 2],
+  ],
+  [
+    [0, 'drags column', 0, 3],
+    [1, 'drags row', 2, 0],
+  ],
+  [
+    [0, 'deletes column', 2],
+    [1, 'drags row', 2, 0],
+  ],
+  [
+    [0, 'adds row', 2],
+    [0, 'drags row', 2, 0],
+    [1, 'deletes column', 2],
+  ],
+  [
+    [0, 'drags column', 2, 1],
+    [1, 'drags column', 2, 0],
+  ],
+  [
+    [0, 'deletes row', 0],
+    [0, 'deletes row', 0],
+    [1, 'deletes row', 2],
+  ],
+  [
+    [0, 'names', 0],
+    [1, 'names', 2],
+    [1, 'names', 1],
+  ],
+];
+
+// Each in its own time: together they take long on a busy machine, and one that is given up runs on into the next.
+it.each(turns.map(turn => [turn.join(', '), turn] as const))(
+  'undo brings all cells back into their rows and columns, whatever another has done to those since: %s',
+  async (done, turn) => {
     for (const isCutOff of [true, false])
       for (const first of [0, 1]) {
         const pages = await filledPair();
         const managers = pages.map(({ view }) => pluginKeys.yUndo.getState(view.state)!.undoManager);
         for (const manager of managers) manager.clear();
-        for (const [page, step, x, y = 0] of row) {
+        for (const [page, change, x, y = 0] of turn) {
           managers[page].stopCapturing();
-          steps[step](pages[page], x, y);
+          changes[change](pages[page], x, y);
           if (!isCutOff) await settle(...pages);
         }
         await settle(...pages);
@@ -441,7 +446,7 @@ it('undo brings all cells back into their rows and columns, whatever another has
           while (manager.undo());
           await settle(...pages);
         }
-        const what = `${row.join(', ')}, ${isCutOff ? 'at once' : 'in turn'}, ${first} first`;
+        const what = `${done}, ${isCutOff ? 'at once' : 'in turn'}, ${first} first`;
         const [titles, ...texts] = textsOf(pages[0]);
         const cells = (text: string) => titles.map(title => title + text);
         expect([...titles].sort(), what).toEqual(['A', 'B', 'C']);
@@ -449,7 +454,8 @@ it('undo brings all cells back into their rows and columns, whatever another has
         expect(textsOf(pages[1]).slice(1).sort(), what).toEqual(texts);
         closeAll();
       }
-}, 60_000);
+  },
+);
 
 it('what one writes in a column while another deletes it keeps its title, and its place when that comes back', async () => {
   const pages = await pair(9);
