@@ -366,9 +366,12 @@ test('a picture that is dragged out of a cell leaves no press behind', async () 
   expect(await grid()).toBe('a-');
 });
 
-test('a click at the border of two rows is one in the pressed cell', async () => {
+test.each([
+  ['of two rows', 'a', 'axbc/def/ghi'],
+  ['of the table', 'h', 'abc/def/ghxi'],
+])('a click at the border %s is one in the pressed cell', async (_, text, result) => {
   await open();
-  const { x, y, width, height } = await box(cell('a'));
+  const { x, y, width, height } = await box(cell(text));
   await page.mouse.move(x + width / 2, y + height - 2);
   await page.mouse.down();
   // No hand is quite still.
@@ -377,7 +380,7 @@ test('a click at the border of two rows is one in the pressed cell', async () =>
   await dravo.settle();
   expect(await selected()).toBe('');
   await page.keyboard.type('x');
-  expect(await grid()).toBe('axbc/def/ghi');
+  expect(await grid()).toBe(result);
 });
 
 test('a press on the line between two columns that moves nothing is no change', async () => {

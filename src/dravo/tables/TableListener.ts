@@ -65,6 +65,8 @@ interface Press {
   at: MouseEvent;
   /** The pointer hasn't moved by more than a hand does that means to press. */
   isStill: boolean;
+  /** It has been beside the cell, in another one or outside of the table. */
+  hasLeft?: boolean;
 }
 
 /** What the pointer does on a table, and on the handles and marks around it. */
@@ -209,15 +211,13 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     state.gesture = null;
     state.isExtending = false;
     press?.table.classList.remove('selecting');
-    if (press && exists(press.table)) {
-      // A press at the border of two rows has selected both cells, and the next letter would empty them.
-      const isClick = press.isStill && press.last !== press.cell;
-      const caret = isClick ? createFromPoints(press.at.clientX, press.at.clientY) : null;
-      if (caret) {
-        clear();
-        selectRange(caret);
-      } else parkCaret();
-    }
+    // A press at a cell's border has selected what is beyond it, too, and the next letter would replace all that.
+    const isClick = press?.isStill && press.hasLeft;
+    const caret = isClick ? createFromPoints(press.at.clientX, press.at.clientY) : null;
+    if (caret) {
+      clear();
+      selectRange(caret);
+    } else if (press && exists(press.table)) parkCaret();
     if (gesture === 'dragging') {
       this.hasDragged = true;
       editor.dispatchBeforeChange();
@@ -262,6 +262,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     const { press } = this;
     if (!press) return;
     press.isStill &&= Math.hypot(event.clientX - press.at.clientX, event.clientY - press.at.clientY) < still;
+    press.hasLeft ||= !press.cell.contains(event.target as Node);
     const { top, bottom } = noteRect(press.table);
     const { y } = notePoint(event);
     this.state.isExtending = y >= top - overshoot && y <= bottom + overshoot;
