@@ -19,8 +19,7 @@ import {
   idle,
   setDragState,
 } from './dragState';
-import { handleDrop, transformForDrop } from './handleDrop';
-import { renewDrag, startDrag } from './startDrag';
+import { drags } from './drags.carried';
 
 const log = getLogger('dragdrop');
 
@@ -55,7 +54,7 @@ function onDragStart(view: EditorView, event: DragEvent): boolean {
       return true;
     }
   }
-  startDrag(view, event);
+  drags().startDrag(view, event);
   const image = buildDragImage(view, event);
   placeDragImage(image.element);
   event.dataTransfer?.setDragImage(image.element, dragImageOffset('x', image), dragImageOffset('y', image));
@@ -107,7 +106,7 @@ function onDragEnter(view: EditorView, event: DragEvent): boolean {
   const $pos = drag && getDropContext(view, event);
   if (!drag?.slice || !$pos || drag.slice.size >= largestTried) return false;
   const { slice } = drag;
-  const processed = transformForDrop(view, slice, $pos, drag);
+  const processed = drags().transformForDrop(view, slice, $pos, drag);
   drag.processedSlice = processed;
   const isRefused =
     dropRemovesProtectedNode(view, slice, processed) ||
@@ -135,7 +134,7 @@ function onDrop(view: EditorView, event: DragEvent): boolean {
   setDragState(view, { dropping: true });
   let isHandled = true;
   try {
-    isHandled = handleDrop(view, event);
+    isHandled = drags().handleDrop(view, event);
   } finally {
     endDrag(view);
   }
@@ -167,7 +166,7 @@ export function dragDropPlugin(): Plugin<DragState> {
       view.dom.addEventListener('beforeinput', keepDragged, true);
       return {
         update(_, before) {
-          if (before.doc !== view.state.doc) renewDrag(view);
+          if (before.doc !== view.state.doc && dragOf(view)) drags().renewDrag(view);
           const state = dragDropKey.getState(view.state);
           if (state && state !== dragDropKey.getState(before)) show(state);
         },

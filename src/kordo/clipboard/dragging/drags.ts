@@ -1,0 +1,2 @@
+export * from './handleDrop';
+export * from './startDrag';
