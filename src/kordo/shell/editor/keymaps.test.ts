@@ -102,6 +102,7 @@ const numbered = (...task: (string | Node)[]) => block('ol', block('li', p(...ta
 test.each([
   ['before a task’s words', p(tick, '|a'), 'p(todo) p(todo checked=true|a)'],
   ['behind a task', p(tick, 'a|'), 'p(todo checked=truea) p(todo|)'],
+  ['over a numbered task’s words', numbered(tick, '|a|'), 'ol(li(p(todo checked=true)) li(p(todo|)))'],
   ['before a numbered task’s words', numbered(tick, '|a'), 'ol(li(p(todo)) li(p(todo checked=true|a)))'],
   ['behind a numbered task', numbered(tick, 'a|'), 'ol(li(p(todo checked=truea)) li(p(todo|)))'],
   ['before a numbered task', numbered('|', tick, 'a'), 'ol(li(p()) li(p(|todo checked=truea)))'],
