@@ -56,6 +56,16 @@ test.each(['web', 'zentova', 'ios', 'android'])(
   },
 );
 
+test.each([
+  ['我们今天去北京', ['End', 'Control+Backspace'], '我们今天去'],
+  ['我们今天去北京', ['Home', 'Control+Delete'], '今天去北京'],
+  ['我们今天去北京', ['End', 'Control+Backspace', 'Control+z'], '我们今天去北京'],
+])('a key that deletes a word of %s leaves the other words: %j', async (name, keys, text) => {
+  const outline = await OutlinePage.open(browser, root(node('a', { name })), 'win');
+  await outline.write('a', ...keys);
+  await expect.poll(() => outline.shape()).toBe(`Root(${text})`);
+});
+
 test("a host that answers the browser's paste with its own pastes nothing twice", async () => {
   const outline = await OutlinePage.open(browser, root(node('a')));
   await outline.write('a', 'Control+a', 'Control+c', 'End');

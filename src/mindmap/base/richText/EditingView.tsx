@@ -24,6 +24,7 @@ import { blockTags, getNodeStyle, isContainer } from './blocks';
 import { chosenMarks, settleSoon } from './caretFormat';
 import { catchUpSelection } from './catchUpSelection';
 import { beginWord, endWord } from './composedSteps';
+import { deleteWord } from './deleteWord';
 import type { EditorProps } from './EditorProps';
 import { finishComposing, takeInLastWord, takeInLetters } from './finishComposing';
 import { isHotkey } from './hotkeys';
@@ -108,7 +109,7 @@ function takeOverInput(editor: RichTextEditor, event: InputEvent): boolean {
     const [deletion, unit] = deletions[event.inputType];
     const { selection } = editor;
     if (selection && Slates.string(editor, selection)) editor.deleteFragment();
-    else editor[deletion](unit);
+    else if (!deleteWord(editor, event)) editor[deletion](unit);
   } else return takeCorrection(editor, event);
   event.stopPropagation();
   event.preventDefault();
@@ -203,7 +204,7 @@ export function EditingView({ customEditor: editor, initialValue, ...props }: Ed
       if (IS_ANDROID) return takeOverInput(editor, event);
       // After a letter at a caret that it doesn't know of yet, the editor goes back to where it believed it.
       catchUpSelection(editor, event);
-      return takeCorrection(editor, event);
+      return deleteWord(editor, event) || takeCorrection(editor, event);
     },
     [editor, word],
   );
