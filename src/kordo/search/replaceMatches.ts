@@ -1,18 +1,20 @@
 import { Mark } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { editInPieces } from '../base/commands/editInPieces';
+import { pickedCellAround } from '../base/tables/cellTypeInfo';
 import { leaveText } from '../base/writer/leaveSelection';
 
 /**
  * Puts a text in the place of matches that stand in their order: plain, or looking like what it replaces. What was selected
- * before may be one of them: one writes on behind it.
+ * before may be one of them: one writes on behind it. A value that is picked, like a date or a level, isn't written over.
  */
 export function replaceMatches(
   tr: Transaction,
-  matches: readonly { from: number; to: number }[],
+  found: readonly { from: number; to: number }[],
   text: string,
   { keepsMarks }: { keepsMarks: boolean },
 ): void {
+  const matches = found.filter(({ from }) => !pickedCellAround(tr.doc.resolve(from)));
   if (!matches.length) return;
   const whole = { from: matches[0].from, to: matches[matches.length - 1].to };
   editInPieces(tr, whole, (piece, { $from, $to }, offset) => {

@@ -89,6 +89,14 @@ test('what takes the place of a match looks like it, beside whatever formats', (
   expect(shape(view)).toBe('p(a  bold(new) italic(new) new)');
 });
 
+test('values that are picked in a smart table are not written over', () => {
+  const types = ['text', 'number', 'date', 'degree', 'progressBar', 'checkBox'];
+  const cells = types.map(type => make('td', p('5'), { typeInfo: { type, data: {} } }));
+  const view = editorWith(p('5'), make('smarttable', make('tr', cells)));
+  run(view, replaceCommand, 'replace', { keyword: '5', target: '6' });
+  expect(view.state.doc.textContent).toBe('6665555');
+});
+
 test.each([true, false])('a comment on a part of a match stays (with looks: %s)', keepsMarks => {
   const view = editorWith(p(['the ', marked('cat', 'comment'), ' sat']));
   const { tr } = view.state;

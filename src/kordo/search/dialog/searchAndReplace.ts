@@ -72,6 +72,10 @@ export function replaceCurrent(text: string): void {
   const match = searchMatches(requestFor(doc))[dialog().focusedIndex];
   if (!match) return;
   replaceMatches(tr, [match], text, { keepsMarks: true });
+  if (!tr.docChanged) {
+    step(1);
+    return;
+  }
   const matches = searchMatches(requestFor(tr.doc));
   // What was put in may hold the text that is looked for: the search goes on behind it.
   const next = matches.findIndex(({ from }) => from >= match.from + text.length);
@@ -86,6 +90,7 @@ export function replaceAll(text: string): void {
   const matches = searchMatches(requestFor(doc));
   if (!matches.length) return;
   replaceMatches(tr, matches, text, { keepsMarks: true });
+  if (!tr.docChanged) return;
   change({ hasReplaced: true });
   show(asUndoStep(tr), searchMatches(requestFor(tr.doc)), 0);
 }
