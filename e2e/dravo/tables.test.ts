@@ -367,15 +367,16 @@ test('a picture that is dragged out of a cell leaves no press behind', async () 
 });
 
 test.each([
-  ['of two rows', 'a', 'axbc/def/ghi'],
-  ['of the table', 'h', 'abc/def/ghxi'],
-])('a click at the border %s is one in the pressed cell', async (_, text, result) => {
+  ['a cell', 'the one below', 'a', -2, 'axbc/def/ghi'],
+  ['a cell', 'the line below its table', 'h', -2, 'abc/def/ghxi'],
+  ['the line below a table', 'its last row', 'h', 2, 'abc/def/ghi'],
+])('a click in %s, at the border of %s, stays there', async (_, __, text, from, result) => {
   await open();
   const { x, y, width, height } = await box(cell(text));
-  await page.mouse.move(x + width / 2, y + height - 2);
+  await page.mouse.move(x + width / 2, y + height + from);
   await page.mouse.down();
   // No hand is quite still.
-  await page.mouse.move(x + width / 2, y + height + 2);
+  await page.mouse.move(x + width / 2, y + height - from);
   await page.mouse.up();
   await dravo.settle();
   expect(await selected()).toBe('');

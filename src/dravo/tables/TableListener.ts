@@ -62,10 +62,13 @@ interface Press {
   cell: Cell;
   /** The cell that the pointer has come to. */
   last: Cell;
+}
+
+/** A press that hasn't moved by more than a hand does that means to press. */
+interface Click {
   at: MouseEvent;
-  /** The pointer hasn't moved by more than a hand does that means to press. */
-  isStill: boolean;
-  /** It has been beside the cell, in another one or outside of the table. */
+  cell: Cell | null;
+  /** It has come to another cell, or into a table or out of it. */
   hasLeft?: boolean;
 }
 
@@ -76,6 +79,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
   private clickTimer?: ReturnType<typeof setTimeout>;
   /** Where the button went down, while a move from there selects cells. */
   private press: Press | null = null;
+  private click: Click | null = null;
   private lastMouseOverVqTable: HTMLElement | null = null;
   private scrollable = false;
   /** For which boundary, at which element, the line shows. */
@@ -98,7 +102,10 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     super.registerFieldObject(editor);
     editor.on(EventType.CONTENT_LOADED, () => this.showWideTables());
     // The browser tells of no release after a drag of its own, which another plugin has taken by now.
-    editor.listen(window, 'dragstart', event => event.defaultPrevented || this.handleWindowMouseUp());
+    editor.listen(window, 'dragstart', event => {
+      this.click = null;
+      if (!event.defaultPrevented) this.handleWindowMouseUp();
+    });
     editor.life.listen(document.body, 'wheel', event => this.handleMouseWheel(event), { passive: false });
   }
 
@@ -140,7 +147,11 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     this.leftMouseDown = true;
     this.hasToggled = false;
     this.hasDragged = false;
-    if (!table) return false;
+    this.click = null;
+    if (!table) {
+      this.awaitClick(event, null);
+      return false;
+    }
     if (target.matches('.scrollbar-thumb')) {
       scroller.start(table, target, x);
       this.state.gesture = 'scrolling';
@@ -169,6 +180,10 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
     return cell !== null && this.pressInCell(event, table, cell);
   }
 
+  private awaitClick(event: MouseEvent, cell: Cell | null): void {
+    if (event.button === 0 && !event.shiftKey) this.click = { at: event, cell };
+  }
+
   private pressInCell(event: MouseEvent, table: HTMLElement, cell: Cell): boolean {
     const { state } = this;
     // The menu that follows is for the cells that are selected.
@@ -184,7 +199,8 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
       this.selectionChanged();
       return takeEvent(event);
     }
-    this.press = { table, cell, last: cell, at: event, isStill: !event.shiftKey };
+    this.press = { table, cell, last: cell };
+    this.awaitClick(event, cell);
     table.classList.add('selecting');
     const activeCell = getActiveCell();
     if (event.shiftKey && exists(table)) {
@@ -203,17 +219,17 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
   }
 
   override handleWindowMouseUp(): boolean {
-    const { state, press } = this;
+    const { state, press, click } = this;
     const { gesture } = state;
     const editor = this.editor!;
     this.leftMouseDown = false;
     this.press = null;
+    this.click = null;
     state.gesture = null;
     state.isExtending = false;
     press?.table.classList.remove('selecting');
-    // A press at a cell's border has selected what is beyond it, too, and the next letter would replace all that.
-    const isClick = press?.isStill && press.hasLeft;
-    const caret = isClick ? createFromPoints(press.at.clientX, press.at.clientY) : null;
+    // At the border of a cell or a table it has selected what is beyond, too, and the next letter would replace all that.
+    const caret = click?.hasLeft ? createFromPoints(click.at.clientX, click.at.clientY) : null;
     if (caret) {
       clear();
       selectRange(caret);
@@ -259,10 +275,11 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
 
   /** Cells stay selected beside the table; above and below it the selection goes on into the text. */
   private followPress(event: MouseEvent): void {
-    const { press } = this;
+    const { press, click } = this;
+    if (click && Math.hypot(event.clientX - click.at.clientX, event.clientY - click.at.clientY) >= still)
+      this.click = null;
+    else if (click) click.hasLeft ||= tdFor(event.target as Node) !== click.cell;
     if (!press) return;
-    press.isStill &&= Math.hypot(event.clientX - press.at.clientX, event.clientY - press.at.clientY) < still;
-    press.hasLeft ||= !press.cell.contains(event.target as Node);
     const { top, bottom } = noteRect(press.table);
     const { y } = notePoint(event);
     this.state.isExtending = y >= top - overshoot && y <= bottom + overshoot;
