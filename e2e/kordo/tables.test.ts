@@ -361,6 +361,11 @@ test.each(kinds)('%s: a click at a border between cells is one in the pressed ce
     await page.keyboard.type('y');
   }
   await expect.poll(() => cells(page)).toMatch(/ yby c \/ d e f$/);
+  const e = await centre(cell(page, 'e'));
+  await page.keyboard.down('Shift');
+  await page.mouse.click(e.right - 3, e.y);
+  await page.keyboard.up('Shift');
+  await expect.poll(() => page.locator('td.selectedCell').count()).toBe(2);
   await page.close();
 });
 

@@ -249,7 +249,8 @@ export function columnResizing(kind: TableKind): Plugin<ResizeState> {
           return false;
         },
         mousedown(view, event) {
-          if (event.button || !isOurs(view, event)) return false;
+          // With Shift a press selects up to its cell.
+          if (event.button || event.shiftKey || !isOurs(view, event)) return false;
           const resizer = columnResizer(view, kind);
           // The table may have come under the pointer since that last moved.
           resizer.hold(handleAt(view, event));
