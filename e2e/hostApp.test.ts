@@ -436,6 +436,22 @@ test('a picture that is put below the window comes into view, and the file of ea
     .toEqual(['500.png', '400.png']);
 });
 
+test('a file that the server refuses is named, and those beside it are added', async () => {
+  const tab = await openTab();
+  await tab.route('**/api/resources', route =>
+    route.request().postData() === 'big' ? route.fulfill({ status: 413 }) : route.continue(),
+  );
+  const [chooser] = await Promise.all([
+    tab.waitForEvent('filechooser'),
+    tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('selectResource', '{}')),
+  ]);
+  await chooser.setFiles(
+    ['big', 'small'].map(name => ({ name, mimeType: 'text/plain', buffer: Buffer.from(name) })),
+  );
+  await tab.getByRole('dialog').getByText('big', { exact: true }).waitFor();
+  await noteIn(tab).getByText('small', { exact: true }).waitFor();
+});
+
 test('a note is printed whole, also what is folded', async () => {
   const vqml = '<vq-note><div>first</div><h2>Head</h2><div>hidden</div></vq-note>';
   ({ guid } = await app.notes.create({ title: 'Folded', vqml }));
@@ -609,8 +625,13 @@ test('a new mind map takes typing at once, and keeps each picture that is put in
       tab.waitForEvent('filechooser'),
       tab.evaluate(() => (window as any).hostObjects.noteEditor.handlePageEvent('insertImage', '{}')),
     ]);
-    const buffer = await tab.screenshot({ clip: { x: 0, y: 0, width: 40 * count, height: 40 } });
-    await chooser.setFiles([{ name: `${count}.png`, mimeType: 'image/png', buffer }]);
+    const buffer = await tab.screenshot({ clip: { x: 0, y: 0, width: 40, height: 40 } });
+    const drawing = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40"/>');
+    await chooser.setFiles([
+      count === 1
+        ? { name: '1.png', mimeType: 'image/png', buffer }
+        : { name: '2.svg', mimeType: 'image/svg+xml', buffer: drawing },
+    ]);
     await expect.poll(async () => Object.keys((await maps())[0].resources).length).toBe(count);
   }
   expect(await maps()).toHaveLength(1);

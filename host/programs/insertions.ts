@@ -46,8 +46,20 @@ export async function addMissingResources(host: EditorHost, asked?: string): Pro
   );
 }
 
+/** A file may be too large, or the server gone for a moment: the others are added all the same. */
+export async function addFiles(host: HostContext, chosen: File[]): Promise<NoteResource[]> {
+  const answers = await Promise.allSettled(chosen.map(file => host.addResource(file)));
+  const failed = chosen.filter((_, i) => answers[i].status === 'rejected').map(({ name }) => name);
+  if (failed.length) {
+    const titleText = 'Some files could not be added';
+    void host.ask('showConfirmAlert', { titleText, bodyText: failed.join(', '), cancelText: 'Close' });
+  }
+  return answers.flatMap(answer => (answer.status === 'fulfilled' ? [answer.value] : []));
+}
+
 export async function insertFiles(host: EditorHost, chosen: File[]): Promise<void> {
-  const files = await Promise.all(chosen.map(file => host.addResource(file)));
+  const files = await addFiles(host, chosen);
+  if (!files.length) return;
   const added = Object.fromEntries(files.map(file => [file.hash, file]));
   void host.saveNote({ resources: { ...host.note?.resources, ...added } });
   // What is inserted counts as still being uploaded.

@@ -8,6 +8,7 @@ import { indentIcons } from '../../src/mindmap/outline/chrome/indentIcons';
 import type { MindMapNotifications } from '../../src/mindmap/page/NotifyDelegator';
 import type { MindMapCommandName, VQInterface } from '../../src/mindmap/page/VQInterface';
 import { askText } from './dialogs';
+import { addFiles } from './insertions';
 import { hear, type Listeners, readAnswer } from './pageMessages';
 import { type HostContext, type HostProgram, isMobile, type Note, type NoteResource } from './program';
 import { Toolbar } from './Toolbar';
@@ -81,11 +82,12 @@ function pickImage(host: Host): void {
   input.type = 'file';
   input.accept = 'image/*';
   input.onchange = async () => {
-    const [file] = input.files ?? [];
-    if (!file) return;
-    const resource = await host.addResource(file);
+    const [resource] = await addFiles(host, [...(input.files ?? [])]);
+    if (!resource) return;
     await host.saveNote({ resources: { ...host.note?.resources, [resource.hash]: resource } });
-    const { width, height } = await createImageBitmap(file);
+    const picture = Object.assign(new Image(), { src: resource.url });
+    await picture.decode();
+    const { naturalWidth: width, naturalHeight: height } = picture;
     host.VQ.execCommand('resources', [{ ...resourceOf(resource), width, height }]);
   };
   input.click();

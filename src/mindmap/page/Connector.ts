@@ -56,6 +56,10 @@ export class Connector {
         page.editNodeId = id;
         for (const name of names) notify(name);
       };
+    const askForPicture = (name: string) => (id: string) => {
+      page.pictureNodeId = id;
+      askFor(name)(id);
+    };
 
     return {
       updated: () => this.tellChange(core),
@@ -76,8 +80,8 @@ export class Connector {
       editedNodeChanged(id: string) {
         page.editNodeId = id;
       },
-      editImage: askFor(CLIENT_NOTIFY.EDIT_IMAGE),
-      insertImage: askFor(CLIENT_NOTIFY.INSERT_IMAGE),
+      editImage: askForPicture(CLIENT_NOTIFY.EDIT_IMAGE),
+      insertImage: askForPicture(CLIENT_NOTIFY.INSERT_IMAGE),
       previewImage: ({ data: { url = '', hash = '' } }: { data: RelatedImage }) =>
         sourceRuns(url) || notify(CLIENT_NOTIFY.PREVIEW_IMAGE, { url, hash }),
       zoomout: signal(CLIENT_NOTIFY.ZOOMOUT),

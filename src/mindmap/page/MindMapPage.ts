@@ -61,6 +61,8 @@ export class MindMapPage implements VQInterface {
   currentData?: string;
   /** The node that links and images from the host go to. */
   editNodeId?: string;
+  /** The node that has asked for a picture, for when none is selected once that comes. */
+  pictureNodeId?: string;
   /** The page holds the tree itself until the core for it is ready. */
   private coming?: { tree: MindMapRoot; isAsHostKnowsIt: boolean; core?: EditorDelegator };
 
@@ -349,6 +351,7 @@ export class MindMapPage implements VQInterface {
     this.closeCore();
     this.stopAwaiting();
     this.editNodeId = undefined;
+    this.pictureNodeId = undefined;
     this.previousData = undefined;
     this.currentData = undefined;
     this.mode = '';

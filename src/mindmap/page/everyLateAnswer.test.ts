@@ -63,6 +63,10 @@ const meanwhile: Record<string, (isOutline: boolean, event: string) => unknown> 
   nothing() {},
   'another node asks': (_, event) => ask(event, 'd'),
   'another node is selected': isOutline => select('d', isOutline),
+  'what is around the nodes is pressed': async isOutline => {
+    await select('b', isOutline);
+    await userEvent.click(document.querySelector('#tree__container')!, { position: { x: 5, y: 5 } });
+  },
   'the node is deleted': async isOutline => {
     await select('b', isOutline);
     exec('deletenode');

@@ -22,7 +22,7 @@ function createLink(page: MindMapPage, value: Sent<RelatedUrl>): void {
     page.editorDelegator?.handleNodeLinkChange(page.editNodeId, JSON.stringify(link));
 }
 
-/** An image from the host goes to the node that asked for it. */
+/** An image from the host goes to the selected node, or else to the one that asked for it. */
 function addImage(page: MindMapPage, value: Sent<MindMapResource[]>): void {
   const resource = toRecord(value)?.[0];
   if (!resource) return;
@@ -33,7 +33,8 @@ function addImage(page: MindMapPage, value: Sent<MindMapResource[]>): void {
   page.resourceBaseUrlList.push({ hash, baseUrl });
   const [resizeWidth, resizeHeight] = width > 400 ? [300, (300 * height) / width] : [width, height];
   const image = { hash, url, width, height, resizeWidth, resizeHeight };
-  core?.handleNodeImageChange(page.editNodeId, JSON.stringify(image));
+  core?.handleNodeImageChange(page.editNodeId ?? page.pictureNodeId, JSON.stringify(image));
+  page.pictureNodeId = undefined;
 }
 
 function setBaseUrls(page: MindMapPage, value: Sent<BaseUrl[]>): void {
