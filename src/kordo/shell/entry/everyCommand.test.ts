@@ -212,7 +212,14 @@ test('an edit of the whole note is told, a note that is handed over is not', () 
 });
 
 test.each([
-  ['it has painted', (dom: HTMLElement) => dom.dispatchEvent(new MouseEvent('mouseup'))],
+  [
+    'it has painted',
+    (dom: HTMLElement) => {
+      dom.dispatchEvent(new MouseEvent('mousedown'));
+      showSelection(places['a heading']);
+      document.dispatchEvent(new MouseEvent('mouseup'));
+    },
+  ],
   ['a right click', (dom: HTMLElement) => dom.dispatchEvent(new MouseEvent('contextmenu'))],
   ['the host ends it', () => vq().execCommand('formatpainter', 'cancelformatpainter' as never)],
   ['the note is closed', () => vq().cleanup()],
