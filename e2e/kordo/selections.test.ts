@@ -390,3 +390,43 @@ test(
     }),
   timeout,
 );
+
+test('what is selected and copied in a note that can only be read keeps its form', async () => {
+  const editor = await EditorPage.open(browser, 'web');
+  const { page } = editor;
+  await editor.initialize();
+  const table =
+    '<table><tr><td><div>A1</div></td><td><div>B1</div></td></tr><tr><td><div>A2</div></td><td><div>B2</div></td></tr></table>';
+  await editor.setup(`<vq-note>${codeBlock('top')}${formula('x^2')}${table}<div>end</div></vq-note>`, {
+    editable: false,
+  });
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const copied = (type: string) =>
+    page.evaluate(async kind => {
+      const [item] = await navigator.clipboard.read();
+      return item ? (await item.getType(kind)).text() : '';
+    }, type);
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+c');
+  await expect.poll(() => copied('text/plain')).toMatch(/^\s*top\n.*A1\nB1\nA2\nB2\nend$/s);
+  expect(await copied('text/html')).toMatch(/^<div[^>]*--vq-codeblock.*--vq-mathblock.*<table/s);
+
+  const note = page.locator('#vq-note');
+  await note.getByText('end').click();
+  const [first, last] = [
+    (await note.getByText('A1').boundingBox())!,
+    (await note.getByText('B2').boundingBox())!,
+  ];
+  await page.mouse.move(first.x + 1, first.y + first.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(last.x + last.width - 1, last.y + last.height / 2, { steps: 5 });
+  await page.mouse.up();
+  await page.keyboard.press('Control+c');
+  await expect.poll(() => copied('text/plain')).toBe('A1\nB1\nA2\nB2');
+
+  // Who may write then still doesn't join cells.
+  await editor.call('execCommand', 'active', true);
+  await editor.call('execCommand', 'focus');
+  await page.keyboard.type('x');
+  await expect.poll(() => editor.content()).toMatch(/x<.*B1<.*A2<.*B2</s);
+});

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection, TextSelection } from 'prosemirror-state';
+import { AllSelection, NodeSelection, TextSelection } from 'prosemirror-state';
 import type { Decoration, DecorationSource, EditorView, NodeView } from 'prosemirror-view';
 import { EventAction, EventLabel } from '../../common/analytics/vocabulary';
 import { browserChecks } from '../../common/dom/browserChecks';
@@ -191,10 +191,12 @@ export class CodeBlockView implements NodeView, CodeBlockInstance {
 
   stopEvent(event: Event): boolean {
     const { view } = this;
+    const { selection } = view.state;
+    const isInside = this.dom.contains(getSelection()?.focusNode ?? null);
     // The browser tells of the clipboard where the page's selection begins. That can be the note's, from here on into the
     // text, or around the whole block where nothing can be written.
-    if (event instanceof ClipboardEvent && (view.hasFocus() || view.state.selection instanceof NodeSelection))
-      return false;
+    const isOfNote = selection instanceof NodeSelection || (selection instanceof AllSelection && !isInside);
+    if (event instanceof ClipboardEvent && (view.hasFocus() || isOfNote)) return false;
     return isInBlockHandle(event.target) ? stopsHandleEvent(event) : !/^drag(start|end)$/.test(event.type);
   }
 

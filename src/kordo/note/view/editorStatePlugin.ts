@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
+import { AllSelection, NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { editorConfig } from '../../base/config/editorConfig';
 import { platform } from '../../base/config/platform';
@@ -82,11 +82,23 @@ function runHostKey(event: KeyboardEvent): void {
 const isHostKey = ({ metaKey, ctrlKey, altKey, keyCode }: KeyboardEvent): boolean =>
   (metaKey || ctrlKey) && !altKey && keyCode in hostKeys;
 
-/** Who has only read so far, and ticks a box or deletes a row by its button, takes that back by key all the same. */
-function onKeyNowhere(event: KeyboardEvent): void {
-  const isStep = isHostKey(event) && /^(undo|redo)$/.test(hostKeys[event.keyCode]);
-  if (isStep && event.target === document.body && !event.defaultPrevented) runHostKey(event);
+/** The page would select its title and tools, too, and copy them and the note as they are shown. */
+function selectForReader(view: EditorView, event: KeyboardEvent): void {
+  event.preventDefault();
+  const { tr, doc } = view.state;
+  // In a note that can only be read, the framework shows its selection only where the page's own is.
+  getSelection()?.collapse(view.dom, 0);
+  view.dispatch(tr.setSelection(new AllSelection(doc)));
 }
+
+const onKeyNowhere = (view: EditorView) => (event: KeyboardEvent) => {
+  if (event.target !== document.body || event.defaultPrevented) return;
+  const { metaKey, ctrlKey, altKey, shiftKey, keyCode } = event;
+  const isAll = (metaKey || ctrlKey) && !altKey && !shiftKey && keyCode === 65;
+  if (isAll && !view.editable) selectForReader(view, event);
+  // Who has only read so far, and ticks a box or deletes a row by its button, takes that back by key all the same.
+  else if (isHostKey(event) && /^(undo|redo)$/.test(hostKeys[keyCode])) runHostKey(event);
+};
 
 function onKeyDown(view: EditorView, event: KeyboardEvent): boolean {
   const isShortcut = event.metaKey || event.ctrlKey;
@@ -224,11 +236,12 @@ export function editorStatePlugin(): Plugin<EditorStatus> {
     view(created) {
       view = created;
       const onStepElsewhere = undoWhereOneWrites(created);
+      const onKey = onKeyNowhere(created);
       document.addEventListener('beforeinput', onStepElsewhere, true);
-      document.addEventListener('keydown', onKeyNowhere);
+      document.addEventListener('keydown', onKey);
       return {
         destroy() {
-          document.removeEventListener('keydown', onKeyNowhere);
+          document.removeEventListener('keydown', onKey);
           document.removeEventListener('beforeinput', onStepElsewhere, true);
           view = undefined;
         },

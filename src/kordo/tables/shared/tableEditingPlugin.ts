@@ -2,6 +2,7 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, cellAround, fixTables, tableEditing, tableEditingKey } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { pluginKeys } from '../../base/editor/pluginKeys';
 import { leaveLentCells } from '../../base/tables/LentCells';
 import { findAnyTable, findCellOf } from '../../base/tables/tableFinders';
 import { cellOfDom, cellUnderMouse, domCellAt, domCellUnderMouse } from './domCells';
@@ -159,6 +160,9 @@ export function tableEditingPlugin(afterDrag: (view: EditorView, event: MouseEve
       const isSafe = changesOnlyText(transactions);
       const repaired = isSafe ? undefined : fixTables(state, old);
       if (repaired) return repaired;
+      // Readers select text over several cells; a writer's next letter would join these.
+      if (state.selection instanceof TextSelection && pluginKeys.editor.getState(state)?.editable === false)
+        return;
       // Against itself nothing of the document is looked through again: what is left is the selection.
       return spec.appendTransaction?.call(this, transactions as Transaction[], state as EditorState, state);
     },
