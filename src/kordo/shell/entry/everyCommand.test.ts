@@ -216,7 +216,7 @@ test.each([
     'it has painted',
     (dom: HTMLElement) => {
       dom.dispatchEvent(new MouseEvent('mousedown'));
-      showSelection(places['a heading']);
+      vq().execCommand('selectall');
       document.dispatchEvent(new MouseEvent('mouseup'));
     },
   ],
