@@ -618,6 +618,10 @@ test('a new mind map takes typing at once, and keeps each picture that is put in
   await tab.getByRole('button', { name: 'Green Tea', exact: true }).waitFor();
   const maps = async () =>
     (await app.notes.list()).filter(({ contentClass }: { contentClass: string }) => contentClass);
+  const pictures = async () => {
+    const vqml = (await app.notes.read((await maps())[0].guid)).vqml as string;
+    return vqml.split('"relatedImage"').length - 1;
+  };
   for (const count of [1, 2]) {
     await tab.keyboard.press('Tab');
     await tab.keyboard.press('Escape');
@@ -632,14 +636,11 @@ test('a new mind map takes typing at once, and keeps each picture that is put in
         ? { name: '1.png', mimeType: 'image/png', buffer }
         : { name: '2.svg', mimeType: 'image/svg+xml', buffer: drawing },
     ]);
-    await expect.poll(async () => Object.keys((await maps())[0].resources).length).toBe(count);
+    // The next node would get this picture if it came first.
+    await expect.poll(pictures).toBe(count);
   }
   expect(await maps()).toHaveLength(1);
-  const pictures = async () => {
-    const vqml = (await app.notes.read((await maps())[0].guid)).vqml as string;
-    return vqml.split('"relatedImage"').length - 1;
-  };
-  await expect.poll(pictures).toBe(2);
+  expect(Object.keys((await maps())[0].resources)).toHaveLength(2);
   const page = tab.frameLocator('iframe');
   await tab.getByRole('button', { name: 'Map or outline' }).click();
   await page.locator('.outline__image').first().click();

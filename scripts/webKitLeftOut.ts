@@ -3,6 +3,7 @@ import { beforeEach } from 'vitest';
 
 const leftOut: [name: RegExp, reason: string][] = [
   [/{Shift>}{Tab}|Shift and Tab/, 'its driver calls Tab "Unidentified" while Shift is held'],
+  [/while the key that has selected it is held/, 'its driver repeats no key that is held'],
   [/^{Delete}.*image/, 'a picture that is selected before it is first drawn loses the selection'],
   [
     /^the host hears of a change, and/,
