@@ -1,3 +1,4 @@
+import { isStill } from '../../common/dom/isStill';
 import { closest } from '../base/dom/walkNodes';
 import { notePoint, noteRect } from '../base/dom/zoom';
 import type { Editor } from '../base/editor/Editor';
@@ -32,9 +33,6 @@ import './tables.css';
 
 /** So near to a column's edge the line shows by which it is resized. */
 const edge = 6;
-
-/** How far a hand moves that means to press. */
-const still = 5;
 
 /** So far above or below its table a pointer still selects cells. */
 const overshoot = 12;
@@ -276,8 +274,7 @@ export class TableListener extends BasePlugin<typeof clients.generic> {
   /** Cells stay selected beside the table; above and below it the selection goes on into the text. */
   private followPress(event: MouseEvent): void {
     const { press, click } = this;
-    if (click && Math.hypot(event.clientX - click.at.clientX, event.clientY - click.at.clientY) >= still)
-      this.click = null;
+    if (click && !isStill(click.at, event)) this.click = null;
     else if (click) click.hasLeft ||= tdFor(event.target as Node) !== click.cell;
     if (!press) return;
     const { top, bottom } = noteRect(press.table);

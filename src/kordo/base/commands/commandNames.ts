@@ -1,3 +1,18 @@
+/** What gives letters a format. */
+export const formatNames = [
+  'bold',
+  'italic',
+  'underline',
+  'strikethrough',
+  'subscript',
+  'superscript',
+  'code',
+  'fontname',
+  'fontsize',
+  'forecolor',
+  'highlight',
+] as const;
+
 /**
  * Every command and query name that the host may use. A name whose module is missing from the command
  * table answers false, like an unknown one.
@@ -60,17 +75,7 @@ export const commandNames = [
   'displayCounter',
   'tablecontent',
   // Marks and text style
-  'bold',
-  'italic',
-  'underline',
-  'strikethrough',
-  'subscript',
-  'superscript',
-  'code',
-  'fontname',
-  'fontsize',
-  'forecolor',
-  'highlight',
+  ...formatNames,
   'capitalize',
   'lowercase',
   'uppercase',

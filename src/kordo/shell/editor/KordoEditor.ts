@@ -8,7 +8,7 @@ import { letGoOfWord } from '../../../common/dom/inputMethod';
 import type { Router } from '../../../common/host/Router';
 import { localStore } from '../../../common/storage/localStore';
 import { uniqueKey } from '../../../common/store/uniqueKey';
-import type { CommandName } from '../../base/commands/commandNames';
+import { type CommandName, formatNames } from '../../base/commands/commandNames';
 import { normalizeCommandName } from '../../base/commands/normalizeCommandName';
 import { withoutHistory } from '../../base/commands/undoSteps';
 import { editorConfig } from '../../base/config/editorConfig';
@@ -96,17 +96,7 @@ const asksToWrite = new Set<string>([
 
 /** Commands that format words or lines. */
 const formats = new Set<string>([
-  'bold',
-  'italic',
-  'underline',
-  'strikethrough',
-  'subscript',
-  'superscript',
-  'code',
-  'fontname',
-  'fontsize',
-  'forecolor',
-  'highlight',
+  ...formatNames,
   'heading',
   'lineheight',
   'justifyleft',

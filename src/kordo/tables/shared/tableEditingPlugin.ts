@@ -2,15 +2,13 @@ import type { ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { CellSelection, cellAround, fixTables, tableEditing, tableEditingKey } from 'prosemirror-tables';
 import type { EditorView } from 'prosemirror-view';
+import { isStill } from '../../../common/dom/isStill';
 import { pluginKeys } from '../../base/editor/pluginKeys';
 import { leaveLentCells } from '../../base/tables/LentCells';
 import { findAnyTable, findCellOf } from '../../base/tables/tableFinders';
 import { cellOfDom, cellUnderMouse, domCellAt, domCellUnderMouse } from './domCells';
 import { leaveTable } from './leaveTable';
 import { typeOverCells } from './typeOverCells';
-
-/** How far a hand moves that means to press. */
-const still = 5;
 
 /** Text that changes inside one block can't break the grid of a table. */
 function changesOnlyText(transactions: readonly Transaction[]): boolean {
@@ -48,10 +46,9 @@ function selectByMouse(view: EditorView, press: MouseEvent): void {
   };
   /** What was selected when the pointer left the pressed cell. */
   let inPressed: Selection | undefined;
-  let isStill = true;
+  let staysStill = true;
   const move = (event: Event) => {
-    const { clientX, clientY } = event as MouseEvent;
-    isStill &&= Math.hypot(clientX - press.clientX, clientY - press.clientY) < still;
+    staysStill &&= isStill(press, event as MouseEvent);
     const { doc, selection, tr } = view.state;
     const anchor = anchorOfDrag();
     const $anchor = anchor === null ? pressed && cellOfDom(view, pressed) : doc.resolve(anchor);
@@ -73,7 +70,7 @@ function selectByMouse(view: EditorView, press: MouseEvent): void {
     if (view.isDestroyed || anchorOfDrag() === null) return;
     const tr = view.state.tr.setMeta(tableEditingKey, -1);
     // A press at the border of two rows would select both cells, and the next letter empty them.
-    if (isStill && end?.type === 'mouseup' && inPressed?.$head.doc === tr.doc) tr.setSelection(inPressed);
+    if (staysStill && end?.type === 'mouseup' && inPressed?.$head.doc === tr.doc) tr.setSelection(inPressed);
     view.dispatch(tr);
   };
 

@@ -1,13 +1,11 @@
 import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
+import { isStill, stillReach } from '../../../common/dom/isStill';
 import { takeForClick } from '../../base/editor/frameworkInternals';
 import { focusedTitleField } from '../../base/editor/noteHeader';
 import { isUnplaced } from '../../base/writer/beginAt';
 
-/** How far a hand moves that means to press. */
-const still = 5;
-
-/** And how far it never means to select, not even the narrowest letter. */
+/** How far a hand moves that never means to select, not even the narrowest letter. */
 const trembling = 2;
 
 /**
@@ -42,14 +40,13 @@ export const pressedPlacePlugin = (): Plugin =>
           const { selection: before } = view.state;
           const onRelease = (event: MouseEvent) => {
             const { doc, selection, tr } = view.state;
-            const way = Math.hypot(event.clientX - clientX, event.clientY - clientY);
             const isThere = Math.hypot(event.clientX - clientX, inNote(event.clientY) - height) <= trembling;
             const isClick = isThere && takeForClick(view);
             // A press on a control leaves selected what was, or selects cells.
             const isDrawn = selection instanceof TextSelection && !selection.empty && !selection.eq(before);
-            if (way >= still || !isDrawn) return;
+            if (!isStill(press, event) || !isDrawn) return;
             const { top, bottom } = view.coordsAtPos(selection.anchor);
-            const isInLine = inNote(top) - still < height && height < inNote(bottom) + still;
+            const isInLine = inNote(top) - stillReach < height && height < inNote(bottom) + stillReach;
             if (isInLine && !isClick) return;
             view.dispatch(tr.setSelection(Selection.near(doc.resolve(selection.anchor))));
           };

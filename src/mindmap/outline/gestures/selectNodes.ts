@@ -1,3 +1,4 @@
+import { isStill } from '../../../common/dom/isStill';
 import { NODE_CLASSNAME, NODE_CONTENT_CLASSNAME } from '../constants';
 import { nodeElementOf, treeContainer } from '../nodeElements';
 import {
@@ -10,9 +11,6 @@ import {
 import { appStore } from '../store/appStore';
 
 const { dispatch, getState } = appStore;
-
-/** How far a hand moves that means to press. */
-const still = 5;
 
 /** Selects the nodes from the one that was pressed to the pointer, however fast it has got there. */
 export class NodeSelecting {
@@ -32,7 +30,7 @@ export class NodeSelecting {
 
   handleSelect(event: PointerEvent): void {
     const { press } = this;
-    if (press && Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) < still) return;
+    if (press && isStill(press, event)) return;
     this.press = undefined;
     const base = this.selectedBaseNode;
     const node = nodeElementOf(event.target as Element);
